@@ -1,7 +1,7 @@
 import { copyFile } from 'node:fs/promises'
 import { join, resolve } from 'node:path'
-import type { BuildSettings } from '@protocol/buildSettings'
 import { build, type InlineConfig, type Rolldown } from 'vite'
+import type { BuildSettings } from '@protocol/buildSettings'
 
 const SHELL_FOLDER = import.meta.dirname
 const BRIDGES = ['app', 'chrome', 'securityCheck']

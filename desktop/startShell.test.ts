@@ -1,7 +1,7 @@
 import { readdirSync } from 'node:fs'
 import type { WebPreferences } from 'electron'
-import { DESKTOP_CHANNELS, SOLVE_CHANNEL } from '@protocol/desktopChannels'
 import { expect, test } from 'vitest'
+import { DESKTOP_CHANNELS, SOLVE_CHANNEL } from '@protocol/desktopChannels'
 import { appId } from './packaging/packaging.json'
 import { startTestShell } from './testing/startTestShell'
 

@@ -1,6 +1,6 @@
-import type { ContractPage, ContractTemplateRow } from '../protocol/contracts/records'
 import { makeSampleContract } from '../local-platform/contracts/samples/sampleContract'
 import { saveTestTemplate, signByTestLink } from '../local-platform/contracts/testing/sendTestContract'
+import type { ContractPage, ContractTemplateRow } from '../protocol/contracts/records'
 import { linkIn, readMessage } from './support/outbox'
 import { expect, test } from './support/test'
 

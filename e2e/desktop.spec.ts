@@ -2,7 +2,6 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
-
 import { buildShell } from '../desktop/buildShell'
 import { ChromiumRuntime } from '../desktop/stand-in/chromium/ChromiumRuntime'
 import { startShell } from '../desktop/startShell'

@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test'
-
 import { expect, test } from './support/test'
 
 for (const theme of ['dark', 'light']) {

@@ -1,6 +1,6 @@
 import { linkIn, readMessage } from './support/outbox'
-import type { Platform } from './support/platform'
 import type { Visitor } from './support/people/Visitor'
+import type { Platform } from './support/platform'
 import { expect, test } from './support/test'
 
 test.use({ seed: 'checks' })

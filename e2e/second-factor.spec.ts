@@ -1,10 +1,10 @@
 import type { Page } from '@playwright/test'
+import { DAY_MS, HOUR_MS } from '@protocol/durations'
 import { codeOfStep, fromBase32, stepAt } from '../local-platform/accounts/second-factor/totp'
 import { codeIn, linkIn, readMessage } from './support/outbox'
 import { HOST, type Platform } from './support/platform'
 import { scanQrCode } from './support/scanQrCode'
 import { expect, test } from './support/test'
-import { DAY_MS, HOUR_MS } from '@protocol/durations'
 
 test.use({ seed: 'checks' })
 test.setTimeout(90_000)

@@ -4,8 +4,8 @@ import { generatePassword, hashPassword, isPassword } from './accounts/users/pas
 import { type User, USERS } from './accounts/users/users'
 import { FAMILIES } from './families'
 import { normalizeEmail } from './ground/http/fields'
-import type { Platform } from './platform'
 import { StartProblem } from './ground/storage/database'
+import type { Platform } from './platform'
 import { ROOMS } from './workspace/rooms/roomRecord'
 
 export interface DemoHostSettings {

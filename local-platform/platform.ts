@@ -1,10 +1,9 @@
 import type { FastifyInstance } from 'fastify'
 import type { Server as SocketServer } from 'socket.io'
 import type { BuildSettings } from '@protocol/buildSettings'
+import type { HumanCheckMood } from './accounts/human-check/moods'
 import type { Callers } from './accounts/users/callers'
 import type { SignIns } from './accounts/users/signIns'
-import type { FileStore } from './services/files/fileStore'
-import type { HumanCheckMood } from './accounts/human-check/moods'
 import type { ActivityLog } from './ground/activityLog'
 import type { Clock } from './ground/clock'
 import type { DueWork } from './ground/dueWork'
@@ -13,8 +12,9 @@ import type { Faults } from './ground/faults'
 import type { Outbox } from './ground/outbox'
 import type { Records } from './ground/storage/records'
 import type { Repeats } from './ground/storage/repeats'
-import type { SessionParts } from './ground/storage/sessionParts'
 import type { Seals } from './ground/storage/seals'
+import type { SessionParts } from './ground/storage/sessionParts'
+import type { FileStore } from './services/files/fileStore'
 
 /** What every family gets to work with. */
 export interface Platform {

@@ -2,7 +2,7 @@ import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { resolve } from 'node:path'
 import { type BuildSettings, completeSettings, mergeSettings } from '@protocol/buildSettings'
-import { controlRoutes } from './ground/controls/controlRoutes'
+import type { HumanCheckMood } from './accounts/human-check/moods'
 import { createApp } from './createApp'
 import {
   type DemoHost,
@@ -12,18 +12,18 @@ import {
   type SeedKind,
   seedAgain,
 } from './demoHost'
-import { appointSuperAdmin } from './staff/appointSuperAdmin'
-import type { HumanCheckMood } from './accounts/human-check/moods'
-import { openGround } from './openGround'
+import { commandWith } from './givenCommand'
+import { controlRoutes } from './ground/controls/controlRoutes'
 import { limitConnections } from './ground/http/limitConnections'
 import { limitUnfinished } from './ground/http/limitUnfinished'
-import type { Platform } from './platform'
-import { commandWith } from './givenCommand'
 import { explainStart, forgetData, StartProblem } from './ground/storage/database'
 import { lockFolder } from './ground/storage/folderLock'
 import { openBuiltPages } from './ground/web/openBuiltPages'
 import type { OpenPageSource } from './ground/web/pageSource'
 import { serveWebPages } from './ground/web/serveWebPages'
+import { openGround } from './openGround'
+import type { Platform } from './platform'
+import { appointSuperAdmin } from './staff/appointSuperAdmin'
 
 export interface LocalPlatformOptions {
   /** 0 takes any free one. */

@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-
 import { publicElement } from './elementViews'
 
 const view = (type: string, data: Record<string, unknown>) => publicElement({ id: 'e1', type, data }).data

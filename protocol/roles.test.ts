@@ -1,5 +1,4 @@
 import { describe, expect, it } from 'vitest'
-
 import { hasRolePermission, normalizePermissionRole, permissionRoleLabel } from './roles'
 
 describe('roles', () => {

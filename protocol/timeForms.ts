@@ -3,7 +3,6 @@ const formats = new Map<string, Intl.DateTimeFormat>()
 /**
  * Returns one shared format for a locale and its options, because creating a format is slow, and
  * lists need one for each row. Throws for an unknown time zone, like the constructor.
- * /
  */
 export function dateFormatOf(
   locale: string | undefined,

@@ -1,8 +1,8 @@
 import { build } from 'vite'
 import { withPageSettings, type BuildSettings } from '../protocol/buildSettings'
-import type { PageFiles } from './chunks/filesOfPages'
 import { renderLoaderSplash } from '../src/lib/loader/loaderSplash'
 import { LOADER_STYLE } from '../src/lib/loader/loaderStyle'
+import type { PageFiles } from './chunks/filesOfPages'
 
 const SCRIPT_PLACE = /<script data-boot="(\w+)"><\/script>/g
 const STYLE_PLACE = '<style data-studio-boot-splash></style>'

@@ -1,6 +1,5 @@
 import { spawnSync } from 'node:child_process'
 import { resolve } from 'node:path'
-
 import { ensureBuild } from './ensureBuild'
 import { needChromium } from './findChromium'
 import { testBuildFolder } from './folders'

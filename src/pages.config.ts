@@ -1,5 +1,5 @@
-import { MAIN_PAGE, type PageKey } from '@protocol/addressBook'
 import type { ComponentType } from 'react'
+import { MAIN_PAGE, type PageKey } from '@protocol/addressBook'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 
 type ImportPage<Props> = () => Promise<{ default: ComponentType<Props> }>

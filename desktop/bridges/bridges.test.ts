@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
-import { CHROME_STATE_CHANNEL, DESKTOP_CHANNELS, STATE_CHANNEL } from '@protocol/desktopChannels'
 import { afterEach, expect, test, vi } from 'vitest'
+import { CHROME_STATE_CHANNEL, DESKTOP_CHANNELS, STATE_CHANNEL } from '@protocol/desktopChannels'
 import type { DesktopBridge } from '@/lib/platform/desktopBridge'
 import { StandInChannels } from '../stand-in/StandInChannels'
 import type { BridgeHost } from './BridgeHost'

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { CHROME_ACTION_CHANNEL, CHROME_STATE_CHANNEL, DESKTOP_CHANNELS } from '@protocol/desktopChannels'
 import { expect, test, vi } from 'vitest'
+import { CHROME_ACTION_CHANNEL, CHROME_STATE_CHANNEL, DESKTOP_CHANNELS } from '@protocol/desktopChannels'
 import { startTestShell, type TestShell } from '../testing/startTestShell'
 
 const zoomFile = (shell: TestShell) => join(shell.folder, 'zoom.json')

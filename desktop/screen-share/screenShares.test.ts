@@ -1,5 +1,5 @@
-import { DESKTOP_CHANNELS } from '@protocol/desktopChannels'
 import { expect, test } from 'vitest'
+import { DESKTOP_CHANNELS } from '@protocol/desktopChannels'
 import type { ScreenSharePick } from '@/lib/platform/desktopBridge'
 import { settle } from '../testing/MovableClock'
 import { startTestShell, type TestShell } from '../testing/startTestShell'

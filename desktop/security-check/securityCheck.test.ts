@@ -1,5 +1,5 @@
-import { CANCEL_CHANNEL, REPORT_CHANNEL, SOLVE_CHANNEL, STATE_CHANNEL } from '@protocol/desktopChannels'
 import { expect, test } from 'vitest'
+import { CANCEL_CHANNEL, REPORT_CHANNEL, SOLVE_CHANNEL, STATE_CHANNEL } from '@protocol/desktopChannels'
 import { settle } from '../testing/MovableClock'
 import { startTestShell, type TestShell } from '../testing/startTestShell'
 

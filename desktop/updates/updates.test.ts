@@ -1,6 +1,6 @@
-import { MINUTE_MS } from '@protocol/durations'
-import { DESKTOP_CHANNELS } from '@protocol/desktopChannels'
 import { expect, test } from 'vitest'
+import { DESKTOP_CHANNELS } from '@protocol/desktopChannels'
+import { MINUTE_MS } from '@protocol/durations'
 import { settle } from '../testing/MovableClock'
 import { startTestShell, type TestShell, type TestShellOptions } from '../testing/startTestShell'
 import { isSignedMacCodeSignOutput } from './codeSignature'

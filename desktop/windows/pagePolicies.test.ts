@@ -1,5 +1,5 @@
-import { CHROME_STATE_CHANNEL } from '@protocol/desktopChannels'
 import { expect, test } from 'vitest'
+import { CHROME_STATE_CHANNEL } from '@protocol/desktopChannels'
 import { startTestShell, type TestShell } from '../testing/startTestShell'
 
 const START = 'halvo-studio://app/'

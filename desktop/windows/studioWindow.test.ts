@@ -1,5 +1,5 @@
-import { CHROME_ACTION_CHANNEL, CHROME_STATE_CHANNEL, TINT_REFRESH_CHANNEL } from '@protocol/desktopChannels'
 import { expect, test } from 'vitest'
+import { CHROME_ACTION_CHANNEL, CHROME_STATE_CHANNEL, TINT_REFRESH_CHANNEL } from '@protocol/desktopChannels'
 import { startTestShell, type TestShell } from '../testing/startTestShell'
 
 /** Pixels as the runtime gives them: blue, green, red, alpha. */

@@ -4,7 +4,6 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-
 import { testBuildFolder } from '../../scripts/folders'
 
 export const HOST = { email: 'host@example.com', password: 'A-quiet-stage-42' }

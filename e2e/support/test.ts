@@ -1,5 +1,4 @@
 import { test as base, type BrowserContext, type BrowserContextOptions } from '@playwright/test'
-
 import { contextOptionsFor, equip, type Equipment, launchOptionsFor } from './people/equipment'
 import { SCREENS, Visitor } from './people/Visitor'
 import { Platform, type SeedKind } from './platform'

@@ -1,5 +1,5 @@
-import { EMPTY_OXA_WORKSPACE } from '@protocol/oxa/workspace'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { EMPTY_OXA_WORKSPACE } from '@protocol/oxa/workspace'
 import { USERS } from '../accounts/users/users'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 import { ROOMS } from '../workspace/rooms/roomRecord'

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { HOUR_MS } from '@protocol/durations'
 import type { CommerceOrder } from '@/elements/records/selling/commerce'
 import { USERS } from '../accounts/users/users'
 import { watchWrites } from '../hostile/crashBeforeEachWrite'
@@ -6,7 +7,6 @@ import { startLiveTest } from '../live/startLiveTest'
 import { entityKind } from '../workspace/entities/entityRules'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 import { OFFERS } from './orders/offeredCheckouts'
-import { HOUR_MS } from '@protocol/durations'
 
 const live = startLiveTest()
 const DOWNLOAD = 'https://files.example.com/course.zip'

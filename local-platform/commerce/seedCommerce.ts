@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import {
   type CheckoutPayload,
   createCheckoutProduct,
@@ -15,7 +16,6 @@ import { markOrderPaid } from './orders/payOrder'
 import { placeOrder, type Road } from './orders/placeOrder'
 import { settlePayment } from './payments/payments'
 import { type Product, PRODUCTS } from './products/products'
-import { DAY_MS } from '@protocol/durations'
 
 const CATALOG: readonly Partial<Product>[] = [
   { name: 'Studio Lighting Kit', type: 'physical', price: 149, category: 'Gear', isActive: false },

@@ -1,6 +1,6 @@
 import { inflateSync } from 'node:zlib'
-import { recordOf } from '@protocol/fields'
 import { PNG } from 'pngjs'
+import { recordOf } from '@protocol/fields'
 
 /** Offsets in the header, with which every PNG begins. */
 const HEADER = { width: 16, height: 20, depth: 24, colors: 25 }

@@ -1,9 +1,9 @@
 import { type AnyRecord, listOf, textOf } from '@protocol/fields'
-import { findRoomRecord } from '../live/rooms/roomRecords'
-import type { Platform } from '../platform'
 import { type Match, noneOf, within } from '../ground/storage/conditions'
 import type { Stored } from '../ground/storage/records'
 import { readField } from '../ground/storage/spellings'
+import { findRoomRecord } from '../live/rooms/roomRecords'
+import type { Platform } from '../platform'
 import { entityKind } from '../workspace/entities/entityRules'
 
 /** Sessions, landing pages and registrations are ordinary records: hosts edit them as such. */

@@ -5,14 +5,14 @@ import { heldStartOf } from '@/public/model/event-state/heldStart'
 import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
 import { toInstant } from '@/public/model/eventFields'
 import { isSetFlag } from '@/public/model/join/isOpenAccessWebinar'
+import { registrationEmailsEnabled } from '@/public/model/page/registrationEmails'
+import { readQuestions, type RegistrationQuestion } from '@/public/model/page/registrationQuestions'
+import { isLiveStreamType } from '@/public/model/page/sessionNoun'
 import {
   hasWebinarSetting,
   readWebinarSetting,
   readWebinarSettings,
 } from '@/public/model/webinar/settingCopies'
-import { registrationEmailsEnabled } from '@/public/model/page/registrationEmails'
-import { readQuestions, type RegistrationQuestion } from '@/public/model/page/registrationQuestions'
-import { isLiveStreamType } from '@/public/model/page/sessionNoun'
 import type { Platform } from '../platform'
 import { firstText, isVisit, readFirst } from './eventRecords'
 

@@ -1,9 +1,8 @@
 import type { FastifyRequest } from 'fastify'
-import { notFound } from '../ground/refusal'
 import { queryOf } from '../ground/http/fields'
+import { notFound } from '../ground/refusal'
 import { liveOf } from '../live/live'
 import type { Family, Platform } from '../platform'
-import { isSessionOf, firstText, sessionsIn } from './eventRecords'
 import {
   beginAskedEvent,
   checkPersonalLink,
@@ -11,6 +10,7 @@ import {
   isSessionAhead,
   NEXT_WITHIN_MS,
 } from './checkPersonalLink'
+import { isSessionOf, firstText, sessionsIn } from './eventRecords'
 import { followRooms, isTakenUpAgain } from './followRooms'
 import { sendTimedMails } from './mails/timedMails'
 import { findEventState, findPublicEvent, findPublicState, listUpcomingWebinars } from './publicEvent'

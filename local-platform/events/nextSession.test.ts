@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { startLiveTest } from '../live/startLiveTest'
 import { MINUTE_MS } from '@protocol/durations'
+import { startLiveTest } from '../live/startLiveTest'
 
 const test = startLiveTest()
 

@@ -1,12 +1,12 @@
 import ICAL from 'ical.js'
 import { expect, it } from 'vitest'
+import { HOUR_MS } from '@protocol/durations'
 import { liveJoinPath } from '@/public/model/join/joinPaths'
 import { startLiveTest } from '../live/startLiveTest'
 import { readMessages } from '../testMailbox'
 import { sessionsIn } from './eventRecords'
 import { calendarFileOf } from './mails/calendarFile'
 import { registrationsIn } from './registrations/registration'
-import { HOUR_MS } from '@protocol/durations'
 
 const test = startLiveTest()
 

@@ -1,9 +1,9 @@
+import { HOUR_MS } from '@protocol/durations'
 import type { Platform } from '../platform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 import { sessionsIn } from './eventRecords'
 import { mailRegistrant } from './mails/registrantMails'
 import { addRegistration } from './registrations/register'
-import { HOUR_MS } from '@protocol/durations'
 
 /** Webinars in several states. Those who registered find their personal links in the outbox. */
 export function seedEvents(platform: Platform, hostId: string) {

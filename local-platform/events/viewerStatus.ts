@@ -1,5 +1,5 @@
-import type { Platform } from '../platform'
 import { liveOf } from '../live/live'
+import type { Platform } from '../platform'
 import { broadcastStatusOf } from './admission/findAskedEvent'
 import { isSessionOf, sessionsIn } from './eventRecords'
 import { findEventState } from './publicEvent'

@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
+import { MINUTE_MS } from '@protocol/durations'
 import { ORDERS } from '../commerce/orders/orders'
 import { startLiveTest } from '../live/startLiveTest'
 import { ROOMS } from '../workspace/rooms/roomRecord'
-import { MINUTE_MS } from '@protocol/durations'
 
 const live = startLiveTest()
 

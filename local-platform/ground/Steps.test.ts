@@ -10,7 +10,7 @@ it('tells a few changes at once, a flood of them in steps, and always the last o
   const steps = new Steps(
     () => told.push(now),
     () => 500,
-    3,
+    () => 3,
   )
   const change = () => {
     now += 1

@@ -5,12 +5,12 @@
 export class Steps {
   readonly #tell: () => void
   readonly #everyMs: () => number
-  readonly #mostAtOnce: number
+  readonly #mostAtOnce: () => number
   #told = 0
   #isDue = false
   #isResting = false
 
-  constructor(tell: () => void, everyMs: () => number, mostAtOnce = 1) {
+  constructor(tell: () => void, everyMs: () => number, mostAtOnce = () => 1) {
     this.#tell = tell
     this.#everyMs = everyMs
     this.#mostAtOnce = mostAtOnce
@@ -19,7 +19,7 @@ export class Steps {
   /** Returns whether it has told at once. */
   ask(): boolean {
     this.#isDue = true
-    if (this.#told < this.#mostAtOnce) this.tellNow()
+    if (this.#told < this.#mostAtOnce()) this.tellNow()
     return !this.#isDue
   }
 

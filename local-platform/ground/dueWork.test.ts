@@ -1,12 +1,12 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import { afterEach, expect, it, vi } from 'vitest'
 import { watchWrites } from '../hostile/crashBeforeEachWrite'
 import { Clock } from './clock'
 import { dueKind, DueWork } from './dueWork'
 import { openDatabase } from './storage/database'
 import { recordKind, Records } from './storage/records'
-import { mkdtempSync, rmSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 
 const folders: string[] = []
 afterEach(() => {

@@ -1,6 +1,6 @@
+import { MINUTE_MS } from '@protocol/durations'
 import type { Clock } from './clock'
 import { recordKind, type RecordKind, type Records, type RecordsOf, type Stored } from './storage/records'
-import { MINUTE_MS } from '@protocol/durations'
 
 /**
  * One kind of work that follows a stored fact, such as sending a receipt. `Subject` is the data of

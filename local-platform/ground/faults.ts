@@ -1,5 +1,5 @@
-import { createSignal } from '@/lib/live/Live'
 import { isRecord } from '@protocol/fields'
+import { createSignal } from '@/lib/live/Live'
 import { badRequest } from './refusal'
 
 /** A fault that a test asked for: on a request or socket event, or a switch that one family reads. */

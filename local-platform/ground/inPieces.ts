@@ -1,6 +1,6 @@
 import { openTurns } from './openTurns'
-import type { Listing, RecordsOf, Stored } from './storage/records'
 import type { Match } from './storage/conditions'
+import type { Listing, RecordsOf, Stored } from './storage/records'
 
 const takeTurn = openTurns(1)
 

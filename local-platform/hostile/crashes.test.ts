@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { textOf } from '@protocol/fields'
-import { payoutOffer } from '@protocol/partners/payoutOffer'
 import { PNG } from 'pngjs'
 import { afterEach, expect, it, vi } from 'vitest'
+import { textOf } from '@protocol/fields'
+import { payoutOffer } from '@protocol/partners/payoutOffer'
 import { contractSignatureList, readContract } from '@/elements/records/contract'
 import { TEAM_MEMBERS, USERS } from '../accounts/users/users'
 import { OFFERS } from '../commerce/orders/offeredCheckouts'
@@ -30,8 +30,8 @@ import { PASSWORD, startTestPlatform, type TestPlatform } from '../startTestPlat
 import { readLinkToken, readMessages, readSixDigits } from '../testMailbox'
 import { CLIPS } from '../workspace/clips/clipRecords'
 import { ELEMENTS } from '../workspace/elements/libraryRecords'
-import { RECORDING_WORDS, RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { entityKind } from '../workspace/entities/entityRules'
+import { RECORDING_WORDS, RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { crashBeforeEachWrite } from './crashBeforeEachWrite'
 
 type Facts = Record<string, unknown>

@@ -1,7 +1,7 @@
-import { MEDIA_NAMESPACE } from '@protocol/mediaSignaling'
 import { Socket as PlatformSocket } from 'socket.io'
 import { io, type Socket } from 'socket.io-client'
 import { expect, it, vi } from 'vitest'
+import { MEDIA_NAMESPACE } from '@protocol/mediaSignaling'
 import { startLiveTest } from '../live/startLiveTest'
 import type { TestPage } from '../live/TestPage'
 import { filledWith, JUNK_VALUES, nestedText, protocolEvents } from './junk'

@@ -1,5 +1,5 @@
-import { screenShareUidFor } from '@protocol/mediaUids'
 import { expect, it } from 'vitest'
+import { screenShareUidFor } from '@protocol/mediaUids'
 import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
 import { startLiveTest } from '../live/startLiveTest'
 import type { PageSettings, TestPage } from '../live/TestPage'

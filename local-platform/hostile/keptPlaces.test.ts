@@ -1,6 +1,6 @@
-import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { io, type Socket } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
+import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { TEAM_MEMBERS, USERS } from '../accounts/users/users'
 import { LOUD, TestLine } from '../live/media/TestLine'
 import { startLiveTest } from '../live/startLiveTest'

@@ -1,5 +1,5 @@
-import { contractMarksIdOf } from '@protocol/contracts/live'
 import { expect, it } from 'vitest'
+import { contractMarksIdOf } from '@protocol/contracts/live'
 import { saveTestTemplate } from '../contracts/testing/sendTestContract'
 import { startLiveTest } from '../live/startLiveTest'
 import type { Any, TestPage } from '../live/TestPage'

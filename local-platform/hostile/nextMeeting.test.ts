@@ -1,6 +1,6 @@
-import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { io } from 'socket.io-client'
 import { expect, it } from 'vitest'
+import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { USERS } from '../accounts/users/users'
 import { startLiveTest } from '../live/startLiveTest'
 import type { Any, PageSettings, TestPage } from '../live/TestPage'

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@protocol/durations'
 /**
  * Walks through random days of a room: hosts and guests come by all kinds of links, talk, leave,
  * fall asleep and wake up, events begin and end. Guests may read what was said while they were
@@ -8,9 +9,8 @@
  * everything that happened in it. /
  */
 import { type Any, type PageSettings, TestPage } from '../live/TestPage'
-import { drawFrom } from './drawFrom'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
-import { MINUTE_MS } from '@protocol/durations'
+import { drawFrom } from './drawFrom'
 
 const ROOM = 'demo'
 const STEPS = 100

@@ -1,9 +1,9 @@
 import { afterEach, expect, it } from 'vitest'
+import { MINUTE_MS } from '@protocol/durations'
 import { startLiveTest } from '../live/startLiveTest'
 import type { Any, TestPage } from '../live/TestPage'
 import { readMessages } from '../testMailbox'
 import { drawFrom } from './drawFrom'
-import { MINUTE_MS } from '@protocol/durations'
 
 /**
  * Random days of one room with several events. Hosts and guests come early or late, stay longer, or

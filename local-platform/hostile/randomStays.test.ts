@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { HOUR_MS } from '@protocol/durations'
 import { fakeBrowsers } from '../services/recorder/testing/fakeBrowsers'
 import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 import { Day, type PLACES } from './randomStays'
-import { HOUR_MS } from '@protocol/durations'
 
 /** `HALVO_DAYS=1-1000` walks through that many. A number is always the same day. */
 const [from = 1, to = from] = (process.env.HALVO_DAYS ?? '1-2').split('-').map(Number)

@@ -8,8 +8,8 @@
  */
 import { MINUTE_MS } from '@protocol/durations'
 import { publicationWindowOf } from '@protocol/room/questions'
-import { type Any, type PageSettings, TestPage } from '../live/TestPage'
 import { LOUD, TestLine } from '../live/media/TestLine'
+import { type Any, type PageSettings, TestPage } from '../live/TestPage'
 import type { fakeBrowsers } from '../services/recorder/testing/fakeBrowsers'
 import type { TestPlatform } from '../startTestPlatform'
 import { readMessages } from '../testMailbox'

@@ -1,6 +1,6 @@
+import { io, type Socket } from 'socket.io-client'
 import { personUidFor } from '@protocol/mediaUids'
 import type { JoinPayload } from '@protocol/room/events'
-import { io, type Socket } from 'socket.io-client'
 import type { TestPlatform } from '../startTestPlatform'
 
 /** What tests look into: answers and notices of many shapes. */

@@ -1,5 +1,5 @@
-import { createSignal, type Signal } from '@/lib/live/Live'
 import type { HostControls } from '@protocol/room/records'
+import { createSignal, type Signal } from '@/lib/live/Live'
 import type { EventRecord } from '../events/eventRecords'
 import type { Platform } from '../platform'
 import type { LiveRoom } from './rooms/liveRoom'

@@ -1,6 +1,6 @@
+import { afterEach, expect, it } from 'vitest'
 import { screenShareUidFor } from '@protocol/mediaUids'
 import { VIEWER_ID_PREFIX } from '@protocol/room/viewers'
-import { afterEach, expect, it } from 'vitest'
 import { PASSWORD } from '../startTestPlatform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 import { askForClient, LOUD, TestLine } from './media/TestLine'

@@ -1,9 +1,9 @@
 import type { Fault } from '../ground/faults'
 import type { LivePlatform } from './live'
 import type { LiveRoom } from './rooms/liveRoom'
-import { waitingRoomOf } from './waiting-room/waitingRoomOf'
 import { goOnWith } from './session/goOnWith'
 import { startSession } from './session/runSession'
+import { waitingRoomOf } from './waiting-room/waitingRoomOf'
 
 /**
  * What tests can do to live rooms, as faults with a "switch". Those that name a `room` or a `participantId` mean only

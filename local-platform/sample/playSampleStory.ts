@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import type { Platform } from '../platform'
 import { addAccountMatters } from './chapters/accountMatters'
 import { addAgreements } from './chapters/agreements'
@@ -6,7 +7,6 @@ import { addMeetings } from './chapters/meetings'
 import { addSales } from './chapters/sales'
 import { furnishWorkspace } from './chapters/workspace'
 import { Story } from './Story'
-import { DAY_MS } from '@protocol/durations'
 
 const STORY_DAYS = 70
 

@@ -1,14 +1,14 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import { COPIES } from '../contracts/copies/copyRecord'
+import { sessionsIn } from '../events/eventRecords'
+import { registrationsIn } from '../events/registrations/registration'
 import { QUESTIONS } from '../live/questions/questions'
+import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 import { CLIP_VIEWS, CLIPS } from '../workspace/clips/clipRecords'
 import { SAVED_SESSIONS } from '../workspace/history/savedSessions'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { ROOMS } from '../workspace/rooms/roomRecord'
-import { sessionsIn } from '../events/eventRecords'
-import { registrationsIn } from '../events/registrations/registration'
-import { startTestPlatform, type TestPlatform } from '../startTestPlatform'
 
 let platform: TestPlatform
 beforeAll(async () => {

@@ -1,9 +1,9 @@
+import { DAY_MS } from '@protocol/durations'
 import { HELP_REQUESTS } from '../accounts/second-factor/recovery/helpRequests'
 import { seedPerson } from '../accounts/users/seedPerson'
 import type { User } from '../accounts/users/users'
 import type { Platform } from '../platform'
 import { STAFF_NOTES, SYNTHETIC_TAG } from './users/staffUsers'
-import { DAY_MS } from '@protocol/durations'
 
 const FIRST_NAMES = 'Amara Bruno Chloe Dev Elif Farid Greer Hugo Ines Jonas Keiko Liam'.split(' ')
 const LAST_NAMES = 'Okafor Lindqvist Moreau Tanaka Alvarez'.split(' ')

@@ -84,6 +84,14 @@ describe('users', () => {
     expect(featureUsage).toContainEqual(expect.objectContaining({ feature: 'leads', events: leads.length }))
   })
 
+  it('have as many rooms for staff as in their own list, with those of the quick launch', async () => {
+    const countRooms = async () => (await read(`/users/${idOf('host')}`)).user.counts.rooms
+    const before = await countRooms()
+    for (const sessionType of ['meeting', 'webinar'])
+      await host('POST', '/entities/event-folder', { name: `Quick ${sessionType}`, sessionType })
+    expect(await countRooms()).toBe(before + 1)
+  })
+
   it('have used the minutes of a webinar once, even if there was a meeting around it', async () => {
     const ownerId = idOf('other')
     const now = Date.now()

@@ -1,4 +1,5 @@
 import type { Family } from '../platform'
+import { accountViewRoutes } from './account-view/accountViewRoutes'
 import { affiliateAdminRoutes } from './affiliates/affiliateAdminRoutes'
 import { seedPayoutReview } from './affiliates/seedPayoutReview'
 import { announcementEditorRoutes } from './announcements/editorRoutes'
@@ -12,7 +13,6 @@ import { ticketRoutes } from './queues/ticketRoutes'
 import { seedStaff } from './seedStaff'
 import { accessRoutes } from './users/accessRoutes'
 import { userRoutes } from './users/userRoutes'
-import { accountViewRoutes } from './account-view/accountViewRoutes'
 
 /**
  * These only get the guarded routes, so that none can forget to check the role or write the audit

@@ -7,9 +7,9 @@ import { ChromiumRuntime } from '../../desktop/stand-in/chromium/ChromiumRuntime
 import { startShell } from '../../desktop/startShell'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { runInPhoneApp } from '../../e2e/support/phoneApp'
-import { PASSWORD, signIn } from './measureConsole'
 import type { Figure } from './figures'
 import { kilobytesOf } from './followScripts'
+import { PASSWORD, signIn } from './measureConsole'
 import { withPlatform } from './withPlatform'
 
 /** Words that only occur in the phone app's code. */

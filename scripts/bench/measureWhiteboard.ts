@@ -1,6 +1,6 @@
-import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { chromium, type Page } from 'playwright-core'
 import { io } from 'socket.io-client'
+import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import { HOST } from '../../e2e/support/platform'
 import { TestPage } from '../../local-platform/live/TestPage'

@@ -1,8 +1,8 @@
 import { writeFile } from 'node:fs/promises'
 import { resolve } from 'node:path'
 import { type BrowserContext, expect } from '@playwright/test'
-import { sendTestContract } from '../../local-platform/contracts/testing/sendTestContract'
 import { type Person, test } from '../../e2e/support/test'
+import { sendTestContract } from '../../local-platform/contracts/testing/sendTestContract'
 import { drawPerson, LOOKS } from './drawPerson'
 
 const FOLDER = resolve('docs/pictures')

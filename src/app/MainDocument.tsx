@@ -1,15 +1,15 @@
 import { Suspense } from 'react'
 import { BrowserRouter } from 'react-router'
 import { WhiteLabelBrandingProvider } from '@/lib/branding/WhiteLabelBrandingProvider'
-import { AppLocaleProvider } from '@/lib/language/AppLocaleProvider'
 import { overlaysAreDue } from '@/lib/dialogs/overlays'
+import { AppLocaleProvider } from '@/lib/language/AppLocaleProvider'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { isNativeApp } from '@/lib/platform/device'
 import { AuthProvider } from '@/lib/session/AuthProvider'
 import { RouteGate } from './gate/RouteGate'
 import { AppUsageTracker } from './listeners/AppUsageTracker'
 import { OwnerPageMark } from './listeners/OwnerPageMark'
 import { SessionSideEffects } from './listeners/SessionSideEffects'
-import { lazyExtra } from '@/lib/lazy/lazyPage'
 
 /** Toasts and questions. They load when something calls for them, or once the page is idle. */
 const Overlays = lazyExtra(() => import('./Overlays'), overlaysAreDue)

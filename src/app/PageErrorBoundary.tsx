@@ -1,12 +1,12 @@
 import { Component, type ErrorInfo, type ReactNode, useEffect } from 'react'
+import { NoticeScreen } from '@/components/chrome/NoticeScreen'
 import { LoaderMark } from '@/components/loading/LoaderMark'
 import { Button } from '@/components/ui/Button'
-import { captureDiagnosticError } from '@/lib/logging/diagnostics'
 import { useTranslation } from '@/lib/language/translate'
-import { logger } from '@/lib/logging/logger'
-import { NoticeScreen } from '@/components/chrome/NoticeScreen'
 import { forgetFailedPages } from '@/lib/lazy/lazyPage'
 import { isReloadUnderWay, reloadWithCacheBust } from '@/lib/lazy/reloadPage'
+import { captureDiagnosticError } from '@/lib/logging/diagnostics'
+import { logger } from '@/lib/logging/logger'
 
 interface PageErrorBoundaryProps {
   /** What the children show, usually their address. After a failure, a new value tries again. */

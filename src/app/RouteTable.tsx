@@ -1,6 +1,6 @@
-import { PAGE_KEYS, type PageKey } from '@protocol/addressBook'
 import type { ReactNode } from 'react'
 import { Navigate, Route, Routes, useLocation, useParams } from 'react-router'
+import { PAGE_KEYS, type PageKey } from '@protocol/addressBook'
 import { isTakenSegment } from '@protocol/addressBook'
 import { PageLayout } from '@/components/chrome/PageLayout'
 import { useWhiteLabelBranding } from '@/lib/branding/WhiteLabelBrandingProvider'

@@ -1,13 +1,13 @@
+import { RETURN_KEY_PREFIX } from '@/attendee/identity/viewerKeys'
 import { enableInlineVideoPlayback } from '@/components/chrome/enableInlineVideoPlayback'
 import { watchHistorySteps } from '@/lib/guards/historySteps'
 import { silenceMediaStatistics } from '@/lib/guards/mediaStatistics'
 import { installSafeDomMutations } from '@/lib/guards/safeDomMutations'
-import { isDesktopShellHost, isPhoneShellHost } from '@/lib/platform/hostKind'
 import { importSpare } from '@/lib/lazy/loadFailure'
+import { isDesktopShellHost, isPhoneShellHost } from '@/lib/platform/hostKind'
+import { listStorageKeys } from '@/lib/platform/storage'
 import { loadWebFonts } from './loadWebFonts'
 import { installStaleBuildGuard } from './stale-build/staleBuildGuard'
-import { RETURN_KEY_PREFIX } from '@/attendee/identity/viewerKeys'
-import { listStorageKeys } from '@/lib/platform/storage'
 
 /** Repairs lost and doubled taps on touch screens. Until it has loaded, taps work without it. */
 const mendTaps = () =>

@@ -1,6 +1,6 @@
-import type { HandoffPatient, WarmHandoff } from '@protocol/clinic'
 import { act, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { HandoffPatient, WarmHandoff } from '@protocol/clinic'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { openClaim } from './claim/openClaim'
 import { measureHandoff } from './history/handoffWords'

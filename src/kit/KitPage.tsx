@@ -1,10 +1,8 @@
 import { useEffect, useState, type ReactNode } from 'react'
-
 import { FloatingLayer } from '@/components/ui/FloatingLayer'
 import { Tabs, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { TooltipProvider } from '@/components/ui/Tooltip'
 import { cn } from '@/lib/look/classNames'
-
 import { installForcedStates } from './forcedStates'
 import type { KitSection } from './kitSection'
 

@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 
 /** One named example. */

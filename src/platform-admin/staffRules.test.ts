@@ -1,5 +1,5 @@
-import type { SupportTicket } from '@protocol/support'
 import { afterEach, expect, it, vi } from 'vitest'
+import type { SupportTicket } from '@protocol/support'
 import { fakeApiAnswer } from '@/lib/testing/fakeApi'
 import { endsAccountViewOnShare } from './account-view/useAccountView'
 import { formOf, getAnnouncementState, payloadOf } from './announcements/announcementForm'

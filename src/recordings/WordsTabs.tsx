@@ -1,5 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
 import { FileText, MessageSquare, Sparkles } from 'lucide-react'
+import type { AnyRecord } from '@protocol/fields'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Card } from '@/components/ui/Card'
 import { ReadFailure, type ReadFailureProps } from '@/components/ui/ReadFailure'

@@ -1,5 +1,5 @@
-import { recordOf } from '@protocol/fields'
 import { Calendar, Clock, Cloud, Eye, HardDrive, type LucideIcon, Ticket, Users, Video } from 'lucide-react'
+import { recordOf } from '@protocol/fields'
 import { Badge } from '@/components/ui/Badge'
 import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'

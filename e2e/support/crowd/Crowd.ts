@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
-import { screenShareUidFor } from '@protocol/mediaUids'
 import { build } from 'vite'
+import { screenShareUidFor } from '@protocol/mediaUids'
 import { askForClient } from '../../../local-platform/live/media/TestLine'
 import { TestPage } from '../../../local-platform/live/TestPage'
 import { callPlatform } from '../../../local-platform/startTestPlatform'

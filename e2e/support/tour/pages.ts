@@ -1,6 +1,6 @@
+import { sendTestContract } from '../../../local-platform/contracts/testing/sendTestContract'
 import type { PageKey } from '../../../protocol/addressBook'
 import type { DOCUMENT_PAGES, OTHER_PAGES } from '../../../src/pages.config'
-import { sendTestContract } from '../../../local-platform/contracts/testing/sendTestContract'
 import type { TourScreen } from './TourScreen'
 
 type AnyPage = PageKey | keyof typeof OTHER_PAGES | keyof typeof DOCUMENT_PAGES

@@ -1,5 +1,5 @@
-import type { Platform } from '../../platform'
 import { recordKind } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
 
 export interface Deletion {
   userId: string

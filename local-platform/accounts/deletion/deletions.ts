@@ -1,15 +1,15 @@
 import { randomBytes } from 'node:crypto'
 import { isWritingFinalPdfs } from '../../contracts/copies/signedPdfs'
-import { cancelUpcoming, MAX_AT_ONCE } from '../../events/schedule/cancelUpcoming'
 import { isMailingRegistrants } from '../../events/mails/registrantMails'
+import { cancelUpcoming, MAX_AT_ONCE } from '../../events/schedule/cancelUpcoming'
 import { letter } from '../../ground/letters'
+import type { Stored } from '../../ground/storage/records'
 import { deleteOrAlert } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { hasProvedAddress } from '../users/provedAddress'
 import { USERS, TEAM_MEMBERS } from '../users/users'
-import type { Stored } from '../../ground/storage/records'
 import { deletionOf, DELETIONS, type Deletion, describeDeletion } from './deletionRecord'
 
 /** Long enough that a person sees it run. */

@@ -1,16 +1,16 @@
 import { textOf } from '@protocol/fields'
 import { removeRegistration } from '../../events/registrations/decisions'
 import { registrationsIn } from '../../events/registrations/registration'
-import { RESETS } from '../password-reset/resets'
-import { HELP_REQUESTS } from '../second-factor/recovery/helpRequests'
-import { hasProvedAddress } from '../users/provedAddress'
-import { USERS } from '../users/users'
 import type { Platform } from '../../platform'
 import { ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
 import { LEADS } from '../../workspace/leads/leads'
 import { reserveForNobody } from '../../workspace/rooms/formerAddresses'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { RESETS } from '../password-reset/resets'
+import { HELP_REQUESTS } from '../second-factor/recovery/helpRequests'
+import { hasProvedAddress } from '../users/provedAddress'
+import { USERS } from '../users/users'
 
 /**
  * Before an account is deleted, ends the meetings in its rooms and removes what the person left at

@@ -1,15 +1,15 @@
+import { randomBytes } from 'node:crypto'
 import { textOf } from '@protocol/fields'
-import { type User, USERS, TEAM_MEMBERS } from '../users/users'
 import { letter } from '../../ground/letters'
 import { digestOf } from '../../ground/oneTimeSecrets'
-import type { Platform } from '../../platform'
+import type { Stored } from '../../ground/storage/records'
 import { brandNameOf, whiteLabelOf } from '../../partners/agency/agencies'
+import type { Platform } from '../../platform'
 import { WORKSPACES } from '../../workspace/account/workspaces'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
-import type { Stored } from '../../ground/storage/records'
-import { countInvitation } from './mailLimits'
+import { type User, USERS, TEAM_MEMBERS } from '../users/users'
 import { type Invitation, INVITATIONS } from './joinTeam'
-import { randomBytes } from 'node:crypto'
+import { countInvitation } from './mailLimits'
 
 const LIFE_MS = 7 * 86_400_000
 

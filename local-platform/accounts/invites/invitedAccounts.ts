@@ -1,12 +1,12 @@
-import { createAccount } from '../users/newAccounts'
-import { type User, TEAM_MEMBERS } from '../users/users'
-import type { Platform } from '../../platform'
 import { shareLinksIn } from '../../events/campaigns/campaignRecords'
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { listHolding } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
-import { ROOMS } from '../../workspace/rooms/roomRecord'
+import type { Platform } from '../../platform'
 import { acceptOffer, CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { createAccount } from '../users/newAccounts'
+import { type User, TEAM_MEMBERS } from '../users/users'
 
 const findPlace = ({ records }: Pick<Platform, 'records'>, email: string) =>
   records.of(TEAM_MEMBERS).find({ email, status: 'pending' })
@@ -44,7 +44,6 @@ const createInvitedAccount = (platform: Platform, email: string): Stored<User> =
 /**
  * Creates the account that was offered to this address: by a client if the mail had an `offerId`,
  * otherwise for a place in a team. Null if the offer is gone.
- * /
  */
 export function openWaitingAccount(platform: Platform, email: string, offerId?: string): Stored<User> | null {
   if (!offerId) return isInvited(platform, email) ? createInvitedAccount(platform, email) : null

@@ -1,5 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest'
+import type { AnyRecord } from '@protocol/fields'
 import { recordKind } from '../../ground/storage/records'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'

@@ -1,13 +1,13 @@
+import { HOUR_MS } from '@protocol/durations'
 import { text } from '@/lib/language/text'
 import { networkOf } from '../../ground/effort'
-import { tooManyTries } from '../../ground/refusal'
 import { normalizeEmail } from '../../ground/http/fields'
 import { RateLimit } from '../../ground/http/rateLimit'
+import { tooManyTries } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { hasProvedAddress } from '../users/provedAddress'
 import { type User, USERS } from '../users/users'
-import { HOUR_MS } from '@protocol/durations'
 
 /** How long a workspace has to wait whose owner's account is disabled. */
 const SHUT_SECONDS = 24 * 3_600

@@ -1,9 +1,9 @@
 import type { FastifyInstance } from 'fastify'
-import { readCookie } from '../users/sessionCookie'
-import { newSecret } from '../../ground/oneTimeSecrets'
 import { queryOf } from '../../ground/http/fields'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
+import { newSecret } from '../../ground/oneTimeSecrets'
 import type { Platform } from '../../platform'
+import { readCookie } from '../users/sessionCookie'
 import { AUTOMATION_PATH, clientSecretOf } from './clients'
 
 const SERVICE = 'Automation service'

@@ -1,6 +1,6 @@
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
-import type { Platform } from '../../platform'
 import { type Stored, recordKind } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
 
 /** What somebody allowed a service: first as a code that the service exchanges, then as its access. */
 export interface Grant {

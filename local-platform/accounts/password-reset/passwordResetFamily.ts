@@ -1,12 +1,12 @@
+import { MINUTE_MS } from '@protocol/durations'
+import { bodyOf, normalizeEmail } from '../../ground/http/fields'
+import { RateLimit } from '../../ground/http/rateLimit'
+import { badRequest, tooManyTries } from '../../ground/refusal'
+import type { Family } from '../../platform'
 import { needNewPassword } from '../users/newAccounts'
 import { USERS } from '../users/users'
 import { WrongCodes } from '../users/wrongCodes'
-import { badRequest, tooManyTries } from '../../ground/refusal'
-import { bodyOf, normalizeEmail } from '../../ground/http/fields'
-import { RateLimit } from '../../ground/http/rateLimit'
-import type { Family } from '../../platform'
 import { openResets } from './resets'
-import { MINUTE_MS } from '@protocol/durations'
 
 const deadLink = () => badRequest('This link is invalid or has expired.', { code: 'RESET_LINK_INVALID' })
 

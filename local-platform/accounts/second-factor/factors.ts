@@ -1,10 +1,10 @@
+import { networkOf } from '../../ground/effort'
+import { within } from '../../ground/storage/conditions'
+import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
 import { sendSecurityNotice } from '../users/securityNotices'
 import { SIGN_INS } from '../users/signIns'
 import { type User, USERS } from '../users/users'
-import { networkOf } from '../../ground/effort'
-import type { Platform } from '../../platform'
-import { within } from '../../ground/storage/conditions'
-import { recordKind, type Stored } from '../../ground/storage/records'
 import { lastFour } from './phoneNumbers'
 
 /** A person's second factors: a phone, an authenticator app, or both. */

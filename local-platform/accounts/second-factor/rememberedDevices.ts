@@ -1,9 +1,9 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
+import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
+import { type Stored, recordKind } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
 import { readCookie } from '../users/sessionCookie'
 import type { User } from '../users/users'
-import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
-import type { Platform } from '../../platform'
-import { type Stored, recordKind } from '../../ground/storage/records'
 
 interface RememberedDevice {
   userId: string

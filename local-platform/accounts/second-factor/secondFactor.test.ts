@@ -1,11 +1,11 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
 import { USERS } from '../users/users'
 import { FACTORS } from './factors'
 import { SEEDED_APP_KEY } from './secondFactorFamily'
 import { codeOfStep, fromBase32, stepAt } from './totp'
-import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 
 let platform: TestPlatform
 beforeAll(async () => {

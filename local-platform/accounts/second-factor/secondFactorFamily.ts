@@ -1,11 +1,11 @@
+import { DAY_MS } from '@protocol/durations'
+import type { Family, Platform } from '../../platform'
 import { seedPerson } from '../users/seedPerson'
 import type { User } from '../users/users'
-import type { Family, Platform } from '../../platform'
 import { factorRoutes } from './factorRoutes'
 import { FACTORS, encryptAppKey } from './factors'
 import { recoveryRoutes } from './recovery/recoveryRoutes'
 import { settingsRoutes } from './settingsRoutes'
-import { DAY_MS } from '@protocol/durations'
 
 export const secondFactorFamily: Family = {
   routes(api, platform) {

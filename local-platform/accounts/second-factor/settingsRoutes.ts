@@ -1,6 +1,6 @@
 import { timingSafeEqual } from 'node:crypto'
-import { choiceOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { choiceOf } from '@protocol/fields'
 import { bodyOf } from '../../ground/http/fields'
 import { RateLimit } from '../../ground/http/rateLimit'
 import { digestOf, newSecret, newSixDigits } from '../../ground/oneTimeSecrets'

@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify'
+import { HOUR_MS } from '@protocol/durations'
 import { bodyOf } from '../../ground/http/fields'
 import { RateLimit } from '../../ground/http/rateLimit'
 import { letter } from '../../ground/letters'
@@ -9,7 +10,6 @@ import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { hasProvedAddress, proveAddress } from '../users/provedAddress'
 import { WrongCodes } from '../users/wrongCodes'
-import { HOUR_MS } from '@protocol/durations'
 
 /** The code that was mailed last to the address of the record's owner. */
 const CODES = recordKind<{ fingerprint: string; expiresAt: string }>('address-code')

@@ -1,12 +1,12 @@
+import { TEMPLATES } from '../../contracts/library/templates'
+import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
+import { entityKind } from '../../workspace/entities/entityRules'
 import { hasPartToTake } from '../invites/invitedAccounts'
 import { needsProofToInvite } from '../invites/mailLimits'
 import { factorsOf } from '../second-factor/factors'
 import { hasProvedAddress } from '../users/provedAddress'
 import type { User } from '../users/users'
-import { TEMPLATES } from '../../contracts/library/templates'
-import type { Stored } from '../../ground/storage/records'
-import type { Platform } from '../../platform'
-import { entityKind } from '../../workspace/entities/entityRules'
 
 /**
  * What an account can't get, do or keep until it has proved its address. Null if there is nothing,

@@ -1,3 +1,10 @@
+import { networkOf } from '../../ground/effort'
+import { bodyOf, normalizeEmail } from '../../ground/http/fields'
+import { countTry, RateLimit } from '../../ground/http/rateLimit'
+import { forbidden } from '../../ground/refusal'
+import { intendedReferral, readReferralCode } from '../../partners/referrals/referralsFamily'
+import type { Family, Platform } from '../../platform'
+import { letIn } from '../second-factor/letIn'
 import {
   createAccount,
   needConsent,
@@ -7,13 +14,6 @@ import {
   refuseTakenAddress,
 } from '../users/newAccounts'
 import { hashPassword } from '../users/passwords'
-import { forbidden } from '../../ground/refusal'
-import { bodyOf, normalizeEmail } from '../../ground/http/fields'
-import { networkOf } from '../../ground/effort'
-import { countTry, RateLimit } from '../../ground/http/rateLimit'
-import type { Family, Platform } from '../../platform'
-import { intendedReferral, readReferralCode } from '../../partners/referrals/referralsFamily'
-import { letIn } from '../second-factor/letIn'
 import { addressCodeRoutes } from './addressCodes'
 
 /**

@@ -1,6 +1,6 @@
 import type { Stored } from '../../ground/storage/records'
-import type { Platform } from '../../platform'
 import { describePayees } from '../../partners/ledger/describePayees'
+import type { Platform } from '../../platform'
 import { describeConnections } from '../../services/connections/describeConnections'
 import { closeChallenges } from '../second-factor/challenges'
 import { forgetDevices } from '../second-factor/rememberedDevices'

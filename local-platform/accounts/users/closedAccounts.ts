@@ -1,7 +1,7 @@
 import { text } from '@/lib/language/text'
-import { findAgency } from '../../partners/agency/agencies'
 import { naming, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
+import { findAgency } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { deletionOf } from '../deletion/deletionRecord'
 import { type User, USERS } from './users'

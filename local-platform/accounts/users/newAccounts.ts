@@ -1,9 +1,9 @@
 import { isEmailAddress } from '@protocol/emailAddress'
+import type { Fields } from '../../ground/http/fields'
 import { cleanPersonName } from '../../ground/personName'
 import { badRequest, Refusal } from '../../ground/refusal'
-import type { Fields } from '../../ground/http/fields'
-import type { Platform } from '../../platform'
 import type { Stored } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
 import { type User, USERS } from './users'
 
 const SHORTEST_NEW_PASSWORD = 10

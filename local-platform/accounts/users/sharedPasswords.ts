@@ -1,5 +1,5 @@
-import { tooManyTries } from '../../ground/refusal'
 import { RateLimit } from '../../ground/http/rateLimit'
+import { tooManyTries } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { isPassword } from './passwords'
 

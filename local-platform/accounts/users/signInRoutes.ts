@@ -1,15 +1,15 @@
 import type { FastifyInstance } from 'fastify'
+import { MINUTE_MS } from '@protocol/durations'
 import { networkOf } from '../../ground/effort'
 import { bodyOf, normalizeEmail, queryOf } from '../../ground/http/fields'
-import { badRequest } from '../../ground/refusal'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
+import { badRequest } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { letIn } from '../second-factor/letIn'
-import { tokenOf } from './callers'
 import { provePassword } from './accountPassword'
+import { tokenOf } from './callers'
 import { clearSessionCookie, readSessionCookie } from './sessionCookie'
 import { USERS } from './users'
-import { MINUTE_MS } from '@protocol/durations'
 
 export function signInRoutes(api: FastifyInstance, platform: Platform) {
   const { records, signIns, clock, events } = platform

@@ -1,5 +1,5 @@
-import { isRecord } from '@protocol/fields'
 import { createHmac, timingSafeEqual } from 'node:crypto'
+import { isRecord } from '@protocol/fields'
 import { openInstallationSecret } from '../../ground/storage/installationSecret'
 
 export interface TokenContent {

@@ -1,7 +1,7 @@
 import { Readable } from 'node:stream'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { cutText, numberOf } from '@protocol/fields'
 import type { OxaChatStreamEvent } from '@protocol/oxa/records'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { normalizeZoneName } from '@/lib/time/wallClock'
 import { bodyOf } from '../../ground/http/fields'

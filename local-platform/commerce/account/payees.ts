@@ -1,9 +1,9 @@
 import { type AnyRecord, isRecord, textOf } from '@protocol/fields'
-import { text } from '@/lib/language/text'
+import type { StageElement } from '@protocol/room/records'
 import { isUsableEmail } from '@/elements/records/selling/paymentMethods'
+import { text } from '@/lib/language/text'
 import { isWebAddress } from '@/lib/links/parseUrl'
 import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
-import type { StageElement } from '@protocol/room/records'
 import type { Caller } from '../../accounts/users/callers'
 import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
@@ -22,7 +22,6 @@ type Ground = Pick<Platform, 'records'>
 /**
  * All texts in an element that say who is paid, in any spelling or nesting of `paymentMethods`.
  * Plain lists of words, for example in auctions, only name ways to pay.
- * /
  */
 function payeesIn(value: unknown, isInside = false): string[] {
   if (Array.isArray(value))

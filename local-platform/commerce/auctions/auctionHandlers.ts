@@ -20,16 +20,6 @@ import { type Handlers, type RoomCaller, shortText } from '../../live/socket/roo
 import { changeElementData } from '../../live/stage/elementHandlers'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { sellsInRoom } from '../account/payees'
-import {
-  findEarlierOrder,
-  findWinOrder,
-  listLeaders,
-  listUnreachedWinners,
-  refundSale,
-  remindWinner,
-  requestPayment,
-  showSale,
-} from './auctionWins'
 import { BIDDERS, dollarsOf, isRunAgain, type Run, RUNS, winnerOf } from './auctionRecords'
 import {
   awaitsPayment,
@@ -41,6 +31,16 @@ import {
   termsOf,
 } from './auctionRuns'
 import { bidderIdIn, currentRun, endOnTime, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
+import {
+  findEarlierOrder,
+  findWinOrder,
+  listLeaders,
+  listUnreachedWinners,
+  refundSale,
+  remindWinner,
+  requestPayment,
+  showSale,
+} from './auctionWins'
 import { bidderAt, bidderRows, setBidder } from './bidders'
 import { decideBid, decidePurchase, withdrawBlockedLead } from './decideBid'
 

@@ -10,7 +10,6 @@ import { runsRoom } from '../../live/rooms/roles'
 import { Denied, notAllowed } from '../../live/socket/denied'
 import type { RoomCaller } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
-import { findWinOrder } from './auctionWins'
 import {
   areOfOneLot,
   BIDS,
@@ -21,6 +20,7 @@ import {
   RUNS,
   winnerOf,
 } from './auctionRecords'
+import { findWinOrder } from './auctionWins'
 
 const SHOWN_BIDS = 3
 const LOT_HAS_BIDS = text(

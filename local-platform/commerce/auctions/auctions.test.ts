@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest'
+import { MINUTE_MS } from '@protocol/durations'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { TestPage } from '../../live/TestPage'
@@ -8,7 +9,6 @@ import { PAYMENT_ACCOUNTS } from '../account/paymentAccount'
 import { ORDERS } from '../orders/orders'
 import { PAYMENTS } from '../payments/payments'
 import { BIDDERS, BIDS, AUCTION_WINS, RUNS } from './auctionRecords'
-import { MINUTE_MS } from '@protocol/durations'
 
 const live = startLiveTest()
 const DOOR = { registrationDevice: 'browser-of-gus' }

@@ -6,9 +6,9 @@ import type { Participant } from '../../live/rooms/participant'
 import type { RoomState } from '../../live/rooms/roomState'
 import { changeElementData } from '../../live/stage/elementHandlers'
 import type { Platform } from '../../platform'
-import { orderAfterSession } from './auctionWins'
 import { type Run, RUNS } from './auctionRecords'
 import { auctionSlotsOf, closeRun, isoOf } from './auctionRuns'
+import { orderAfterSession } from './auctionWins'
 
 export const participantOf = ({ person, email }: Participant): MeetingParticipant => ({
   id: person.participantId,

@@ -4,8 +4,8 @@ import { withRefunds } from '../orders/orderRefunds'
 import { ORDERS } from '../orders/orders'
 import { readPaymentRefunds } from '../payments/paymentRefunds'
 import { PAYMENTS } from '../payments/payments'
-import { answersWith, openSale } from './auctionWins'
 import { type AuctionWin, AUCTION_WINS, RUNS } from './auctionRecords'
+import { answersWith, openSale } from './auctionWins'
 
 /**
  * The form in which earlier versions stored what a winner owes: with its own payment and without an

@@ -1,3 +1,4 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import {
   CONTRACT_AMENDMENTS_MAX_LENGTH,
   CONTRACT_MAX_ROLES,
@@ -5,7 +6,6 @@ import {
 } from '@protocol/contracts/formats'
 import * as read from '@protocol/contracts/readers'
 import { recordOf } from '@protocol/fields'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { normalizeEmail } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
 import { COPY_EDIT, isSoundContract } from '../library/readTemplate'

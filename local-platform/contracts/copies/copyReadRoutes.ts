@@ -1,7 +1,7 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { pickFields } from '@protocol/contracts/readers'
 import type { ContractGroupSummary, ContractHistoryItem } from '@protocol/contracts/records'
 import { recordOf, textOf } from '@protocol/fields'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import { within } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'

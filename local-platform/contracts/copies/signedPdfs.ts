@@ -1,5 +1,5 @@
-import { CONTRACT_FINAL_PDF_MAX_BYTES } from '@protocol/contracts/formats'
 import type { FastifyReply } from 'fastify'
+import { CONTRACT_FINAL_PDF_MAX_BYTES } from '@protocol/contracts/formats'
 import { BadFile } from '../../ground/apart/BadFile'
 import { runApart } from '../../ground/apart/runApart'
 import type { Platform } from '../../platform'

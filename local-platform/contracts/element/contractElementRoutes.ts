@@ -1,5 +1,5 @@
-import { withoutSigners } from '@protocol/elementViews'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { withoutSigners } from '@protocol/elementViews'
 import {
   canProposeChanges,
   canSignStageContract,

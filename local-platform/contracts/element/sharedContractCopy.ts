@@ -1,6 +1,6 @@
+import type { FastifyRequest } from 'fastify'
 import { cutText, recordOf } from '@protocol/fields'
 import { toSnakeCase } from '@protocol/recordKeys'
-import type { FastifyRequest } from 'fastify'
 import { contractSignatureList, contractStatusOf } from '@/elements/records/contract'
 import { bodyOf } from '../../ground/http/fields'
 import { forbidden, Refusal } from '../../ground/refusal'

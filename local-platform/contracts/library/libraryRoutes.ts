@@ -1,7 +1,7 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { CONTRACT_PDF_MAX_BYTES } from '@protocol/contracts/formats'
 import * as read from '@protocol/contracts/readers'
 import { recordOf } from '@protocol/fields'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { upTo } from '../../ground/http/bodyLimits'
 import { Refusal } from '../../ground/refusal'
 import { sameText } from '../../ground/storage/conditions'

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import type { LiveLaunchReceipt, LiveLaunchRequest } from '@protocol/contracts/live'
 import { isContractExpired } from '@protocol/contracts/expiry'
+import type { LiveLaunchReceipt, LiveLaunchRequest } from '@protocol/contracts/live'
 import { CONTRACT_MAX_BATCH } from '@protocol/contracts/sending'
 import type { Caller } from '../../accounts/users/callers'
 import { holding, within } from '../../ground/storage/conditions'

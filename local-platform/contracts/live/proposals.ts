@@ -1,5 +1,5 @@
-import { listOf, textOf, trimmedTextOf } from '@protocol/fields'
 import type { FastifyInstance } from 'fastify'
+import { listOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { canProposeChanges, isDesignatedSigner, MAX_PROPOSAL_LENGTH } from '@/elements/records/contract'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { bodyOf } from '../../ground/http/fields'
@@ -41,7 +41,6 @@ const proposalsOf = ({ live }: RoomCaller) => live.platform.records.of(PROPOSALS
 /**
  * Which proposals a colleague may read. People who may not look into past meetings, such as a
  * clinic's receptionist, read only the ones of this meeting.
- * /
  */
 function scopeIn({ live, room, state, participant }: RoomCaller, contractId: unknown) {
   const { platform } = live

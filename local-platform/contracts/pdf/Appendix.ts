@@ -1,5 +1,5 @@
-import type { Typeface } from './Typeface'
 import { degrees, type PDFDocument, type PDFPage, rgb } from './pdfLib'
+import type { Typeface } from './Typeface'
 
 export const INK = rgb(0.09, 0.125, 0.2)
 export const MUTED = rgb(0.39, 0.45, 0.55)

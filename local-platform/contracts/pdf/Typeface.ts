@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
 import fontkit from '@cantoo/fontkit'
-import type { PDFDocument, PDFFont, PDFPage } from './pdfLib'
 import { Paragraph } from './Paragraph'
+import type { PDFDocument, PDFFont, PDFPage } from './pdfLib'
 import { ShapedFont, type TextLook } from './ShapedFont'
 
 /** The fonts that a PDF knows by itself write every name outside the Latin alphabet as question marks. */

@@ -2,8 +2,8 @@ import { readFile } from 'node:fs/promises'
 import type { ContractWireField } from '@protocol/contracts/records'
 import { ADDED_PAGE, Appendix, HAIRLINE, MARGIN, MUTED } from './Appendix'
 import type { MeasuredPage } from './measurePdf'
-import { embedFontsFor, Typeface } from './Typeface'
 import { PDFDocument } from './pdfLib'
+import { embedFontsFor, Typeface } from './Typeface'
 
 const LINE_Y = 380
 const FIELD_HEIGHT = 54

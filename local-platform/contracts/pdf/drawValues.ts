@@ -1,6 +1,5 @@
 import { ENTRY_LEADING, ENTRY_SIZES } from '@/contracts/core/document/entrySizes'
 import { HAIRLINE } from './Appendix'
-import type { Typeface } from './Typeface'
 import {
   BlendMode,
   drawObject,
@@ -14,6 +13,7 @@ import {
   rgb,
   setGraphicsState,
 } from './pdfLib'
+import type { Typeface } from './Typeface'
 
 /** The blue of all that signers enter, on the screen as well. It is light enough to read black words under it. */
 const PEN = [60, 90, 160] as const

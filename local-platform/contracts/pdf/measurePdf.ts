@@ -1,6 +1,6 @@
+import { getDocument, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { CONTRACT_MAX_PAGES } from '@protocol/contracts/formats'
 import type { ContractPageSize } from '@protocol/contracts/records'
-import { getDocument, type PDFPageProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { readingFile } from '../../ground/apart/BadFile'
 import { PDFDocument } from './pdfLib'
 

@@ -1,6 +1,6 @@
-import { CONTRACT_PDF_MAX_BYTES } from '@protocol/contracts/formats'
 import { getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import { expect, it, onTestFinished } from 'vitest'
+import { CONTRACT_PDF_MAX_BYTES } from '@protocol/contracts/formats'
 import { countChanges, drawPages } from '../testing/drawPages'
 import { drawPage, drawSmallPage } from './page/drawPage'
 import { openAsSigners } from './page/openAsSigners'

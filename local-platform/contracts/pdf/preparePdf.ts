@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
-import { CONTRACT_PDF_MAX_BYTES } from '@protocol/contracts/formats'
 import type { PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs'
+import { CONTRACT_PDF_MAX_BYTES } from '@protocol/contracts/formats'
 import { readingFile } from '../../ground/apart/BadFile'
 import { type MeasuredPage, measurePdf } from './measurePdf'
 import { drawPage, drawSmallPage } from './page/drawPage'

@@ -1,14 +1,14 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
+import { PNG } from 'pngjs'
 import { CONTRACT_PDF_MAX_BYTES } from '@protocol/contracts/formats'
 import type { ContractFieldValue, ContractViewField } from '@protocol/contracts/records'
 import { cutText } from '@protocol/fields'
-import { PNG } from 'pngjs'
 import { writeAgreement } from '@/contracts/core/document/agreement'
 import { DEFAULT_CONSENT_TEXT } from '@/contracts/core/document/contractDraft'
 import { getRoleKindLabel } from '@/contracts/core/document/roles'
-import type { Copy, Party, Signature, SigningRoad, StoredCopy } from '../copies/copyRecord'
 import { BadFile, readingFile } from '../../ground/apart/BadFile'
+import type { Copy, Party, Signature, SigningRoad, StoredCopy } from '../copies/copyRecord'
 import { readPng } from '../readPng'
 import { Appendix, MUTED } from './Appendix'
 import {
@@ -22,8 +22,6 @@ import {
   writeInField,
 } from './drawValues'
 import { type MeasuredPage, measurePdf } from './measurePdf'
-import { rewritePdf } from './preparePdf'
-import { embedFontsFor, Typeface } from './Typeface'
 import {
   concatTransformationMatrix,
   PDFDocument,
@@ -32,6 +30,8 @@ import {
   popGraphicsState,
   pushGraphicsState,
 } from './pdfLib'
+import { rewritePdf } from './preparePdf'
+import { embedFontsFor, Typeface } from './Typeface'
 
 export type PdfEdition = 'final' | 'partial' | 'superseded'
 

@@ -1,6 +1,6 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isIdempotencyKey } from '@protocol/contracts/formats'
 import * as read from '@protocol/contracts/readers'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Platform } from '../../platform'
 import { readSent, refuseUnless } from '../refusals'
 import { paramOf } from '../requests'

@@ -1,3 +1,4 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isMailboxAddress } from '@protocol/contracts/formats'
 import * as read from '@protocol/contracts/readers'
 import {
@@ -7,7 +8,6 @@ import {
   type SendSettings,
 } from '@protocol/contracts/sending'
 import { listOf, recordOf, textOf } from '@protocol/fields'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
 import { upTo } from '../../ground/http/bodyLimits'
 import { normalizeEmail } from '../../ground/http/fields'

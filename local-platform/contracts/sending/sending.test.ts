@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import type { SavedContractTemplate } from '@protocol/contracts/records'
 import type { SendPerson, SendSetup } from '@protocol/contracts/sending'
-import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import * as apart from '../../ground/apart/runApart'
 import { RateLimit } from '../../ground/http/rateLimit'

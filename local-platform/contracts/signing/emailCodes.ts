@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
-import { DAY_MS } from '@protocol/durations'
 import type { SignerIntro } from '@protocol/contracts/records'
+import { DAY_MS } from '@protocol/durations'
 import { mayMailSigner } from '../../accounts/invites/mailLimits'
 import { normalizeEmail } from '../../ground/http/fields'
 import { digestOf, newSixDigits } from '../../ground/oneTimeSecrets'

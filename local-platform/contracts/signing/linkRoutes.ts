@@ -1,7 +1,7 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isContractExpired } from '@protocol/contracts/expiry'
 import type { LinkRecovery, SignerIntro } from '@protocol/contracts/records'
 import { recordOf, textOf } from '@protocol/fields'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Platform } from '../../platform'
 import { changeCopy } from '../copies/changeCopy'
 import { hasSigned } from '../copies/copyLife'

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import {
   CONTRACT_PROPOSAL_MAX_LENGTH,
   CONTRACT_SIGNATURE_PNG_MAX_BYTES,
@@ -7,7 +8,6 @@ import {
 import * as read from '@protocol/contracts/readers'
 import type { ContractCommandReceipt, SignatureImageReceipt } from '@protocol/contracts/records'
 import { recordOf } from '@protocol/fields'
-import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { isShutOut } from '../../accounts/invites/mailLimits'
 import { upTo } from '../../ground/http/bodyLimits'
 import type { Platform } from '../../platform'

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { PNG } from 'pngjs'
 import type {
   ContractDocument,
   ContractRecipientView,
@@ -7,7 +8,6 @@ import type {
   SavedContractTemplate,
 } from '@protocol/contracts/records'
 import type { SendRequest } from '@protocol/contracts/sending'
-import { PNG } from 'pngjs'
 import { makeSampleContract, type SampleRole, sampleSignValue } from '../samples/sampleContract'
 
 /** A signed-in manager of a running platform: of a platform test, a browser test or the bench. */

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any } from '../../live/TestPage'
-import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { entityKind } from '../../workspace/entities/entityRules'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { sessionsIn } from '../eventRecords'
 import { registrationsIn } from '../registrations/registration'
 

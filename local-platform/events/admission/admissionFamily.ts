@@ -5,10 +5,10 @@ import { Refusal } from '../../ground/refusal'
 import { liveOf } from '../../live/live'
 import type { Family } from '../../platform'
 import { broadcastsOf } from '../../services/streaming/broadcasts'
-import { admitAttendee } from './admitAttendee'
-import { attributeVisitors } from './linkAttribution'
 import { sessionsIn } from '../eventRecords'
 import { readStartingControls } from '../eventSettings'
+import { admitAttendee } from './admitAttendee'
+import { attributeVisitors } from './linkAttribution'
 
 /** Who may watch a webinar, and from where. */
 export const admissionFamily: Family = {

@@ -1,5 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
+import type { AnyRecord } from '@protocol/fields'
 import {
   type AttributionSettings,
   normalizeAttributionSettings,

@@ -1,5 +1,5 @@
-import { recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { recordOf, textOf } from '@protocol/fields'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf } from '../../ground/http/fields'
 import { openKeptVisits } from '../../ground/http/keptVisits'

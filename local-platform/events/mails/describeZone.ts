@@ -1,7 +1,7 @@
 import { tzScan } from '@date-fns/tz'
+import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 import { zoneOffsetAt } from '@/lib/time/wallClock'
 import { keepLastAnswer } from './keepLastAnswer'
-import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 
 const YEARS_AHEAD = 5
 

@@ -1,5 +1,5 @@
-import { USERS } from '../../accounts/users/users'
 import { text } from '@/lib/language/text'
+import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
 import { notify } from '../../workspace/notifications/notificationsFamily'
 import type { EventRecord } from '../eventRecords'

@@ -1,5 +1,5 @@
-import type { Registration } from '../registrations/registration'
 import { MINUTE_MS } from '@protocol/durations'
+import type { Registration } from '../registrations/registration'
 
 /** From somebody's first entry to their last exit, in milliseconds. */
 export type Stay = readonly [from: number, to: number]

@@ -1,5 +1,5 @@
-import { type AnyRecord, choiceOf, cutText, listOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { type AnyRecord, choiceOf, cutText, listOf, textOf } from '@protocol/fields'
 import { bodyOf } from '../../ground/http/fields'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'

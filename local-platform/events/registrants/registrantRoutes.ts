@@ -1,6 +1,6 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { type AnyRecord, choiceOf, cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import { REGISTRANT_ACTIONS, type RegistrantAction } from '@protocol/registrants'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { readQuestions } from '@/public/model/page/registrationQuestions'
 import { countInvitation, whyNoMail } from '../../accounts/invites/mailLimits'

@@ -1,8 +1,8 @@
+import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 import type { Platform } from '../../platform'
 import type { EventRecord } from '../eventRecords'
 import { addRegistration } from '../registrations/register'
 import { changeSession, statusFields, storeSession } from '../schedule/storeSession'
-import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 
 const FIRST_NAMES =
   'Amara Bruno Chiara Devon Elif Farid Greta Hugo Imani Jonas Keiko Luca Maya Nils Odile Priya Rafael Sofia Tomas Uma Viktor Wen Yara'.split(

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
+import { HOUR_MS } from '@protocol/durations'
 import { startLiveTest } from '../../live/startLiveTest'
 import { readMessages } from '../../testMailbox'
-import { HOUR_MS } from '@protocol/durations'
 
 const live = startLiveTest()
 

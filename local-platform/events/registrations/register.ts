@@ -1,5 +1,5 @@
-import { mayMailRegistrant } from '../../accounts/invites/mailLimits'
 import { text } from '@/lib/language/text'
+import { mayMailRegistrant } from '../../accounts/invites/mailLimits'
 import { normalizeEmail } from '../../ground/http/fields'
 import { cleanPersonName } from '../../ground/personName'
 import { badRequest } from '../../ground/refusal'

@@ -1,6 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
-import { toInstant } from '@/public/model/eventFields'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
+import { toInstant } from '@/public/model/eventFields'
 import type { Platform } from '../../platform'
 import { RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
 import { anyColleagueOf, mayLookInto } from '../../workspace/rooms/pastMeetings'

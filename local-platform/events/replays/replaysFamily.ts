@@ -12,6 +12,8 @@ import { videoAddressOf } from '../../workspace/recordings/files/videoAddress'
 import { firstText, sessionsIn } from '../eventRecords'
 import { readRegistrationSettings } from '../eventSettings'
 import { findPublicState } from '../publicEvent'
+import { changeRegistration } from '../registrations/decisions'
+import { openRegistrationLink } from '../registrations/personalLinks'
 import { registerForReplay } from '../registrations/registerForReplay'
 import {
   findRegistration,
@@ -19,8 +21,6 @@ import {
   registrationsIn,
   type StoredRegistration,
 } from '../registrations/registration'
-import { openRegistrationLink } from '../registrations/personalLinks'
-import { changeRegistration } from '../registrations/decisions'
 import { needEmail, needName } from '../visitors/readRegistrant'
 import { NEWCOMERS } from '../visitors/registrationRoutes'
 import { WrongGuesses } from '../visitors/wrongGuesses'

@@ -1,6 +1,6 @@
+import type { FastifyInstance } from 'fastify'
 import { DAY_MS } from '@protocol/durations'
 import { type AnyRecord, choiceOf, listOf, textOf } from '@protocol/fields'
-import type { FastifyInstance } from 'fastify'
 import { createRecurrence, USUAL_OCCURRENCES } from '@/lib/time/recurrence'
 import { shiftDaysInZone, toWallTime } from '@/lib/time/wallClock'
 import { leadingWholeNumber, normalizeCapacity, readDay } from '@/public/model/webinar/settingReaders'

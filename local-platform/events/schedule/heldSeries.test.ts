@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
+import { DAY_MS, HOUR_MS } from '@protocol/durations'
 import { startLiveTest } from '../../live/startLiveTest'
 import { PASSWORD } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
-import { DAY_MS, HOUR_MS } from '@protocol/durations'
 
 const live = startLiveTest()
 

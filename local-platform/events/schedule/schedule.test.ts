@@ -1,8 +1,8 @@
 import ICAL from 'ical.js'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { USERS } from '../../accounts/users/users'
-import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { STREAMING_DESTINATIONS } from '../../services/streaming/destinations'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { sessionsIn } from '../eventRecords'
 
 let platform: TestPlatform

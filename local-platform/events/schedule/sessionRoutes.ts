@@ -1,5 +1,5 @@
-import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyReply } from 'fastify'
+import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { zonedDayOf } from '@/lib/time/wallClock'
 import { toInstant } from '@/public/model/eventFields'

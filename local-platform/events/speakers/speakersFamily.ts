@@ -1,6 +1,6 @@
+import type { FastifyRequest } from 'fastify'
 import { isEmailAddress } from '@protocol/emailAddress'
 import { textOf } from '@protocol/fields'
-import type { FastifyRequest } from 'fastify'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { showInPieces } from '../../ground/inPieces'

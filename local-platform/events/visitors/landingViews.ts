@@ -1,6 +1,6 @@
+import type { FastifyInstance } from 'fastify'
 import { DAY_MS } from '@protocol/durations'
 import { cutText } from '@protocol/fields'
-import type { FastifyInstance } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { RateLimit } from '../../ground/http/rateLimit'

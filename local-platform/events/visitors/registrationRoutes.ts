@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify'
+import { MINUTE_MS } from '@protocol/durations'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { networkOf } from '../../ground/effort'
 import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
@@ -22,7 +23,6 @@ import {
 import { countFreeSeats } from '../registrations/seats'
 import { needEmail, readRegistrant } from './readRegistrant'
 import { WrongGuesses } from './wrongGuesses'
-import { MINUTE_MS } from '@protocol/durations'
 
 /**
  * A person who registers again within this time probably got no answer from the server. They don't

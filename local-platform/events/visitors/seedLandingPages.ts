@@ -1,7 +1,7 @@
+import { DAY_MS } from '@protocol/durations'
 import type { Platform } from '../../platform'
 import { eventPagesIn } from '../eventRecords'
 import { storeSession } from '../schedule/storeSession'
-import { DAY_MS } from '@protocol/durations'
 
 const CONTENT = {
   heroBullets: [

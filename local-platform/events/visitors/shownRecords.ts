@@ -1,5 +1,5 @@
-import { type AnyRecord, recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { type AnyRecord, recordOf } from '@protocol/fields'
 import { tokenOf } from '../../accounts/users/callers'
 import { queryOf } from '../../ground/http/fields'
 import { notFound } from '../../ground/refusal'

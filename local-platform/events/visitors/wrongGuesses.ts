@@ -1,8 +1,8 @@
+import { MINUTE_MS } from '@protocol/durations'
 import { networkOf } from '../../ground/effort'
 import { RateLimit } from '../../ground/http/rateLimit'
 import { tooManyTries } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-import { MINUTE_MS } from '@protocol/durations'
 
 /**
  * Limits wrong passcodes and unknown addresses for events. Each person has their own limit, because

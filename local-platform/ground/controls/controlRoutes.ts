@@ -1,12 +1,12 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isLoopbackHost } from '@protocol/loopback'
-import { bodyOf } from '../http/fields'
-import { isAllowedOrigin } from '../http/allowOrigins'
-import { badRequest, forbidden } from '../refusal'
+import { isSeedKind, type SeedKind } from '../../demoHost'
 import { mediaControls } from '../../live/media/mediaControls'
 import { speechControls } from '../../live/speech/speechRoutes'
-import { isSeedKind, type SeedKind } from '../../demoHost'
 import type { Platform } from '../../platform'
+import { isAllowedOrigin } from '../http/allowOrigins'
+import { bodyOf } from '../http/fields'
+import { badRequest, forbidden } from '../refusal'
 
 /**
  * Any website can send a form to this machine, and any host name can lead here. So only requests

@@ -1,8 +1,8 @@
 import type { FastifyError, FastifyInstance } from 'fastify'
 import { text } from '@/lib/language/text'
-import { isDiskFull } from '../storage/database'
 import { Refusal } from '../refusal'
 import { maskSecrets } from '../secrets'
+import { isDiskFull } from '../storage/database'
 
 /** Turns everything that goes wrong into a status, a sentence for people and a code for the page. */
 export function answerErrors(app: FastifyInstance) {

@@ -1,5 +1,5 @@
-import { isRecord, textOf, type AnyRecord } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
+import { isRecord, textOf, type AnyRecord } from '@protocol/fields'
 import { badRequest } from '../refusal'
 import { mergeSpellings } from '../storage/spellings'
 

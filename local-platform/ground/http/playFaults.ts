@@ -1,8 +1,8 @@
 import { once } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import type { Fault } from '../faults'
 import type { Platform } from '../../platform'
+import type { Fault } from '../faults'
 
 /** Makes requests fail as a test asked for. A lost answer belongs to a request that was carried out. */
 export function playFaults(app: FastifyInstance, { faults }: Pick<Platform, 'faults'>) {

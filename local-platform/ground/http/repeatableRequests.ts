@@ -1,5 +1,5 @@
-import { firstField, recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { firstField, recordOf, textOf } from '@protocol/fields'
 import type { Platform } from '../../platform'
 
 /**

@@ -1,9 +1,9 @@
-import { EVENT_SIZES, USUAL_EVENT_SIZE } from '@protocol/room/limits'
 import type { Namespace, Socket } from 'socket.io'
+import { EVENT_SIZES, USUAL_EVENT_SIZE } from '@protocol/room/limits'
 import { text } from '@/lib/language/text'
+import { findExcess } from '../findExcess'
 import { isDiskFull } from '../storage/database'
 import type { Records } from '../storage/records'
-import { findExcess } from '../findExcess'
 import { putOut } from './putOut'
 import { effortOf, takeTurns } from './takeTurns'
 

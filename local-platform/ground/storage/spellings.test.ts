@@ -1,5 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
 import { describe, expect, it } from 'vitest'
+import type { AnyRecord } from '@protocol/fields'
 import { mergeSpellings } from './spellings'
 
 /** Both spellings of each key, as pages send them. */

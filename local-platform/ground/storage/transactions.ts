@@ -40,7 +40,6 @@ export class Transactions {
    * The same for changes that also happen in memory, for example in a live room, and can't be
    * undone there. If the disk is full, they are stored as soon as there is space, before anything
    * else.
-   * /
    */
   lasting<T>(work: () => T): T {
     return this.#isInside()

@@ -1,8 +1,8 @@
 import type { OxaCommand, OxaLine, OxaMessagePart } from '@protocol/oxa/records'
 import type { Participant } from '../rooms/participant'
 import { runsRoom } from '../rooms/roles'
-import type { Presence } from './Presence'
 import { englishOf, postOxaMessage } from './oxaChat'
+import type { Presence } from './Presence'
 
 const KEPT_COMMANDS = 300
 

@@ -4,8 +4,8 @@ import type { OxaActionResult } from '@protocol/oxa/tools'
 import { text } from '@/lib/language/text'
 import type { Errand } from './Errand'
 import { executeThrough, hostPageOf, lookThrough, ownPageOf } from './hostPage'
-import type { Presence } from './Presence'
 import { englishOf, updateOxaCard } from './oxaChat'
+import type { Presence } from './Presence'
 import { type ActionWish, describeWish } from './words/understandAction'
 
 const CARD_LIFE_MS = 60_000

@@ -8,9 +8,9 @@ import {
   type OxaWorkspace,
 } from '@protocol/oxa/workspace'
 import type { OxaEditor } from '@protocol/oxa/workspaceEdits'
+import { isViewerId } from '@protocol/room/viewers'
 import { endOxaSession, type OxaMeeting, saveOxaSession } from '../../assistant/oxaSessions'
 import { pickFrom, pickItems } from '../../assistant/pickItems'
-import { isViewerId } from '@protocol/room/viewers'
 import type { Platform } from '../../platform'
 import { areGuestsApart } from '../breakouts/breakoutAssignments'
 import { isWithin, type Stay, staysToRead } from '../people/stays'

@@ -1,8 +1,8 @@
+import type { Socket } from 'socket.io'
 import { choiceOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { OXA_PARTICIPANT_ID, type OxaSyncResult } from '@protocol/oxa/live'
 import { applyWorkspaceEdit } from '@protocol/oxa/workspaceEdits'
 import { isViewerId } from '@protocol/room/viewers'
-import type { Socket } from 'socket.io'
 import { text } from '@/lib/language/text'
 import { normalizeTimeZone } from '@/lib/time/timeZones'
 import { isAutoJoinOn } from '../../assistant/oxaSessions'
@@ -13,11 +13,11 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { runsRoom } from '../rooms/roles'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
-import { callerOf } from '../socket/roomSocket'
 import type { Handlers, RoomCaller } from '../socket/roomCaller'
+import { callerOf } from '../socket/roomSocket'
 import { speechOf } from '../speech/speech'
-import { assistantOf, OXA_MENTION } from './RoomAssistant'
 import { canCommand, forAudience } from './oxaPresence'
+import { assistantOf, OXA_MENTION } from './RoomAssistant'
 
 /** Her screens read the reason from `code` or from `error`. */
 const refusal = (reason: string, message?: string) => new Denied(reason, reason, { message })

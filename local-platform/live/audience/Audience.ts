@@ -1,8 +1,8 @@
+import type { Server as SocketServer, Socket } from 'socket.io'
 import { contractMarksIdOf } from '@protocol/contracts/live'
 import { recordOf, textOf } from '@protocol/fields'
 import type { RoomNoticeName } from '@protocol/room/events'
 import type { ViewerState } from '@protocol/room/viewers'
-import type { Server as SocketServer, Socket } from 'socket.io'
 import { RateLimit } from '../../ground/http/rateLimit'
 import type { Participant } from '../rooms/participant'
 

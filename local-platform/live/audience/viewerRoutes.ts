@@ -1,6 +1,6 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { listOf } from '@protocol/fields'
 import { VIEWER_ID_PREFIX, type ViewerState } from '@protocol/room/viewers'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'

@@ -1,7 +1,7 @@
+import type { Socket } from 'socket.io'
 import { type AnyRecord, recordOf } from '@protocol/fields'
 import type { RoomRequestName } from '@protocol/room/events'
 import { isViewerId, type ViewerJoinAck } from '@protocol/room/viewers'
-import type { Socket } from 'socket.io'
 import { isSentAway } from '../breakouts/breakoutAssignments'
 import { readableMessages, shownOnStage } from '../chat/readableMessages'
 import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
@@ -155,7 +155,6 @@ function join(live: LivePlatform, socket: Socket, payload: AnyRecord, answer: (a
 /**
  * Disconnects the Viewers of people in breakout rooms. Otherwise they could see the main room on a
  * second page.
- * /
  */
 export function followThoseSentAway(live: LivePlatform) {
   live.rooms.followChanges((room) => {

@@ -1,5 +1,5 @@
-import { screenShareUidFor } from '@protocol/mediaUids'
 import { afterEach, expect, it } from 'vitest'
+import { screenShareUidFor } from '@protocol/mediaUids'
 import { askForClient, LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'

@@ -240,7 +240,7 @@ it('keeps the chat, its pins and private messages while others flood it with mes
 it('keeps the chat short enough for people who come back with a poor connection', async () => {
   const hana = await test.host().enter()
   const trolls = await Promise.all(Array.from({ length: 30 }, (_, index) => test.page(`T${index}`).enter()))
-  const message = 'x'.repeat(10_000)
+  const message = '山'.repeat(3_300)
   await say(hana, 'long', { message })
   for (const [round, words] of [{ replyTo: { id: 'long' } }, { message }].entries()) {
     await test.moveClock(11_000 * (round + 1))
@@ -251,7 +251,7 @@ it('keeps the chat short enough for people who come back with a poor connection'
   }
   const { chatMessages } = (await hana.snapshot()).body.snapshot
   expect(chatMessages.length).toBeGreaterThan(80)
-  expect(JSON.stringify(chatMessages).length).toBeLessThan(1_000_000)
+  expect(Buffer.byteLength(JSON.stringify(chatMessages))).toBeLessThan(1_000_000)
 })
 
 it('refuses messages by the host’s controls, and says why', async () => {

@@ -1,11 +1,12 @@
 import { idText, recordOf, textOf } from '@protocol/fields'
-import { toggleChatReaction } from '@/realtime/room/records/chat/chatReactions'
+import { canPresentRole } from '@protocol/roles'
 import type { ChatChangeAnswer } from '@protocol/room/events'
 import type { ChatMessage } from '@protocol/room/records'
-import { canPresentRole } from '@protocol/roles'
+import { isViewerId } from '@protocol/room/viewers'
+import { toggleChatReaction } from '@/realtime/room/records/chat/chatReactions'
 import type { RateLimit } from '../../ground/http/rateLimit'
-import { noteEngagement } from '../people/noteEngagement'
 import type { LivePlatform } from '../live'
+import { noteEngagement } from '../people/noteEngagement'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { isAccountDemoted, mayAsGuest } from '../rooms/rights'
@@ -15,7 +16,6 @@ import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type RoomCaller } from '../socket/roomCaller'
 import { featureComment } from './featureComment'
 import { findOneTooMany } from './findOneTooMany'
-import { findAttached, LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
 import {
   isForAudience,
   isQuoteForAll,
@@ -25,7 +25,7 @@ import {
   messageFor,
   shownMessage,
 } from './readableMessages'
-import { isViewerId } from '@protocol/room/viewers'
+import { findAttached, LONGEST_MESSAGE, readMentions, readMessage } from './readMessage'
 
 const MAX_EMOJIS = 50
 

@@ -2,7 +2,7 @@ import type { KeptMessage } from '../rooms/roomState'
 
 const KEPT_MESSAGES = 500
 /**
- * A longer one counts as several, with its quote and mentions: whoever comes back gets all of them at once, and over a poor
+ * In bytes. A longer one counts as several, with its quote and mentions: whoever comes back gets all of them at once, and over a poor
  * line that must not take longer than a connection lasts.
  */
 const USUAL_LENGTH = 2_000
@@ -15,7 +15,7 @@ function weightOf(message: KeptMessage): number {
   if (known) return known
   const { reactions = [], ...rest } = message
   // A whole audience may like what somebody writes: these count less, for they must not cost the chat its other messages.
-  const length = JSON.stringify(rest).length + JSON.stringify(reactions).length / 2
+  const length = Buffer.byteLength(JSON.stringify(rest)) + JSON.stringify(reactions).length / 2
   const weight = 1 + Math.floor(length / USUAL_LENGTH)
   weights.set(message, weight)
   return weight

@@ -29,7 +29,6 @@ export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Part
 /**
  * A patient who has lost the connection, for example by locking the phone, finds the drawings for
  * them again if they are back by then.
- * /
  */
 const OUT_FOR_A_MOMENT_MS = 2 * 60_000
 

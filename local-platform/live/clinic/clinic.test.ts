@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { HOUR_MS } from '@protocol/durations'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
@@ -8,7 +9,6 @@ import { wordsOf } from '../../workspace/recordings/words/recordingWords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
-import { HOUR_MS } from '@protocol/durations'
 
 const test = startLiveTest()
 const room = 'riverside'

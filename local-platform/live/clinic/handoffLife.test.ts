@@ -1,5 +1,5 @@
-import type { HandoffStatus } from '@protocol/clinic'
 import { expect, it } from 'vitest'
+import type { HandoffStatus } from '@protocol/clinic'
 import { nextHandoffStep, outcomeOf, type VisitFacts } from './handoffLife'
 
 const CALM: VisitFacts = {

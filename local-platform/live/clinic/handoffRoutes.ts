@@ -1,6 +1,6 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { HandoffPatient } from '@protocol/clinic'
 import { listOf } from '@protocol/fields'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import { bodyOf, type Fields } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'

@@ -1,6 +1,6 @@
-import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { io, type Socket } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
+import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
 import type { PageSettings, TestPage } from '../TestPage'

@@ -16,6 +16,7 @@ import { endMeeting } from '../session/endMeeting'
 import { personOfGuest } from '../waiting-room/guestProofs'
 import { admitGuest } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
+import { visitStartOf } from './currentVisit'
 import {
   type HandoffStep,
   nextHandoffStep,
@@ -23,7 +24,6 @@ import {
   STATUS_LIMITS_MS,
   type Whereabouts,
 } from './handoffLife'
-import { visitStartOf } from './currentVisit'
 import {
   claimTokenOf,
   currentHandoffOf,

@@ -1,6 +1,6 @@
+import { expect, it } from 'vitest'
 import { DAY_MS } from '@protocol/durations'
 import { screenShareUidFor } from '@protocol/mediaUids'
-import { expect, it } from 'vitest'
 import { hashPassword } from '../../accounts/users/passwords'
 import { sessionsIn } from '../../events/eventRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
-import { forbidden, notSignedIn, Refusal } from '../../ground/refusal'
 import { bodyOf } from '../../ground/http/fields'
+import { forbidden, notSignedIn, Refusal } from '../../ground/refusal'
 import type { LivePlatform } from '../live'
 import { endMeeting, endWebinar } from '../session/endMeeting'
 import { Denied } from '../socket/denied'

@@ -12,7 +12,6 @@ import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 /**
  * Somebody has gone. `lastSeenAt` is when their connection was lost, or null if they have left on
  * purpose.
- * /
  */
 export function noteAbsence(
   state: RoomState,

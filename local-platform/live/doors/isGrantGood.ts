@@ -6,8 +6,8 @@ import type { Standing } from '../rooms/roomRecords'
 import type { AdmissionGrant } from './admissionGrants'
 import { refusalSinceEntry } from './describeEntrant'
 import type { EntryRefusal } from './entryRefusal'
-import { hasLostSeat } from './registrationSeats'
 import { hasUid } from './mediaUidOwners'
+import { hasLostSeat } from './registrationSeats'
 
 /**
  * Whether the sign-in by which somebody came has ended. After a change of password, that browser

@@ -1,6 +1,6 @@
+import type { FastifyInstance } from 'fastify'
 import { type AnyRecord, recordOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
-import type { FastifyInstance } from 'fastify'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { meetingTypeOf } from '@/realtime/room/records/session/meetingTypes'
@@ -20,16 +20,20 @@ import {
   readSchedule,
   titleOf,
 } from '../../events/eventSettings'
-import { badRequest } from '../../ground/refusal'
 import { type Fields, queryOf } from '../../ground/http/fields'
+import { badRequest } from '../../ground/refusal'
+import { listHolding, type Match, oneOf, within } from '../../ground/storage/conditions'
+import { idTimeOf } from '../../ground/storage/ids'
+import type { Stored } from '../../ground/storage/records'
+import { readField } from '../../ground/storage/spellings'
+import { whiteLabelOf } from '../../partners/agency/agencies'
+import { acceptCoHostInvite } from '../../workspace/cohosts/roomCoHosts'
+import type { Room } from '../../workspace/rooms/roomRecord'
 import { isOfClinic } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { whiteLabelOf } from '../../partners/agency/agencies'
-import { acceptCoHostInvite } from '../../workspace/cohosts/roomCoHosts'
 import { roleOf } from '../rooms/roles'
 import { roomKeyOf, standingOf } from '../rooms/roomRecords'
-import type { Room } from '../../workspace/rooms/roomRecord'
 import { isEventOver } from '../session/eventProgress'
 import { type EventHost, eventTurnOf } from '../session/eventTurn'
 import { chooseKind, isOnAir, isRehearsal, plannedKindOf } from '../session/kinds'
@@ -37,10 +41,6 @@ import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { isGrantGood } from './isGrantGood'
 import { isMeetingElsewhere } from './isMeetingElsewhere'
 import { grantIn } from './tokenRoutes'
-import { listHolding, type Match, oneOf, within } from '../../ground/storage/conditions'
-import { idTimeOf } from '../../ground/storage/ids'
-import type { Stored } from '../../ground/storage/records'
-import { readField } from '../../ground/storage/spellings'
 
 /** All that a visitor learns of a room's record. A setting that their pages need is added here. */
 const SHOWN_TO_VISITORS = `name sessionType privacyMode requireRegistration maxParticipants
@@ -92,7 +92,6 @@ function settingsOfSession({ platform }: LivePlatform, room: LiveRoom, askedId: 
 /**
  * Whether the hosts of a webinar's room are in a call, for example after their event. Newcomers
  * then take part instead of watching.
- * /
  */
 function isCallOfBroadcaster({ platform }: LivePlatform, room: LiveRoom, { sessionType }: Room): boolean {
   const isCall = room.state?.sessionType === 'meeting' || isEventOver(platform, room)

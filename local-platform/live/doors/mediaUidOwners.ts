@@ -28,7 +28,6 @@ export function hasUid(
 /**
  * Gives somebody who is let in a media uid of their own. Two people's ids may hash to the same uid,
  * or to the same one for their screen shares, and the network identifies people only by uid.
- * /
  */
 export function giveUid(room: LiveRoom, participantId: string, wished: string): string {
   const isUsable = Number.isSafeInteger(Number(wished)) && Number(wished) > 0 && !isServiceUid(wished)
@@ -59,7 +58,6 @@ function isTaken(
 /**
  * Withdraws a person's uids, except those that are in use in the room. One admission is for one
  * listener, so former uids end when a person gets another one, or may not come back.
- * /
  */
 export function withdrawUids(room: LiveRoom, participantId: string, kept?: string) {
   for (const [uid, owner] of room.uidOwners.entries()) {
@@ -72,7 +70,6 @@ export function withdrawUids(room: LiveRoom, participantId: string, kept?: strin
 /**
  * Makes people who are not there ask at the door again, because its rules have changed. Their pages
  * do that by themselves.
- * /
  */
 export function withdrawUnusedUids(room: LiveRoom, isKept: (participantId: string) => boolean) {
   const { participants, audience, uidOwners } = room

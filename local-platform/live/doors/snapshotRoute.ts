@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import type { SnapshotReply } from '@protocol/room/records'
-import { forbidden, notFound } from '../../ground/refusal'
 import { queryOf } from '../../ground/http/fields'
+import { forbidden, notFound } from '../../ground/refusal'
 import { isKeptFromVisits, mayLookInto } from '../../workspace/rooms/pastMeetings'
 import type { LivePlatform } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'

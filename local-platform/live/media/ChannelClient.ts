@@ -8,6 +8,7 @@ import type {
   Wish,
 } from '@protocol/mediaSignaling'
 import type { MediaUid } from '@protocol/mediaUids'
+import type { GuestTraffic } from '../rooms/GuestTraffic'
 import type { MediaRights } from './MediaRights'
 import type { MediaTokenContent } from './tokens'
 
@@ -28,6 +29,8 @@ export interface ChannelClient {
   sent: SentMedia
   /** What this client wants of the others, by their stays. */
   readonly wishes: Map<string, Wish>
+  /** What others send this client to connect to it. */
+  readonly handshakes: GuestTraffic
   /** Null while the connection is lost. */
   socket: MediaSocket | null
   /** Cancel the timers of a lost seat, and of the token. */

@@ -1,7 +1,7 @@
 import { type ChannelMember, NO_WISH, type Wish } from '@protocol/mediaSignaling'
 import { isSameUid, type MediaUid } from '@protocol/mediaUids'
-import { hearsMore, isSameRights, limitTo, type MediaRights, mayReceive } from './MediaRights'
 import type { ChannelClient } from './ChannelClient'
+import { hearsMore, isSameRights, limitTo, type MediaRights, mayReceive } from './MediaRights'
 
 /** A test holds this medium back, while everybody believes that it flows. */
 type IsHeldBack = (sender: ChannelClient, media: 'audio' | 'video') => boolean

@@ -1,3 +1,4 @@
+import { io, type Socket } from 'socket.io-client'
 import {
   type ChannelMember,
   type JoinRequest,
@@ -6,7 +7,6 @@ import {
   type MediaRequests,
   type Wish,
 } from '@protocol/mediaSignaling'
-import { io, type Socket } from 'socket.io-client'
 import type { Any, TestPage } from '../TestPage'
 
 export const LOUD = { audio: 'on', video: 'on', hasLowStream: true } as const

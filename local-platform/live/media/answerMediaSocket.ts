@@ -1,5 +1,5 @@
-import { isRecord, recordOf, textOf } from '@protocol/fields'
 import { randomUUID } from 'node:crypto'
+import { isRecord, recordOf, textOf } from '@protocol/fields'
 import type {
   JoinedChannel,
   JoinRequest,
@@ -11,10 +11,11 @@ import type {
 } from '@protocol/mediaSignaling'
 import { isSameUid, normalizeRtcUid } from '@protocol/mediaUids'
 import { findExcess } from '../../ground/findExcess'
+import { GuestTraffic } from '../rooms/GuestTraffic'
+import type { MediaSocket, ChannelClient } from './ChannelClient'
 import { isOnStage, type MediaChannel } from './MediaChannel'
 import type { MediaNetwork } from './mediaNetwork'
 import type { MediaRights } from './MediaRights'
-import type { MediaSocket, ChannelClient } from './ChannelClient'
 import { type MediaTokenContent, openMediaToken, roomIdOf } from './tokens'
 
 /** How long somebody whose connection broke keeps the seat. */
@@ -115,6 +116,9 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     const other = current?.channel.clients.get(to)
     if (!current || !other || !current.channel.areLinked(current.client, other)) return
     if (!isAtPace(network, `${current.client.uid} ${to}`, step)) return
+    const person = personOf(current.client.token)
+    if (other.handshakes.isTooMuch(person)) return
+    other.handshakes.add(person, Buffer.byteLength(JSON.stringify(step)))
     other.socket?.emit('handshake', current.client.stay, step)
   })
 
@@ -206,6 +210,7 @@ function admitClient(
         hearsSince: network.platform.clock.now(),
         sent: readSent(request),
         wishes: new Map(),
+        handshakes: new GuestTraffic(network.platform.clock.now),
         socket,
       }
   client.dropLostClient?.()
@@ -223,12 +228,14 @@ function admitClient(
 const JOIN_COUNTS = 2
 
 /**
- * Counts all clients of a person together, because a new one is easily made. Their translated
- * voices count apart: other people order those.
+ * All clients of a person count together, because a new one is easily made. Their translated voices
+ * count apart: other people order those.
  */
-function changesTooOften({ changes }: MediaNetwork, { uid, holder }: MediaTokenContent, weight = 1): boolean {
-  const person = 'participantId' in holder ? `${holder.is} ${holder.roomId} ${holder.participantId}` : uid
-  return !changes.allow(person, weight)
+const personOf = ({ uid, holder }: MediaTokenContent): string =>
+  'participantId' in holder ? `${holder.is} ${holder.roomId} ${holder.participantId}` : uid
+
+function changesTooOften({ changes }: MediaNetwork, token: MediaTokenContent, weight = 1): boolean {
+  return !changes.allow(personOf(token), weight)
 }
 
 const LARGEST_CANDIDATE = 2_000

@@ -159,6 +159,26 @@ describe('a channel', () => {
     for (const { socket } of [anna, ben]) await socket.emitWithAck('leave')
   })
 
+  test('no crowd fills the connection of somebody whom it seems to call, and others still get through', async () => {
+    const [anna, ...crowd] = Array.from({ length: 6 }, () => new Line())
+    const annaIn = await anna!.join(1, LOUD)
+    const to = annaIn.ok ? annaIn.stay : ''
+    const heard: unknown[] = []
+    anna!.socket.on('handshake', (_, { link }) => heard.push(link))
+    for (const [index, line] of crowd.entries()) {
+      await line.join(index + 2)
+      await line.socket.emitWithAck('receive', { from: to, wish: { audio: true, video: 'off' } })
+      const isLast = index === crowd.length - 1
+      const candidate = { candidate: 'x'.repeat(isLast ? 100 : 1_900) }
+      for (let count = 0; count < (isLast ? 10 : 390); count += 1)
+        line.socket.emit('handshake', to, { link: isLast ? 'honest' : 'flood', candidate })
+      await line.socket.emitWithAck('send', SILENT)
+    }
+    await expect.poll(() => heard.filter((link) => link === 'honest')).toHaveLength(10)
+    expect(heard.length).toBeLessThan(1_200)
+    for (const { socket } of [anna!, ...crowd]) await socket.emitWithAck('leave')
+  })
+
   test('the audience is invisible, sends nothing, and goes on stage with a token for it', async () => {
     const [host, viewer] = [new Line(), new Line()]
     await host.join(1)

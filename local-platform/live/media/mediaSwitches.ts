@@ -1,10 +1,10 @@
 import type { FaultQuestion, MediaFault } from '@protocol/mediaSignaling'
 import type { MediaUid } from '@protocol/mediaUids'
-import { badRequest } from '../../ground/refusal'
 import type { Fault } from '../../ground/faults'
+import { badRequest } from '../../ground/refusal'
+import type { ChannelClient } from './ChannelClient'
 import type { MediaChannel } from './MediaChannel'
 import type { MediaNetwork } from './mediaNetwork'
-import type { ChannelClient } from './ChannelClient'
 import { isMeantFor } from './tokens'
 
 /*

@@ -1,7 +1,7 @@
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
-import type { Standing } from '../rooms/roomRecords'
 import { applyRole, roleOf } from '../rooms/roles'
+import type { Standing } from '../rooms/roomRecords'
 
 /** Makes somebody the host, or nobody, and tells the room. */
 export function changeHost(room: LiveRoom, next: Participant | null) {
@@ -33,8 +33,9 @@ export function changeHost(room: LiveRoom, next: Participant | null) {
 const SUCCESSION: readonly Standing[] = ['owner', 'admin', null]
 
 /** Makes a co-host the host, so that there is always somebody who can let people in. */
-export function passHostOn(room: LiveRoom) {
+export function passHostOn(room: LiveRoom, gone?: Participant) {
   if (room.state) room.state.isHostChosen = false
+  if (room.state && gone?.standing) room.state.standsInFor = gone.person.accountUserId
   const cohosts = [...room.participants.values()].filter(({ person }) => isAdmin(room, person.participantId))
   const [next = null] = SUCCESSION.flatMap((standing) => cohosts.filter((one) => one.standing === standing))
   changeHost(room, next)

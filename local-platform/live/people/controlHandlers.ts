@@ -1,6 +1,6 @@
 import { type AnyRecord, numberOf, numberOrNull, recordOf } from '@protocol/fields'
-import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/records'
 import { canPresentRole } from '@protocol/roles'
+import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/records'
 import { assistantOf } from '../assistant/RoomAssistant'
 import { managesDoor } from '../clinic/visitDoor'
 import { forgetAbsentGuests } from '../doors/forgetAbsentGuests'

@@ -12,7 +12,6 @@ import { withdrawGiven } from './withdrawLostStanding'
 /**
  * Puts people out of the room when their sign-in ends, for example after a new password. A thief
  * must not go on listening.
- * /
  */
 export function endWithSignIn(live: LivePlatform) {
   const { events, records } = live.platform

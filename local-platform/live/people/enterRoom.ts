@@ -1,5 +1,5 @@
-import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import type { JoinPayload } from '@protocol/room/events'
+import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import { keepBreakoutAssignment } from '../breakouts/breakoutAssignments'
 import type { LivePlatform } from '../live'
 import type { Participant } from '../rooms/participant'

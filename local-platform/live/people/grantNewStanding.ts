@@ -5,8 +5,8 @@ import { isOfEventOnly } from '../rooms/roomRecords'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { changeHost } from './changeHost'
 import { idsOf, applyNewRole } from './roleHandlers'
-import { tellSendingPermission } from './tellSendingPermission'
 import { presentStandingOf } from './standingOfAccount'
+import { tellSendingPermission } from './tellSendingPermission'
 
 /** Gives an account the controls of the running rooms that it helps to run from now on, whatever it was there before. */
 export function grantNewStanding(live: LivePlatform, ownerId: string, userId: string) {

@@ -1,7 +1,7 @@
+import type { Socket } from 'socket.io'
 import { idText } from '@protocol/fields'
 import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import { isViewerId } from '@protocol/room/viewers'
-import type { Socket } from 'socket.io'
 import type { Caller } from '../../accounts/users/callers'
 import { endIfDead } from '../../ground/sockets/endIfDead'
 import { findCaller } from '../../workspace/recordings/files/videoAddress'

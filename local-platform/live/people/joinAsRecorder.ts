@@ -1,5 +1,5 @@
-import type { JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
+import type { JoinPayload } from '@protocol/room/events'
 import type { Platform } from '../../platform'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'

@@ -1,6 +1,6 @@
+import type { Socket } from 'socket.io'
 import { listOf } from '@protocol/fields'
 import type { JoinPayload } from '@protocol/room/events'
-import type { Socket } from 'socket.io'
 import { sessionsIn } from '../../events/eventRecords'
 import { needsRegistration, titleOf } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
@@ -27,13 +27,13 @@ import { arrived, askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { clearFormerGuests } from './clearFormerGuests'
+import { enterRoom } from './enterRoom'
 import { muteOnEntry } from './forceMutes'
 import { identifyEntrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { isSamePerson, personKeysOf } from './personKey'
 import { removeOtherPages } from './removeOtherPages'
 import { noteArrival } from './stays'
-import { enterRoom } from './enterRoom'
 import { welcome } from './welcome'
 
 /** Lets a page into the room that its grant is for. Throws `Denied` with the reason for the page. */
@@ -166,13 +166,17 @@ export function nameAfterEvent(
   return (isTheirs && rooms.find(room.id)?.record.name) || null
 }
 
-/** Somebody who runs the room takes the host's empty place. The owner takes it back from a stand-in. */
+/**
+ * Somebody who runs the room takes the host's empty place. The owner and the previous host take it
+ * back from a stand-in.
+ */
 function isHostNow(room: LiveRoom, state: RoomState, participant: Participant): boolean {
   const host = room.participantOf(state.hostId)
   // Their account alone is not enough: a host may have taken the controls from them.
   if (!participant.standing || !runsRoom(state, participant) || host === participant) return false
-  const isStandIn = !state.isHostChosen && host?.standing !== 'owner'
-  return !host || (participant.standing === 'owner' && isStandIn)
+  if (!host) return true
+  if (host.standing === null && state.standsInFor === participant.person.accountUserId) return true
+  return participant.standing === 'owner' && !state.isHostChosen && host.standing !== 'owner'
 }
 
 /** Ends the former connection of the same page. On a move, the page still uses it for a while. */

@@ -1,22 +1,22 @@
+import { releaseSeat } from '../audience/seats'
 import { leaveBreakouts } from '../breakouts/breakoutAssignments'
 import { endVisitOf } from '../clinic/beginNextVisit'
 import { currentHandoffOf, listPatients } from '../clinic/handoffs'
 import { forgetFormerGuests, noteAbsence } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
-import { planNextEvent } from '../session/nextEvent'
-import { BACK_WITHIN_MS } from '../session/eventProgress'
-import { isOffAir } from '../session/kinds'
-import { endSession } from '../session/runSession'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { dropRole } from '../rooms/roles'
+import { BACK_WITHIN_MS } from '../session/eventProgress'
+import { isOffAir } from '../session/kinds'
+import { planNextEvent } from '../session/nextEvent'
+import { endSession } from '../session/runSession'
 import { clearPersonFromStages } from '../stage/clearPersonFromStages'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
+import { passHostOn } from './changeHost'
 import { noteDeparture } from './stays'
 import { isOfFormerTalk } from './talks'
-import { passHostOn } from './changeHost'
-import { releaseSeat } from '../audience/seats'
 
 /** How long a place is kept for somebody whose connection was lost. */
 const KEPT_PLACE_MS = 30_000
@@ -107,7 +107,7 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
   clearPersonFromStages(room, state, participantId)
   leaveBreakouts(room, participant, reason === 'connection_lost')
   if (participantId === state.hostId) {
-    passHostOn(room)
+    passHostOn(room, participant)
     // The next guest has come while this place was kept. So this person comes back as a guest.
     if (isOfFormerTalk(room, participantId)) dropRole(state, participantId)
   }

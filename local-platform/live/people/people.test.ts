@@ -58,6 +58,24 @@ it('gives the owner the room back from a stand-in, and from the host whom a stan
   ).toMatchObject({ newHostName: 'Hana' })
 })
 
+it('gives a colleague their own meeting back from the guest who stood in, unless they have chosen that one', async () => {
+  const ada = await test.page('Ada', { token: await test.platform.signIn('ada@example.com') }).enter()
+  const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
+  await ada.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  const isHost = (page: TestPage) =>
+    nia.next('meeting-state:host-changed', (notice) => notice.newHostName === page.name)
+  ada.cut()
+  await nia.next('meeting-state:participant-connection')
+  await test.moveClock(40_000)
+  await isHost(gus)
+  await ada.enter()
+  await isHost(ada)
+  ada.tell('meeting-state:host-transfer', { newHostParticipantId: gus.participantId })
+  await isHost(gus)
+  await ada.enter()
+  expect((await nia.snapshot()).body.snapshot.hostName).toBe('Gus')
+})
+
 it('ends the rights that a guest who stood in for the host has given, together with their own role', async () => {
   const hana = await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
@@ -443,6 +461,8 @@ it('always shows the owner of a room in it, whoever runs the meeting', async () 
   expect(await hana.next('meeting-state:force-disconnect')).toMatchObject({ rejoinAfterMs: 0 })
   await hana.enter()
   expect((await gus.snapshot()).body.snapshot).toMatchObject({
+    // Or Gus could put her out each time.
+    hostId: participantId,
     bannedParticipants: [],
     participants: { [String(hana.uid)]: { name: 'Hana' } },
   })

@@ -63,7 +63,7 @@ const removalOf = (
 })
 
 /** Puts a page out, keeps the door shut for its person. Its media end with its place. */
-function remove({ live, room, state }: RoomCaller, target: Participant, removal: Removal) {
+function remove({ live, room, state, participant }: RoomCaller, target: Participant, removal: Removal) {
   const { participantId, reason } = removal
   state.removals.push(removal)
   state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
@@ -73,6 +73,8 @@ function remove({ live, room, state }: RoomCaller, target: Participant, removal:
   if (role && !canPresentRole(role)) state.roleAssignments[participantId] = role
   // The owner finds the door open at once.
   const heldMs = target.standing === 'owner' ? 0 : heldForMs(removal, removal.at)
+  // And is the host again: a guest whom they have left in charge could put them out each time they come.
+  if (target.standing === 'owner' && !participant.standing) state.isHostChosen = false
   room.tellOne(target, 'meeting-state:force-disconnect', removalNotice(removal, heldMs))
   leaveRoom(live, room, target, reason)
 }

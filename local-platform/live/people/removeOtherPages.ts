@@ -1,11 +1,11 @@
-import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import type { Socket } from 'socket.io'
+import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import type { LivePlatform } from '../live'
 import type { RoomState } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/roomCaller'
-import type { Entrant } from './identifyEntrant'
 import { tellLists } from './carryDecisions'
+import type { Entrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { moveRole } from './moveRole'
 
@@ -20,7 +20,6 @@ const openedElsewhere = (userId: string, clientSessionId: string): ForceDisconne
 /**
  * Refuses a page that comes back by itself, for example when its device wakes up, if its person has
  * continued on another page. To go on here, they reload it.
- * /
  */
 export function needNewestPage(
   socket: Socket,

@@ -1,11 +1,10 @@
 import { canPresentRole, normalizePermissionRole } from '@protocol/roles'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { personForOthers } from '../rooms/personForOthers'
 import type { Participant } from '../rooms/participant'
-import { applyRole, roleOf } from '../rooms/roles'
+import { personForOthers } from '../rooms/personForOthers'
 import { maySend } from '../rooms/rights'
+import { applyRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { sendElements } from './welcome'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type RoomCaller } from '../socket/roomCaller'
 import { endForbiddenShares } from '../stage/screenShares'
@@ -13,9 +12,10 @@ import { dropRoles, forgetFormerRoles } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { muteReason, muteUntilLifted } from './forceMutes'
 import { needNoHost, needNoStandIn } from './needNoHost'
-import { noteStageEntry } from './stays'
 import { needStageAccess, needStageManager } from './stageRights'
+import { noteStageEntry } from './stays'
 import { tellSendingPermission } from './tellSendingPermission'
+import { sendElements } from './welcome'
 
 /** Mutes somebody who has come down from the stage, if attendees are muted. */
 function muteAmongAttendees(room: LiveRoom, state: RoomState, target: Participant) {
@@ -32,7 +32,6 @@ function muteAmongAttendees(room: LiveRoom, state: RoomState, target: Participan
 /**
  * Gives a person the rights of their new role, and sends their page the elements as it may see them
  * now.
- * /
  */
 export function applyNewRole({ room, state }: Pick<RoomCaller, 'room' | 'state'>, target: Participant) {
   const couldPresent = canPresentRole(target.person.role)
@@ -161,6 +160,7 @@ export const roleHandlers: Handlers = {
     // A stand-in can hand over the owner's place only until the owner is back.
     noteGiver(caller, target.person.participantId)
     caller.state.isHostChosen ||= caller.participant.standing === 'owner'
+    if (caller.participant.standing) caller.state.standsInFor = undefined
     changeHost(caller.room, target)
     sendElements(caller.room, target)
   },

@@ -1,5 +1,5 @@
-import { text } from '@/lib/language/text'
 import { mayManageStage } from '@protocol/room/stageRights'
+import { text } from '@/lib/language/text'
 import { roleOf } from '../rooms/roles'
 import { Denied } from '../socket/denied'
 import { needManager, type RoomCaller } from '../socket/roomCaller'

@@ -1,13 +1,13 @@
-import type { LivePlatform } from '../live'
+import { breakoutsFor, isMainStageOpenTo } from '../breakouts/breakoutAssignments'
 import { readableMessages } from '../chat/readableMessages'
+import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { marksForOthers, personForOthers } from '../rooms/personForOthers'
 import type { Participant } from '../rooms/participant'
+import { marksForOthers, personForOthers } from '../rooms/personForOthers'
 import { areControlsLocked } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
-import { elementsFor, rightsOf, stagesFor } from '../rooms/snapshot'
 import { stageOf } from '../rooms/roomState'
-import { breakoutsFor, isMainStageOpenTo } from '../breakouts/breakoutAssignments'
+import { elementsFor, rightsOf, stagesFor } from '../rooms/snapshot'
 import { muteReason } from './forceMutes'
 
 interface Arrival {

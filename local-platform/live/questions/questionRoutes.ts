@@ -1,12 +1,13 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { cutText } from '@protocol/fields'
 import { isSharedIn, LONGEST_QUESTION, publicationWindowOf, type QaQuestion } from '@protocol/room/questions'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf, normalizeEmail, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
 import { mayLookInto } from '../../workspace/rooms/pastMeetings'
+import { participantByGrant } from '../audience/participantByGrant'
 import { identifyAsker } from '../doors/identifyAsker'
 import { grantIn, needGrant } from '../doors/tokenRoutes'
 import type { LivePlatform } from '../live'
@@ -17,6 +18,7 @@ import { changeQuestion, offStage } from './changeQuestion'
 import {
   announceQuestion,
   attendeeView,
+  fitIntoList,
   hostView,
   openFromBefore,
   QUESTION_ENTITY,
@@ -25,7 +27,6 @@ import {
   untouchedQuestion,
   voterLabelOf,
 } from './questions'
-import { participantByGrant } from '../audience/participantByGrant'
 
 const PATH = `/entities/${QUESTION_ENTITY}`
 
@@ -179,7 +180,9 @@ export function questionRoutes(api: FastifyInstance, live: LivePlatform) {
     const before = visitor.seesBefore ? openFromBefore(live, visitor.room) : []
     return listAnswer(
       visitor.room,
-      [...before, ...listFor(visitor)].map((question) => hostView(question, visitor.seesAddresses)),
+      fitIntoList([...before, ...listFor(visitor)]).map((question) =>
+        hostView(question, visitor.seesAddresses),
+      ),
     )
   })
 

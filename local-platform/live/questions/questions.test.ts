@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest'
+import type { Stored } from '../../ground/storage/records'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
+import { fitIntoList, type Question, untouchedQuestion } from './questions'
 
 const test = startLiveTest()
 
@@ -122,4 +124,21 @@ it('keeps open questions for the team that starts its meeting again, and shows t
   expect(await read(guest)).toEqual([])
   await call(again, 'PUT', `/${id}`, { status: 'answered' })
   expect(await read(again)).toMatchObject([{ id, status: 'answered' }])
+})
+
+it('sends hosts no longer a list than a poor line carries: a crowd that asks too much hides nobody else’s question', () => {
+  const room = { roomId: 'r', folderId: 'r', sessionStartedAt: 1, ownerId: 'h', createdAt: '', updatedAt: '' }
+  const asker = { askerName: 'A', askerEmail: '', anonymous: false }
+  const usual = { ...room, ...asker, ...untouchedQuestion() }
+  const ask = (id: string, askerParticipantId: string, question: string): Stored<Question> => ({
+    ...usual,
+    id,
+    askerParticipantId,
+    question,
+  })
+  const flood = Array.from({ length: 300 }, (_, at) => ask(`q${at}`, `troll-${at % 3}`, '山'.repeat(2_000)))
+  const shown = fitIntoList([...flood, ask('last', 'nia', 'Why?')])
+  expect(shown.length).toBeGreaterThan(100)
+  expect(Buffer.byteLength(JSON.stringify(shown))).toBeLessThan(1_100_000)
+  expect([shown[0]?.id, shown.at(-1)?.id]).toEqual(['q0', 'last'])
 })

@@ -102,6 +102,25 @@ export function questionsOfSession(
   return questions.list({ roomId: room.id, sessionStartedAt })
 }
 
+/** In bytes. Hosts' pages read the list again every few seconds, and a poor connection carries it beside sound and video. */
+const LONGEST_LIST = 1_000_000
+
+/** Returns what hosts get at once. When a crowd has asked more, the latest questions of those who have written the most are left out. */
+export function fitIntoList(questions: readonly Stored<Question>[]): Stored<Question>[] {
+  const written = new Map<string | null, number>()
+  const sized = questions.map((question) => {
+    const bytes = Buffer.byteLength(JSON.stringify(hostView(question, true)))
+    const ofAsker = (written.get(question.askerParticipantId) ?? 0) + bytes
+    written.set(question.askerParticipantId, ofAsker)
+    return { id: question.id, bytes, ofAsker }
+  })
+  let sum = 0
+  const shown = new Set<string>()
+  for (const { id, bytes } of sized.toSorted((one, other) => one.ofAsker - other.ofAsker))
+    if ((sum += bytes) <= LONGEST_LIST) shown.add(id)
+  return questions.filter(({ id }) => shown.has(id))
+}
+
 /** A session that begins this soon after another one goes on with its open questions. */
 const GOES_ON_WITHIN_MS = 12 * 3_600_000
 

@@ -1,6 +1,6 @@
-import { cutText, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance } from 'fastify'
 import type { Socket } from 'socket.io'
+import { cutText, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { badRequest, notFound } from '../../ground/refusal'

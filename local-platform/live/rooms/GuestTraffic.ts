@@ -24,7 +24,7 @@ export class GuestTraffic {
   }
 
   /** Whether this person's next request has to come later. */
-  isTooMuch(personKey: string, canBeLong: boolean): boolean {
+  isTooMuch(personKey: string, canBeLong = false): boolean {
     if (this.#now() - this.#since > WITHIN_MS) this.clear()
     const isOverShare = (this.#byPerson.get(personKey) ?? 0) > OWN_SHARE
     return (this.#sum > MUCH && isOverShare) || (this.#sum > 2 * MUCH && canBeLong)

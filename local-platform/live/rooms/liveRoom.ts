@@ -1,25 +1,25 @@
+import type { Server as SocketServer, Socket } from 'socket.io'
 import { idText, recordOf } from '@protocol/fields'
 import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { RoomNoticeName, RoomNotices, Roster } from '@protocol/room/events'
-import type { Server as SocketServer, Socket } from 'socket.io'
 import { RateLimit } from '../../ground/http/rateLimit'
 import { Steps } from '../../ground/Steps'
+import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
-import type { Stored } from '../../ground/storage/records'
+import { Audience } from '../audience/Audience'
+import { viewerStateOf } from '../audience/viewerState'
 import { isBreakoutOpenTo, isMainStageOpenTo, isSentAway } from '../breakouts/breakoutAssignments'
-import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
+import { isRehearsal } from '../session/kinds'
 import { OnceOnly } from '../socket/onceOnly'
+import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { GuestTraffic } from './GuestTraffic'
-import { personForOthers } from './personForOthers'
 import { type Participant, participantRecordOf } from './participant'
+import { personForOthers } from './personForOthers'
+import { Receipts } from './receipts'
 import { runsRoom, seesAddresses } from './roles'
 import { roomKeyOf } from './roomRecords'
 import type { RoomState } from './roomState'
-import { isRehearsal } from '../session/kinds'
-import { Receipts } from './receipts'
-import { Audience } from '../audience/Audience'
-import { viewerStateOf } from '../audience/viewerState'
 
 export interface Addressees {
   /** Only those who run the room, or only the others. */
@@ -35,6 +35,17 @@ const KEPT_RECEIPTS = 10_000
  */
 const TOLD_AT_ONCE = 10
 const STEP_MS = 500
+/** A long list follows its changes more slowly: a poor line carries it beside sound and pictures. */
+const LONG_LIST = 50_000
+const BYTES_PER_MS = 200
+
+/** What is sent whole each time. */
+interface ToldList {
+  tell: () => void
+  steps: Steps
+  /** How much the last notice was. */
+  bytes: number
+}
 
 /** One room while people may be in it: its running session, who is there, and how they are told. */
 export class LiveRoom {
@@ -87,7 +98,7 @@ export class LiveRoom {
   readonly #keep: () => void
   readonly #now: () => number
   readonly #joinLimit: RateLimit
-  readonly #lists = new Map<string, { steps: Steps; tell: () => void }>()
+  readonly #lists = new Map<string, ToldList>()
 
   constructor(
     record: Stored<Room>,
@@ -204,12 +215,18 @@ export class LiveRoom {
   tellInSteps(name: string, tell: () => void): boolean {
     const known = this.#lists.get(name)
     if (known) known.tell = tell
-    const list = known ?? {
+    const list: ToldList = known ?? {
       tell,
+      bytes: 0,
       steps: new Steps(
-        () => this.#lists.get(name) === list && list.tell(),
-        () => STEP_MS,
-        TOLD_AT_ONCE,
+        () => {
+          if (this.#lists.get(name) !== list) return
+          const before = this.toldBytes
+          list.tell()
+          list.bytes = this.toldBytes - before
+        },
+        () => Math.max(STEP_MS, list.bytes / BYTES_PER_MS),
+        () => (list.bytes > LONG_LIST ? 1 : TOLD_AT_ONCE),
       ),
     }
     this.#lists.set(name, list)
@@ -299,7 +316,6 @@ export class LiveRoom {
   /**
    * Takes all connections of a group out of the groups that get the room's notices. A socket's id
    * is a group of one.
-   * /
    */
   #unsubscribe(group: string) {
     this.#sockets.in(group).socketsLeave(['all', 'managers', 'managers by account'].map(this.#group))

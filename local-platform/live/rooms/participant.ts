@@ -1,5 +1,5 @@
-import type { RoomParticipant } from '@protocol/room/records'
 import type { Socket } from 'socket.io'
+import type { RoomParticipant } from '@protocol/room/records'
 import type { PersonKey } from '../people/personKey'
 import type { Standing } from './roomRecords'
 

@@ -6,7 +6,6 @@ import type { RoomState } from './roomState'
 /**
  * Where a host hides the list of people, an audience is only counted: people who can neither be
  * seen nor heard then have no name for anybody who does not run the room.
- * /
  */
 export const isOnlyCounted = (state: RoomState, participantId: string): boolean =>
   state.hostControls.peopleListHidden === true && !maySend(state, participantId)

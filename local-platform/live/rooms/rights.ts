@@ -1,10 +1,10 @@
 import { canPresentRole, isManagerRole } from '@protocol/roles'
 import type { HostControls } from '@protocol/room/records'
+import { isPaused } from '../session/kinds'
 import type { Participant } from './participant'
 import { roleOf } from './roles'
 import type { Standing } from './roomRecords'
 import type { RoomState } from './roomState'
-import { isPaused } from '../session/kinds'
 
 type GuestControl = Extract<keyof HostControls, `allowGuest${string}`>
 

@@ -15,7 +15,6 @@ export const runsRoom = (state: RoomState, { person }: Participant) =>
 /**
  * Whether somebody sees the email addresses of others. People who run the room by their account do.
  * A guest whom the host has made co-host does not.
- * /
  */
 export const seesAddresses = (state: RoomState, participant: Participant) =>
   participant.standing !== null && runsRoom(state, participant)

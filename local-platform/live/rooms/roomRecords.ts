@@ -1,12 +1,12 @@
 import { type Caller, mayActInRoom } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
+import { sameText } from '../../ground/storage/conditions'
+import { isId } from '../../ground/storage/ids'
+import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { isSomebodysFormerAddress } from '../../workspace/rooms/formerAddresses'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
-import type { Stored } from '../../ground/storage/records'
-import { sameText } from '../../ground/storage/conditions'
-import { isId } from '../../ground/storage/ids'
 
 /** What somebody's account is in a room: the owner's own room, or one that they help to run. */
 export type Standing = 'owner' | 'admin' | null

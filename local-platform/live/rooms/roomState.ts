@@ -1,5 +1,3 @@
-import { NO_LASER_POINTER } from '@/realtime/room/records/stage/laserPointer'
-import { NO_SCREEN_SHARE } from '@/realtime/room/records/stage/screenShare'
 import {
   type BreakoutSession,
   type ChatMessage,
@@ -10,15 +8,17 @@ import {
   type StageElement,
   type StageSurface,
 } from '@protocol/room/records'
+import { NO_LASER_POINTER } from '@/realtime/room/records/stage/laserPointer'
+import { NO_SCREEN_SHARE } from '@/realtime/room/records/stage/screenShare'
+import type { Converter } from '../../services/streaming/converters'
 import type { OxaPresenceState } from '../assistant/oxaPresence'
 import type { CurrentVisit } from '../clinic/currentVisit'
-import type { WaitingRecord } from '../waiting-room/waitingRoom'
 import type { RegistrationSeat } from '../doors/registrationSeats'
-import type { TranslationChoices } from '../translation/translationChoices'
-import type { Converter } from '../../services/streaming/converters'
 import type { PersonKey } from '../people/personKey'
 import type { Attendance } from '../people/stays'
 import type { Talk } from '../people/talks'
+import type { TranslationChoices } from '../translation/translationChoices'
+import type { WaitingRecord } from '../waiting-room/waitingRoom'
 import type { ParticipantRecord } from './participant'
 
 export interface Stage extends StageSurface {
@@ -106,6 +106,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   sittingId: string
   /** Whether the host was chosen in the room: the owner then does not take the place back by coming in. */
   isHostChosen: boolean
+  /** The account of the host who left last: they take their place back from a guest who stands in for them. */
+  standsInFor?: string | null
   /** Who has made somebody a co-host, where that was a guest who only stood in for the host. */
   madeByStandIn?: Record<string, string>
   /**

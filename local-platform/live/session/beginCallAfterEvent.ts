@@ -1,8 +1,8 @@
 import type { LivePlatform } from '../live'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { goOnAmongHosts } from './goOnWith'
 import { isEventOver } from './eventProgress'
+import { goOnAmongHosts } from './goOnWith'
 import { startSession } from './runSession'
 
 /**

@@ -1,5 +1,6 @@
 import { isManagerRole } from '@protocol/roles'
 import type { RequestAnswer } from '@protocol/room/events'
+import { releaseSeat } from '../audience/seats'
 import type { LivePlatform } from '../live'
 import { leaveRoom } from '../people/leaveRoom'
 import { type Ender, finishRun } from '../recap/runs'
@@ -9,10 +10,9 @@ import type { RoomState } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
-import { planNextEvent } from './nextEvent'
 import { isEventOver } from './eventProgress'
+import { planNextEvent } from './nextEvent'
 import { endSession } from './runSession'
-import { releaseSeat } from '../audience/seats'
 
 interface EndWish {
   /** The run of the webinar that the button was pressed for. */

@@ -4,8 +4,8 @@ import type { LivePlatform } from '../live'
 import { isBetweenGuests, isHost } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
-import type { Standing } from '../rooms/roomRecords'
 import { runsRoom } from '../rooms/roles'
+import type { Standing } from '../rooms/roomRecords'
 import type { RoomState } from '../rooms/roomState'
 import { isEventAwaited } from './eventProgress'
 import { hasHadAudience, isOnAir } from './kinds'
@@ -38,7 +38,6 @@ const isOf =
  * Whether somebody counts as a guest when a host comes for an event. People whom a host has made
  * co-host, such as an interpreter, go along with that host. For a colleague who opens no link in
  * that call they are guests: their talk is not taken into the next event.
- * /
  */
 function isGuest(
   { participants }: LiveRoom,

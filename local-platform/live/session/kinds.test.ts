@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
-import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { MINUTE_MS } from '@protocol/durations'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 import { chooseKind } from './kinds'
-import { MINUTE_MS } from '@protocol/durations'
 
 const test = startLiveTest()
 

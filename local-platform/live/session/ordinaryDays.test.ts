@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest'
+import { MINUTE_MS } from '@protocol/durations'
 import { sessionsIn } from '../../events/eventRecords'
 import { readMessages } from '../../testMailbox'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
-import { MINUTE_MS } from '@protocol/durations'
 
 /**
  * Two things in one room after each other, in every order in which people bring them about, while Max watches the room by its

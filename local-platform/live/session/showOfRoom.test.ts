@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { MINUTE_MS } from '@protocol/durations'
 import { sessionsIn } from '../../events/eventRecords'
 import { registrationsIn } from '../../events/registrations/registration'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
@@ -7,7 +8,6 @@ import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
-import { MINUTE_MS } from '@protocol/durations'
 
 const test = startLiveTest()
 

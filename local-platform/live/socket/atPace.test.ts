@@ -52,7 +52,13 @@ it('no crowd fills the connections of all others, and people who have been quiet
         ),
       ),
     )
+  const [tom] = crowd
+  expect(await tom!.ask('meeting-state:annotation-start', { stroke: { id: 's1' } })).toMatchObject({
+    allowed: true,
+  })
   const answers = await flood(1)
+  const point = { strokeId: 's1', point: { x: 0.5, y: 0.5 } }
+  expect(await tom!.ask('meeting-state:annotation-point', point)).toMatchObject({ reason: 'throttled' })
   expect(answers.filter(({ ok }) => ok).length).toBeLessThan(200)
   expect(answers.at(-1)).toMatchObject({ ok: false, reason: 'throttled', retryable: true })
   for (const page of [nia, hana]) expect(await say(page, `from ${page.name}`)).toMatchObject({ ok: true })

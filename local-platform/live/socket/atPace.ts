@@ -4,8 +4,8 @@ import { Denied } from './denied'
 import type { RoomCaller } from './roomCaller'
 
 /**
- * These are not limited here: lines that are drawn, voices that the room orders of a page, and
- * sentences, which have a limit of their own and may come late.
+ * Lines that are drawn, voices that the room orders of a page, and sentences, which have a limit of
+ * their own and may come late. Only their size is limited here, not their number.
  */
 const AS_OFTEN_AS_IT_COMES: ReadonlySet<RoomRequestName> = new Set<RoomRequestName>([
   'laser-pointer:move',
@@ -26,23 +26,24 @@ const CAN_BE_LONG: ReadonlySet<RoomRequestName> = new Set<RoomRequestName>([
  * Everybody's page draws each thing that a guest changes, and everybody's connection carries it. A
  * hundred raised hands or new names a second would leave phones no time for anything else, and a
  * crowd's long messages would disconnect people with a poor connection.
- * /
  */
 export function atPace<Result>(
   { room, state, participant }: RoomCaller,
   name: RoomRequestName,
   change: () => Result,
 ) {
-  if (runsRoom(state, participant) || AS_OFTEN_AS_IT_COMES.has(name)) return change()
+  if (runsRoom(state, participant)) return change()
   const { personKey } = participant
   const { changeLimit, guestTraffic } = room
-  if (changeLimit.waitSeconds(personKey) > 0 || guestTraffic.isTooMuch(personKey, CAN_BE_LONG.has(name)))
+  const isCounted = !AS_OFTEN_AS_IT_COMES.has(name)
+  const isTooOften = isCounted && changeLimit.waitSeconds(personKey) > 0
+  if (isTooOften || guestTraffic.isTooMuch(personKey, CAN_BE_LONG.has(name)))
     throw new Denied('throttled', '', { retryable: true })
   const before = room.toldBytes
   const result = change()
   const bytes = room.toldBytes - before
   if (bytes === 0) return result
-  changeLimit.count(personKey)
+  if (isCounted) changeLimit.count(personKey)
   guestTraffic.add(personKey, bytes)
   return result
 }

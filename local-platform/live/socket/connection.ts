@@ -1,6 +1,6 @@
+import type { Socket } from 'socket.io'
 import { isRecord, numberOrNull, recordOf } from '@protocol/fields'
 import type { JoinPayload } from '@protocol/room/events'
-import type { Socket } from 'socket.io'
 import type { LivePlatform } from '../live'
 import { joinAsRecorder } from '../people/joinAsRecorder'
 import { joinRoom } from '../people/joinRoom'

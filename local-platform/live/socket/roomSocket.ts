@@ -1,7 +1,8 @@
+import type { Socket } from 'socket.io'
 import { isRecord } from '@protocol/fields'
 import type { ActionDelivery, RoomNoticeName, RoomRequestName } from '@protocol/room/events'
-import type { Socket } from 'socket.io'
 import { hasClosedPage } from '../../ground/sockets/closedPages'
+import { viewerSeatOf } from '../audience/viewerSocket'
 import type { LivePlatform } from '../live'
 import { loseLink } from '../people/leaveRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -9,7 +10,6 @@ import type { Participant } from '../rooms/participant'
 import { atPace } from './atPace'
 import { Denied, refusalOf } from './denied'
 import type { Handlers, RoomCaller } from './roomCaller'
-import { viewerSeatOf } from '../audience/viewerSocket'
 
 type Answer = (reply: unknown) => void
 type Handle = (payload: unknown, caller: RoomCaller) => unknown

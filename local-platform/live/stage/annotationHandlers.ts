@@ -14,10 +14,17 @@ const MAX_POINTS = 100_000
 const MAX_STROKES = 2_000
 const LONGEST_NOTE = 280
 
+/** A share of the picture's width or height. More digits than these show nowhere, and everybody gets all of them. */
+function readPlace(value: unknown): number | null {
+  const place = numberOrNull(value)
+  return place === null || Math.abs(place) > 10_000 ? null : Math.round(place * 10_000) / 10_000
+}
+
 /** A spot on the picture; null for anything else. */
 function readPoint(point: unknown) {
   const { x, y } = recordOf(point)
-  return numberOrNull(x) === null || numberOrNull(y) === null ? null : { x, y }
+  const spot = { x: readPlace(x), y: readPlace(y) }
+  return spot.x === null || spot.y === null ? null : spot
 }
 
 function readStroke(sent: unknown, participantId: string): AnnotationStroke {

@@ -1,5 +1,5 @@
-import { notesStatusOf, speakerNotesOf } from '@/elements/records/media/presentation'
 import type { StageElement } from '@protocol/room/records'
+import { notesStatusOf, speakerNotesOf } from '@/elements/records/media/presentation'
 import { notAllowed, notThere } from '../socket/denied'
 import { needManager, shortText, type Handlers, type RoomCaller } from '../socket/roomCaller'
 import { needStage } from './needStage'

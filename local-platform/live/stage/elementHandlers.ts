@@ -1,15 +1,15 @@
+import { isForTeam, publicFields, withHidden } from '@protocol/elementViews'
 import { listOf, recordOf } from '@protocol/fields'
+import type { RoomPayload } from '@protocol/room/events'
+import type { StageElement } from '@protocol/room/records'
+import { auctionSessionIn } from '@/elements/records/auction/bidding'
+import { text } from '@/lib/language/text'
 import {
   elementMatchesIdOrType,
   normalizeStageElement,
   PRESENTER_KEY_ELEMENT_TYPES,
   stageElementsMatch,
 } from '@/realtime/room/records/elements/stageElements'
-import { auctionSessionIn } from '@/elements/records/auction/bidding'
-import { text } from '@/lib/language/text'
-import { isForTeam, publicFields, withHidden } from '@protocol/elementViews'
-import type { RoomPayload } from '@protocol/room/events'
-import type { StageElement } from '@protocol/room/records'
 import { needPricesToShow } from '../../commerce/account/offers'
 import { needPayeesToShow } from '../../commerce/account/payees'
 import {

@@ -1,11 +1,11 @@
 import { numberOf } from '@protocol/fields'
-import { normalizeLaserPointerState } from '@/realtime/room/records/stage/laserPointer'
 import type { LaserPointerState } from '@protocol/room/records'
+import { normalizeLaserPointerState } from '@/realtime/room/records/stage/laserPointer'
+import { breakoutOf } from '../breakouts/breakoutAssignments'
 import { mayShowAsGuest } from '../rooms/rights'
 import { emptySurface, type Stage, stageOf } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText, type Handlers, needManager, type RoomCaller } from '../socket/roomCaller'
-import { breakoutOf } from '../breakouts/breakoutAssignments'
 import { needStage } from './needStage'
 
 interface OnStage {

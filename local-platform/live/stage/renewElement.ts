@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { isRecord, listOf, recordOf, textOf } from '@protocol/fields'
+import type { StageElement } from '@protocol/room/records'
 import { isNextQuestion, keepOptionVotes } from '@/elements/records/designed/keepOptionVotes'
 import { carryVideoRuntime } from '@/realtime/room/records/elements/liveElements'
-import type { StageElement } from '@protocol/room/records'
 
 /** What only the room writes into an element's data. */
 export const ROOM_SLOTS: readonly string[] = [

@@ -1,9 +1,11 @@
+import { expect, it, vi } from 'vitest'
 import { screenShareUidFor } from '@protocol/mediaUids'
+import type { RoomNotices } from '@protocol/room/events'
 import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
-import { expect, it } from 'vitest'
+import { LiveRoom } from '../rooms/liveRoom'
+import type { RoomCaller } from '../socket/roomCaller'
 import { startLiveTest } from '../startLiveTest'
 import type { Any, TestPage } from '../TestPage'
-import type { RoomCaller } from '../socket/roomCaller'
 import { countVote } from './countVote'
 import { needSpaceOnStage } from './elementHandlers'
 
@@ -325,6 +327,17 @@ it('passes on strokes no faster than people draw them', async () => {
   expect([await addTo('0'), await addTo('later')]).toMatchObject([{ ok: false }, { ok: true }])
 })
 
+it('keeps of a drawing what screens can show, for everybody gets all of its points', async () => {
+  const hana = await test.host().enter()
+  const points = [
+    { x: 0.123456789, y: 1 / 3 },
+    { x: -1e300, y: 0 },
+  ]
+  await hana.ask('meeting-state:annotation-start', { stroke: { id: 's1', points } })
+  const { strokes } = (await hana.snapshot()).body.snapshot.annotation
+  expect(strokes[0].points).toEqual([{ x: 0.1235, y: 0.3333 }])
+})
+
 it('keeps a long drawing after a restart, with the latest strokes', async () => {
   const hana = await test.host().enter()
   const spot = (x: number) => ({ x, y: 0.5 })
@@ -412,4 +425,17 @@ it('tells hosts of hundreds of votes in steps, because they get all of them each
   await hana.next('meeting-state:element-runtime-changed', ({ data }) => data.votes.length === viewers.length)
   const told = hana.everHeard.filter(({ event }) => event === 'meeting-state:element-runtime-changed')
   expect(told.length).toBeLessThan(50)
+})
+
+it('tells of a long list no faster than a poor line carries it', async () => {
+  const changed = vi.spyOn(LiveRoom.prototype, 'changed')
+  const hana = await test.host().enter()
+  const room = changed.mock.contexts[0] as LiveRoom
+  changed.mockRestore()
+  const notice = { watching: 1, list: 'x'.repeat(300_000) } as RoomNotices['meeting-state:people-changed']
+  const isTold = Array.from({ length: 15 }, () =>
+    room.tellInSteps('long', () => room.tell('meeting-state:people-changed', notice)),
+  )
+  expect(isTold.filter(Boolean)).toHaveLength(1)
+  for (const _ of ['at once', 'later']) await hana.next('meeting-state:people-changed')
 })

@@ -2,8 +2,8 @@ import { TRANSLATION_SAMPLE_RATE, type TranslatedAudioChunk } from '@protocol/ro
 import { decodePcm, encodePcm, loudnessOf } from '@/realtime/speech/pcm'
 import { VoiceShifter } from '@/realtime/speech/VoiceShifter'
 import type { Platform } from '../../platform'
-import type { RoomCaller } from '../socket/roomCaller'
 import type { RoomState } from '../rooms/roomState'
+import type { RoomCaller } from '../socket/roomCaller'
 import { listenersOf } from './translationChoices'
 
 const QUIETEST_SPEECH = 0.004

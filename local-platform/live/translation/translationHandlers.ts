@@ -20,7 +20,6 @@ import { choicesOf, listenersOf, policyOf, settingsOf, transportOf } from './tra
 /**
  * Somebody who comes back within this time, for example when their laptop wakes up, finds their
  * choice again. Their page asks again for what they hear, but not for how others hear them.
- * /
  */
 const KEPT_CHOICE_MS = 30 * 60_000
 

@@ -1,6 +1,6 @@
+import type { Socket } from 'socket.io'
 import { numberOrNull, recordOf } from '@protocol/fields'
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
-import type { Socket } from 'socket.io'
 import { text } from '@/lib/language/text'
 import { managesDoor } from '../clinic/visitDoor'
 import { identifyAsker } from '../doors/identifyAsker'

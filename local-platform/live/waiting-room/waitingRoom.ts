@@ -1,10 +1,10 @@
+import type { Socket } from 'socket.io'
 import type {
   AdmissionResponse,
   WaitingGuest,
   WaitingList,
   WaitingRoomMessage,
 } from '@protocol/room/waitingRoom'
-import type { Socket } from 'socket.io'
 import { watchForFlood } from '../../ground/sockets/watchForFlood'
 import { Steps } from '../../ground/Steps'
 

@@ -1,3 +1,4 @@
+import type { Namespace, Socket } from 'socket.io'
 import { recordOf } from '@protocol/fields'
 import {
   type BoardNotices,
@@ -7,7 +8,6 @@ import {
   readPostmark,
   WHITEBOARD_NAMESPACE,
 } from '@protocol/whiteboard'
-import type { Namespace, Socket } from 'socket.io'
 import { RateLimit } from '../../ground/http/rateLimit'
 import { watchForFlood } from '../../ground/sockets/watchForFlood'
 import type { LivePlatform } from '../live'

@@ -1,6 +1,6 @@
-import { type Mark, WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { io, type Socket } from 'socket.io-client'
 import { afterEach, expect, it, vi } from 'vitest'
+import { type Mark, WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { startLiveTest } from '../startLiveTest'
 import type { Any, TestPage } from '../TestPage'

@@ -1,5 +1,5 @@
-import { textOf } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
+import { textOf } from '@protocol/fields'
 import { bodyOf } from '../../ground/http/fields'
 import { forbidden, notFound } from '../../ground/refusal'
 import type { Family } from '../../platform'

@@ -1,7 +1,7 @@
 import type { AgencyActivity } from '@protocol/partners/agency'
 import { text } from '@/lib/language/text'
-import { recordKind } from '../../ground/storage/records'
 import { showInPieces } from '../../ground/inPieces'
+import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { PortalCaller, StoredAgency } from './agencies'
 

@@ -1,3 +1,4 @@
+import type { FastifyRequest } from 'fastify'
 import {
   type AgencyColors,
   type AgencyFont,
@@ -5,15 +6,14 @@ import {
   type AgencyNotification,
   DEFAULT_STORAGE_LIMIT_GB,
 } from '@protocol/partners/agency'
-import type { FastifyRequest } from 'fastify'
 import { AGENCY_BRAND_COLOR_DEFAULTS } from '@/lib/agency/agencyBrand'
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { text } from '@/lib/language/text'
-import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { mayTellOf } from '../../accounts/invites/mailLimits'
+import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
-import { letter } from '../../ground/letters'
 import { showInPieces } from '../../ground/inPieces'
+import { letter } from '../../ground/letters'
 import { forbidden } from '../../ground/refusal'
 import { noneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'

@@ -2,8 +2,8 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { DELETIONS } from '../../accounts/deletion/deletionRecord'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
-import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
+import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 
 let platform: TestPlatform
 async function as(email?: string) {

@@ -1,6 +1,6 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { choiceOf, cutText } from '@protocol/fields'
 import type { AgencySalesOffer } from '@protocol/partners/agency'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { text } from '@/lib/language/text'
 import { USERS } from '../../accounts/users/users'
 import { MB, upTo } from '../../ground/http/bodyLimits'

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import { seedPerson } from '../../accounts/users/seedPerson'
 import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
@@ -7,7 +8,6 @@ import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { storeTicket } from '../../workspace/support/tickets'
 import { logActivity } from './activity'
 import { AGENCIES, agencyOf, type StoredAgency } from './agencies'
-import { DAY_MS } from '@protocol/durations'
 
 /** Each with the gigabytes of their recordings, the newest first. */
 const MEMBERS = [

@@ -1,6 +1,6 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { cutText, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { AGENCY_NOTIFICATIONS, type HandoffSenderDomainCheck } from '@protocol/partners/agency'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import {
   AGENCY_FAULTS,
   type Fault,
@@ -22,8 +22,8 @@ import { badRequest, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { contentTypeOf } from '../../services/files/fileTypes'
 import { receiveUpload } from '../../services/files/receiveUpload'
-import { WORKSPACES } from '../../workspace/account/workspaces'
 import { HANDOFF_DEFAULTS, tellHandoffEmail } from '../../workspace/account/handoffEmail'
+import { WORKSPACES } from '../../workspace/account/workspaces'
 import { logAction } from './activity'
 import {
   AGENCIES,

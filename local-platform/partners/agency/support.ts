@@ -1,10 +1,10 @@
 import type { AgencySupport } from '@protocol/partners/agency'
 import type { TicketStatus } from '@protocol/support'
 import { AGENCY_TICKET_CATEGORIES, AGENCY_TICKET_STATUSES } from '@/lib/agency/agencyTickets'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { SUPPORT_TICKETS } from '../../workspace/support/tickets'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { accountIdsOf, type StoredAgency } from './agencies'
 
 const MAX_SHOWN = 500

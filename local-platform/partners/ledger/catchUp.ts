@@ -1,14 +1,14 @@
 import type { FastifyRequest } from 'fastify'
-import { formatInEnglish } from '@/lib/minorUnits'
 import { DAY_MS } from '@protocol/durations'
-import { utcDayOf } from '@protocol/utcDays'
 import type { PayoutRun } from '@protocol/partners/payouts'
+import { utcDayOf } from '@protocol/utcDays'
+import { formatInEnglish } from '@/lib/minorUnits'
 import { USERS } from '../../accounts/users/users'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
+import { syncPrice } from '../rewards/rewardPrice'
 import { matureCommissions } from './customerPayments'
 import { completePayout, failPayout, IS_OPEN, missRun, PAYOUTS, type StoredPayout } from './payouts'
-import { syncPrice } from '../rewards/rewardPrice'
 import { alertAbout, mailLateOperators } from './systemAlerts'
 
 /**

@@ -1,6 +1,3 @@
-import { text } from '@/lib/language/text'
-import { formatInEnglish } from '@/lib/minorUnits'
-import { formatUtcLongDate } from '@protocol/utcDays'
 import type {
   PayoutMethod,
   PayoutProgram,
@@ -8,6 +5,9 @@ import type {
   PayoutRun,
   PayoutStatus,
 } from '@protocol/partners/payouts'
+import { formatUtcLongDate } from '@protocol/utcDays'
+import { text } from '@/lib/language/text'
+import { formatInEnglish } from '@/lib/minorUnits'
 import { USERS } from '../../accounts/users/users'
 import { Refusal } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'

@@ -8,10 +8,10 @@ import { text } from '@/lib/language/text'
 import { formatInEnglish } from '@/lib/minorUnits'
 import { Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
+import { notify } from '../../workspace/notifications/notificationsFamily'
 import { CUSTOMER_PAYMENTS, type CustomerPayment, monthsPaidOf } from '../ledger/customerPayments'
 import { book, type Books, type Pocket } from '../ledger/ledger'
 import { alertOfSentCommission, holdPayout, PAYOUTS } from '../ledger/payouts'
-import { notify } from '../../workspace/notifications/notificationsFamily'
 import { affiliateOf, commissionPercentOf } from './affiliates'
 
 /** A referred customer. The record belongs to the referrer. */

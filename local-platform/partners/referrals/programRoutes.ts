@@ -1,3 +1,4 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import {
   belongsToOrvane,
   formatSubscriptionTier,
@@ -7,7 +8,6 @@ import {
   type ReferralProgramSummary,
   type ReferredCustomer,
 } from '@protocol/partners/referrals'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { USERS } from '../../accounts/users/users'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { badRequest } from '../../ground/refusal'

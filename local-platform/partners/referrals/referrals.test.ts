@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { claimSlug, keepLinksOf, referrerOf } from './affiliates'
 import { CLICKS } from './programRoutes'
-import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 
 let platform: TestPlatform
 beforeAll(async () => {

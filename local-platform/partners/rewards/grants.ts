@@ -8,9 +8,9 @@ import {
   STANDARD_REWARD_RULES,
   type StudioRewardsWeek,
 } from '@protocol/partners/rewards'
+import { utcDayOf } from '@protocol/utcDays'
 import { text } from '@/lib/language/text'
 import { REWARD_MILESTONE_LABELS } from '@/lib/rewards/milestoneLabels'
-import { utcDayOf } from '@protocol/utcDays'
 import { within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { notify } from '../../workspace/notifications/notificationsFamily'

@@ -1,6 +1,6 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isRallyWallet, MINIMUM_PAYOUT_CENTS, rewardsValueCents } from '@protocol/partners/payouts'
 import type { WeeklyRewardsPage } from '@protocol/partners/rewards'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { USERS } from '../../accounts/users/users'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import { text } from '@/lib/language/text'
 import { USERS } from '../../accounts/users/users'
 import { dueKind } from '../../ground/dueWork'
@@ -6,7 +7,6 @@ import type { Platform } from '../../platform'
 import { notify } from '../../workspace/notifications/notificationsFamily'
 import { LEDGER_ENTRIES, toUnits } from '../ledger/ledger'
 import { weekOf } from '../ledger/payoutCalendar'
-import { DAY_MS } from '@protocol/durations'
 
 interface Period {
   type: 'weekly_summary' | 'monthly_summary'

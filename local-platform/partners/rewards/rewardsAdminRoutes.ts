@@ -1,6 +1,6 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { cutText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { USERS } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'

@@ -1,6 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
-import { slugifyRoomName } from '@/lib/rooms/roomNames'
 import { utcDayOf } from '@protocol/utcDays'
+import { slugifyRoomName } from '@/lib/rooms/roomNames'
 import { storeAttributionSettings } from '../../events/campaigns/campaignRecords'
 import { countClick } from '../../events/campaigns/credits'
 import { addShareLink } from '../../events/campaigns/shareLinks'

@@ -1,6 +1,6 @@
+import { leadTemplateOf } from '@/elements/records/lead-form/leadCaptureTemplates'
 import { createCheckoutProduct, fillFromCatalog, readCheckout } from '@/elements/records/selling/checkout'
 import { productFormOf } from '@/elements/records/selling/commerce'
-import { leadTemplateOf } from '@/elements/records/lead-form/leadCaptureTemplates'
 import { PAYMENT_ACCOUNTS } from '../../commerce/account/paymentAccount'
 import { type Product, PRODUCTS } from '../../commerce/products/products'
 import { type OrderStory, playOrder } from '../../commerce/seedCommerce'

@@ -1,14 +1,14 @@
 import { createHmac } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
-import type { IntakeWebinar } from '@protocol/webhooks'
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { IntakeWebinar } from '@protocol/webhooks'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import { PASSWORD } from '../../startTestPlatform'
 import { readMessages, readSixDigits } from '../../testMailbox'
-import { QUENTA_DELIVERIES } from './quenta/quentaDeliveries'
 import { listenForWebhooks } from '../webhooks/listenForWebhooks'
 import { FAILURES_UNTIL_RECONNECT, WEBHOOKS } from '../webhooks/outboundWebhooks'
+import { QUENTA_DELIVERIES } from './quenta/quentaDeliveries'
 
 const test = startLiveTest()
 const CRM_LINK = { apiKey: 'pit-00000000-0000-0000-0000-000000000000', locationId: 'berlin' }

@@ -1,5 +1,5 @@
-import { GO_HIGH_LEVEL_TOKEN_PREFIX, QUENTA_TOKEN_PREFIX } from '@protocol/connections'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { GO_HIGH_LEVEL_TOKEN_PREFIX, QUENTA_TOKEN_PREFIX } from '@protocol/connections'
 import type { Caller } from '../../accounts/users/callers'
 import { queryOf } from '../../ground/http/fields'
 import { sendOutsidePage } from '../../ground/http/outsidePage'
@@ -59,7 +59,6 @@ export function sealTicket({ seals, clock }: Platform, page: string, { accountId
 /**
  * Returns the person who has asked for a page, with their present rights. Refused when their
  * session or workspace has ended.
- * /
  */
 export function needTicketHolder(platform: Platform, page: string, sent: string): Caller {
   const ticket = platform.seals.open<Ticket>(`outside ${page}`, sent)

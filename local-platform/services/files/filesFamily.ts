@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
-import { convertDeck, isDeck } from '../decks/convertDeck'
 import { notFound } from '../../ground/refusal'
 import type { Family } from '../../platform'
+import { convertDeck, isDeck } from '../decks/convertDeck'
 import { contentTypeOf, headersOfFile } from './fileTypes'
 import { receiveUpload } from './receiveUpload'
 

@@ -1,8 +1,8 @@
-import { textOf } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
+import { textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
-import type { Stored } from '../../ground/storage/records'
 import { badRequest } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
 import { countDots, MAX_DOTS } from './countDots'
 import type { FileStore, StoredFile } from './fileStore'
 

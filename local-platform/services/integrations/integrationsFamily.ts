@@ -1,14 +1,14 @@
 import type { FastifyRequest } from 'fastify'
 import { sendLetterToBuyer } from '../../commerce/orders/orderLetters'
+import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf } from '../../ground/http/fields'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
-import { describePdf } from '../decks/convertDeck'
 import { notFound, Refusal } from '../../ground/refusal'
 import type { Family } from '../../platform'
-import { drawPicture } from './drawPicture'
+import { describePdf } from '../decks/convertDeck'
 import { answerModelRequest } from './answerModelRequest'
+import { drawPicture } from './drawPicture'
 import { openOwnMessages } from './ownMessages'
-import { MB, upTo } from '../../ground/http/bodyLimits'
 
 /** Replaces the outside services that a workspace uses. */
 export const integrationsFamily: Family = {

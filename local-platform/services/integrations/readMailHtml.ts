@@ -1,5 +1,5 @@
-import { safeLink } from '@/lib/safety/safeLink'
 import sax from 'sax'
+import { safeLink } from '@/lib/safety/safeLink'
 
 interface MailText {
   lines: string[]

@@ -1,5 +1,5 @@
-import { Refusal } from '../../ground/refusal'
 import { text } from '@/lib/language/text'
+import { Refusal } from '../../ground/refusal'
 import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'

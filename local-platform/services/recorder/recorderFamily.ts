@@ -1,5 +1,5 @@
-import { cutText, recordOf, textOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { cutText, recordOf, textOf } from '@protocol/fields'
 import { bodyOf } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import type { Person } from '../../live/doors/describeEntrant'

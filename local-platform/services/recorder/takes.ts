@@ -4,8 +4,8 @@ import { basename, dirname, join } from 'node:path'
 import { text } from '@/lib/language/text'
 import { BadFile } from '../../ground/apart/BadFile'
 import { makeOwnFolder } from '../../ground/storage/makeOwnFolder'
-import type { Platform } from '../../platform'
 import { liveOf } from '../../live/live'
+import type { Platform } from '../../platform'
 import {
   failRecording,
   finishRecording,

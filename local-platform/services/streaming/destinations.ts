@@ -1,7 +1,7 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { choiceOf, cutText } from '@protocol/fields'
 import { hasTeamPermission } from '@protocol/teamRoles'
 import { text } from '@/lib/language/text'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isRoomScoped } from '../../accounts/users/callers'
 import { bodyOf, type Fields } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound } from '../../ground/refusal'

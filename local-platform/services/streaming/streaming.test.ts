@@ -1,5 +1,5 @@
-import type { JoinPayload } from '@protocol/room/events'
 import { afterEach, expect, it, vi } from 'vitest'
+import type { JoinPayload } from '@protocol/room/events'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { sessionsIn } from '../../events/eventRecords'
 import { startLiveTest } from '../../live/startLiveTest'

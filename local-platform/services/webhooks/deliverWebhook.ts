@@ -1,7 +1,7 @@
 import { createHmac } from 'node:crypto'
-import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
-import { text } from '@/lib/language/text'
 import { isLoopbackHost } from '@protocol/loopback'
+import { text } from '@/lib/language/text'
+import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 import type { Platform } from '../../platform'
 import { REHEARSAL_NOTICE } from '../streaming/destinations'
 

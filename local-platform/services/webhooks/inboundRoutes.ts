@@ -1,6 +1,6 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { textOf } from '@protocol/fields'
 import { INBOUND_SAMPLE_REQUEST, type InboundRegistrationWebhook } from '@protocol/webhooks'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { sessionsIn } from '../../events/eventRecords'
 import { bodyOf, Fields } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'

@@ -1,5 +1,5 @@
-import type { PausedFormWebhook } from '@protocol/webhooks'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { PausedFormWebhook } from '@protocol/webhooks'
 import { bodyOf } from '../../ground/http/fields'
 import { notFound, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto'
+import { DAY_MS } from '@protocol/durations'
 import { seedPerson } from '../../accounts/users/seedPerson'
 import { CUSTOMER_PAYMENTS, matureCommissions } from '../../partners/ledger/customerPayments'
 import { balanceOf } from '../../partners/ledger/ledger'
@@ -7,7 +8,6 @@ import { raiseAlert } from '../../partners/ledger/systemAlerts'
 import { type Affiliate, affiliateOf, AFFILIATES } from '../../partners/referrals/affiliates'
 import { recordPayment, refer, refundCustomerPayment } from '../../partners/referrals/commissions'
 import type { Platform } from '../../platform'
-import { DAY_MS } from '@protocol/durations'
 
 const PAYMENT = { tier: 'Whitelabel', isAnnual: false, paidCents: 29_900 }
 

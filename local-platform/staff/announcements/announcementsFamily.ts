@@ -1,5 +1,5 @@
-import type { Family } from '../../platform'
 import { recordKind, type Stored } from '../../ground/storage/records'
+import type { Family } from '../../platform'
 
 export interface Announcement {
   message: string

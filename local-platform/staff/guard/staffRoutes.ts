@@ -1,6 +1,6 @@
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { recordOf, textOf } from '@protocol/fields'
 import type { AuditAction } from '@protocol/staff'
-import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
 import type { Platform } from '../../platform'

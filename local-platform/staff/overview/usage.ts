@@ -37,6 +37,16 @@ export const listLiveRooms = (platform: Platform) =>
     .rooms.all()
     .filter(({ state }) => state)
 
+/** A studio room of these types was made for one broadcast. */
+const BROADCASTS = ['webinar', 'live_stream', 'livestream', 'stream']
+
+/** Counts the rooms in their owner's own list, including quick-launch rooms, whose links are permanent, too. */
+export const countListedRooms = ({ records }: Platform, ownerId: string): Promise<number> =>
+  countInTurn(records.of(ROOMS), {
+    ownerId,
+    anyOf: [{ isStudioRoom: noneOf([true]) }, { sessionType: noneOf(BROADCASTS) }],
+  })
+
 /**
  * How much the matching accounts have. These may be all accounts, so each kind is counted
  * separately.

@@ -5,7 +5,7 @@ import { listChanges } from '../operations/changelog'
 import { readCosts } from '../operations/costs'
 import { readStats } from '../overview/readStats'
 import { countIssuedRewards } from '../overview/rewardFigures'
-import { countHoldings } from '../overview/usage'
+import { countListedRooms } from '../overview/usage'
 import { namedLike } from '../users/findUsers'
 import { showUserRow } from '../users/staffUsers'
 
@@ -56,7 +56,7 @@ async function describeUsers(platform: Platform, { search = '' }: Record<string,
   const rows: (string | number)[][] = []
   for (const user of users.list(namedLike(search), { limit: MAX_USERS })) {
     const { name, email, status, lastLogin } = showUserRow(user)
-    const { rooms } = await countHoldings(platform, user.id)
+    const rooms = await countListedRooms(platform, user.id)
     rows.push([name, email, status, rooms, lastLogin?.slice(0, 10) ?? 'never'])
   }
   const found = total === 1 ? 'One account matches' : `${total} accounts match`

@@ -7,7 +7,7 @@ import { balanceOf } from '../../partners/ledger/ledger'
 import { rewardsBalanceOf } from '../../partners/rewards/rewardRoutes'
 import { listTransactions } from '../../partners/rewards/transactions'
 import type { Platform } from '../../platform'
-import { countHoldings, listLiveRooms, readFeatureUsage } from '../overview/usage'
+import { countHoldings, countListedRooms, listLiveRooms, readFeatureUsage } from '../overview/usage'
 import { listValidSessions, showUserRow, STAFF_NOTES } from './staffUsers'
 
 const MAX_LISTED = 20
@@ -21,6 +21,7 @@ export async function showUserDetail(
   const tokenBalance = rewardsBalanceOf(platform, user.id)
   const { maturing, available, reserved } = balanceOf(platform, user.id, 'referral')
   const liveRooms = listLiveRooms(platform).filter(({ ownerId }) => ownerId === user.id).length
+  const rooms = await countListedRooms(platform, user.id)
   const logins = records.of(SIGN_INS).list({ userId: user.id }, { descending: true, limit: MAX_LISTED })
   const notes = records.of(STAFF_NOTES).list({ ownerId: user.id }, { descending: true })
   return {
@@ -31,7 +32,7 @@ export async function showUserDetail(
       companyName: textOf(user.companyName),
       isAdmin: Boolean(user.adminRole),
       owedCommissionCents: maturing + available + reserved,
-      counts: { ...(await countHoldings(platform, user.id)), liveRooms, tokenBalance },
+      counts: { ...(await countHoldings(platform, user.id)), rooms, liveRooms, tokenBalance },
     },
     notes: notes.map(({ id, note, author, createdAt }) => ({ id, note, author, createdAt })),
     loginHistory: logins.map(({ id, method, createdAt, ip, userAgent }) => ({

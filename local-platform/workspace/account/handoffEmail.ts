@@ -1,6 +1,6 @@
+import type { FastifyInstance } from 'fastify'
 import { HANDOFF_EMAIL_PATTERN } from '@protocol/emailAddress'
 import { textOf } from '@protocol/fields'
-import type { FastifyInstance } from 'fastify'
 import { text } from '@/lib/language/text'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import type { Caller } from '../../accounts/users/callers'

@@ -1,3 +1,4 @@
+import { DAY_MS } from '@protocol/durations'
 import { toWallTime } from '@/lib/time/wallClock'
 import { USERS } from '../../accounts/users/users'
 import { bodyOf, type Fields } from '../../ground/http/fields'
@@ -5,7 +6,6 @@ import { oneOf } from '../../ground/storage/conditions'
 import type { Family, Platform } from '../../platform'
 import { needPermission } from '../rooms/roomAccess'
 import { listOccasions, type Occasion } from './occasions'
-import { DAY_MS } from '@protocol/durations'
 
 const YEAR_DAYS = 366
 const RANGE_DAYS = new Map(Object.entries({ '7d': 7, '30d': 30, '90d': 90, '12m': YEAR_DAYS }))

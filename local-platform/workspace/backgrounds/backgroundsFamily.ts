@@ -1,17 +1,17 @@
 import type { FastifyRequest } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
-import { contentTypeOf } from '../../services/files/fileTypes'
-import { receiveUpload } from '../../services/files/receiveUpload'
-import { badRequest, notFound } from '../../ground/refusal'
 import { bodyOf } from '../../ground/http/fields'
-import { drawPicture } from '../../services/integrations/drawPicture'
+import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
+import { badRequest, notFound } from '../../ground/refusal'
+import { MADE_BY_HAND, type Stored, recordKind } from '../../ground/storage/records'
 import { standingIn } from '../../live/doors/identifyAsker'
 import { liveOf } from '../../live/live'
 import { removeFile } from '../../partners/ledger/systemAlerts'
 import type { Family, Platform } from '../../platform'
+import { contentTypeOf } from '../../services/files/fileTypes'
+import { receiveUpload } from '../../services/files/receiveUpload'
+import { drawPicture } from '../../services/integrations/drawPicture'
 import type { Room } from '../rooms/roomRecord'
-import { MADE_BY_HAND, type Stored, recordKind } from '../../ground/storage/records'
-import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 
 /** A picture that people in a room can put behind themselves. */
 interface VirtualBackground {

@@ -1,5 +1,5 @@
-import { contrastRatio, hexToHsl, mixHex } from '@/lib/look/hexColors'
 import { parseUrl } from '@/lib/links/parseUrl'
+import { contrastRatio, hexToHsl, mixHex } from '@/lib/look/hexColors'
 
 /** Pages come from strangers, so the text and all patterns here have a limited length. */
 const LONGEST_TEXT = 1_000_000

@@ -1,10 +1,10 @@
 import type { FastifyInstance } from 'fastify'
+import { DAY_MS } from '@protocol/durations'
 import { queryOf } from '../../ground/http/fields'
 import { listInPieces, letOthersWork } from '../../ground/inPieces'
 import type { Platform } from '../../platform'
 import { clipsInReach } from './clipAccess'
 import { CLIP_LINKS, CLIP_VIEWS, CLIPS, type ClipLink, type ClipView } from './clipRecords'
-import { DAY_MS } from '@protocol/durations'
 
 const DAYS_SHOWN = 14
 

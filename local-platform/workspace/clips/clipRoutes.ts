@@ -1,5 +1,5 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
 import type { FastifyInstance } from 'fastify'
+import { type AnyRecord, textOf } from '@protocol/fields'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { showInPieces } from '../../ground/inPieces'

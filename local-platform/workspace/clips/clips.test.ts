@@ -12,11 +12,11 @@ import {
   Output,
 } from 'mediabunny'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import { HOUR_MS } from '@protocol/durations'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { measureMedia } from '../recordings/capture/measureMedia'
 import { RECORDINGS } from '../recordings/recordingRecords'
 import { cutMedia } from './cutting/cutMedia'
-import { HOUR_MS } from '@protocol/durations'
 
 const CLIP = '/entities/repurposed-clip'
 const LINK = '/entities/shared-clip'

@@ -1,3 +1,4 @@
+import { CLIP_PLATFORM_IDS, CLIP_RATIO_IDS, MAX_CLIP_SECONDS, MIN_CLIP_SECONDS } from '@protocol/clips'
 import {
   type AnyRecord,
   choiceOf,
@@ -7,7 +8,6 @@ import {
   recordOf,
   trimmedTextOf,
 } from '@protocol/fields'
-import { CLIP_PLATFORM_IDS, CLIP_RATIO_IDS, MAX_CLIP_SECONDS, MIN_CLIP_SECONDS } from '@protocol/clips'
 import { badRequest } from '../../ground/refusal'
 import { type Clip, lengthOf } from './clipRecords'
 

@@ -2,12 +2,12 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { HOUR_MS } from '@protocol/durations'
 import type { Platform, Seed } from '../../platform'
 import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords'
 import { SAMPLE_LINES, SAMPLE_VIDEO } from '../recordings/seed/sampleMeeting'
 import { CLIP_LINKS, CLIP_VIEWS, CLIPS, lengthOf, type StoredClip } from './clipRecords'
 import { cutMedia } from './cutting/cutMedia'
-import { HOUR_MS } from '@protocol/durations'
 
 const DEVICES = ['desktop', 'mobile', 'mobile', 'desktop', 'tablet', 'mobile'] as const
 const COMPLETIONS = [100, 100, 64, 100, 22, 85, 100, 41, 73]

@@ -1,12 +1,12 @@
 import { eventPagesIn, sessionsIn } from '../../events/eventRecords'
 import { isOfLatestMeeting } from '../../events/registrations/attendance'
-import { badRequest, forbidden } from '../../ground/refusal'
 import { bodyOf } from '../../ground/http/fields'
-import { liveOf } from '../../live/live'
-import type { Family, Platform } from '../../platform'
+import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
+import { badRequest, forbidden } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
 import { recordKind } from '../../ground/storage/records'
-import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
+import { liveOf } from '../../live/live'
+import type { Family, Platform } from '../../platform'
 
 /**
  * How active a person was in an event, or in one meeting of a series. Their page sends this

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { entityKind } from './entityRules'
 
 let platform: TestPlatform

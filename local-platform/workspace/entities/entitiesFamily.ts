@@ -1,5 +1,5 @@
-import { type AnyRecord, recordOf } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
+import { type AnyRecord, recordOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf } from '../../ground/http/fields'
@@ -15,8 +15,8 @@ import { withoutPatients } from '../elements/withoutPatients'
 import { mayByRole, needOwnLinks, ownerFor, reachOf } from './entityReach'
 import { ENTITY_RULES, type EntityAction, entityKind } from './entityRules'
 import { needRemovable, reviseWrite } from './entityWrites'
-import { withoutOwnership } from './platformFields'
 import { needSpaceFor } from './needSpaceFor'
+import { withoutOwnership } from './platformFields'
 import { readListQuery } from './readListQuery'
 
 interface EntityRoute {

@@ -1,5 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
 import { expect, it, vi } from 'vitest'
+import type { AnyRecord } from '@protocol/fields'
 import { startLiveTest } from '../../live/startLiveTest'
 import { SAMPLE_LINES } from '../recordings/seed/sampleMeeting'
 import { MAX_NAMED, SAVED_SESSIONS } from './savedSessions'

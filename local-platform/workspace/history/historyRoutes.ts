@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { DAY_MS } from '@protocol/durations'
 import { normalizeTimeZone } from '@/lib/time/timeZones'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import { containing, type Match, noneOf, within } from '../../ground/storage/conditions'
@@ -6,7 +7,6 @@ import type { Platform } from '../../platform'
 import { findSessionFor, sessionsInReach } from './historyAccess'
 import { SAVED_SESSIONS, type StoredSession } from './savedSessions'
 import { showSession, showSessionDetail } from './showSession'
-import { DAY_MS } from '@protocol/durations'
 
 const USUAL_PAGE = 25
 const LARGEST_PAGE = 100

@@ -1,10 +1,10 @@
+import { DAY_MS } from '@protocol/durations'
 import { sessionsIn } from '../../events/eventRecords'
 import { addRegistration } from '../../events/registrations/register'
 import { type Question, QUESTIONS, untouchedQuestion } from '../../live/questions/questions'
 import type { Platform, Seed } from '../../platform'
 import { ROOMS } from '../rooms/roomRecord'
 import { keepSession, SAVED_SESSIONS, type StoredSession } from './savedSessions'
-import { DAY_MS } from '@protocol/durations'
 
 const PEOPLE = ['Hana Sato', 'Marco Rossi', 'Priya Nair', 'Tom Weber', 'Lena Berg', 'Omar Aziz', 'Ines Prado']
 const MEETINGS = [

@@ -1,5 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { AnyRecord } from '@protocol/fields'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'

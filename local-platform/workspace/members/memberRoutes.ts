@@ -1,5 +1,5 @@
-import { type AnyRecord, listOf, recordOf } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { type AnyRecord, listOf, recordOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { countInvitation, delayMail } from '../../accounts/invites/mailLimits'
 import { openResets } from '../../accounts/password-reset/resets'

@@ -1,5 +1,5 @@
-import { cutText, recordOf, textOf, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
+import { cutText, recordOf, textOf, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'

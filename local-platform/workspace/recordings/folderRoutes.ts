@@ -1,5 +1,5 @@
-import { cutText } from '@protocol/fields'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { cutText } from '@protocol/fields'
 import { bodyOf } from '../../ground/http/fields'
 import { notFound } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'

@@ -1,6 +1,6 @@
+import type { FastifyInstance } from 'fastify'
 import { cutText } from '@protocol/fields'
 import { TICKET_LENGTHS } from '@protocol/support'
-import type { FastifyInstance } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
 import { inPieces, listInPieces } from '../../ground/inPieces'

@@ -1,5 +1,5 @@
-import { hasTeamPermission } from '@protocol/teamRoles'
 import type { FastifyRequest } from 'fastify'
+import { hasTeamPermission } from '@protocol/teamRoles'
 import type { Caller } from '../../accounts/users/callers'
 import { webinarRolesOf } from '../../events/schedule/storeSession'
 import { forbidden, notFound } from '../../ground/refusal'

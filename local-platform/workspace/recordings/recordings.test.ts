@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest'
+import { HOUR_MS } from '@protocol/durations'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { sessionsIn } from '../../events/eventRecords'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
@@ -7,7 +8,6 @@ import { measureMedia } from './capture/measureMedia'
 import { RECORDINGS } from './recordingRecords'
 import { SAMPLE_FACTS, SAMPLE_LINES, SAMPLE_VIDEO } from './seed/sampleMeeting'
 import { writeNotes } from './words/writeNotes'
-import { HOUR_MS } from '@protocol/durations'
 
 let platform: TestPlatform
 let host: string

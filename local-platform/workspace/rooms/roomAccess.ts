@@ -1,6 +1,6 @@
-import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { hasTeamPermission } from '@protocol/teamRoles'
+import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { forbidden, notFound } from '../../ground/refusal'

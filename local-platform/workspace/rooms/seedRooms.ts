@@ -1,9 +1,9 @@
+import { HOUR_MS } from '@protocol/durations'
+import { slugifyRoomName } from '@/lib/rooms/roomNames'
 import { hashPassword } from '../../accounts/users/passwords'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import type { Platform, Seed } from '../../platform'
-import { slugifyRoomName } from '@/lib/rooms/roomNames'
 import { type Room, ROOMS } from './roomRecord'
-import { HOUR_MS } from '@protocol/durations'
 
 /** The demo room; for checks also rooms of every kind, some of them assigned to colleagues. */
 export async function seedRooms({ records, clock }: Platform, { hostId, isForChecks }: Seed) {

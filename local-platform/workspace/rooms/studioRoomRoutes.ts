@@ -1,6 +1,6 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { cutText } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { needUnbooked } from '../../events/schedule/plannedInRoom'
 import { bodyOf } from '../../ground/http/fields'
 import { sendList } from '../../ground/http/sendList'

@@ -1,5 +1,5 @@
-import { recordOf, textOf } from '@protocol/fields'
 import type { FastifyRequest } from 'fastify'
+import { recordOf, textOf } from '@protocol/fields'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'

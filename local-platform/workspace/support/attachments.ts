@@ -1,5 +1,5 @@
+import type { FastifyInstance } from 'fastify'
 import { listOf, recordOf, textOf } from '@protocol/fields'
-import { text } from '@/lib/language/text'
 import {
   isSupportedAttachmentType,
   SUPPORT_MAX_ATTACHMENTS_DEFAULT,
@@ -7,7 +7,7 @@ import {
   type SupportAttachment,
   type SupportTicket,
 } from '@protocol/support'
-import type { FastifyInstance } from 'fastify'
+import { text } from '@/lib/language/text'
 import { bodyOf } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'

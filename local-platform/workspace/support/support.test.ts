@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest'
+import { USERS } from '../../accounts/users/users'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
-import { USERS } from '../../accounts/users/users'
 import { SUPPORT_TICKETS } from './tickets'
 
 const TICKET = {

@@ -1,5 +1,5 @@
-import { ACCESS_CHANGED_NOTICE } from '@protocol/teamRoles'
 import { expect, it } from 'vitest'
+import { ACCESS_CHANGED_NOTICE } from '@protocol/teamRoles'
 import { USERS } from '../../accounts/users/users'
 import { registrationsIn } from '../../events/registrations/registration'
 import { startLiveTest } from '../../live/startLiveTest'

@@ -1,5 +1,5 @@
-import { isRoomEntryPath } from '@protocol/addressBook'
 import { useSyncExternalStore } from 'react'
+import { isRoomEntryPath } from '@protocol/addressBook'
 import { ConfirmAddressBanner } from '@/components/chrome/ConfirmAddressBanner'
 import { MfaGraceBanner } from '@/components/chrome/MfaGraceBanner'
 import { NativeUpdateBanner } from '@/components/chrome/NativeUpdateBanner'

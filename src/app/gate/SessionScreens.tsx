@@ -1,12 +1,12 @@
 import { useLayoutEffect, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { useLocation } from 'react-router'
+import { NoticeScreen } from '@/components/chrome/NoticeScreen'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
-import { buildSignInLink } from '@/lib/links/returnPath'
 import { createPageUrl } from '@/lib/links/pageUrl'
-import { NoticeScreen } from '@/components/chrome/NoticeScreen'
+import { buildSignInLink } from '@/lib/links/returnPath'
 
 const SIGN_IN_PAGE = createPageUrl('Login')
 

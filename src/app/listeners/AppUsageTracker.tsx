@@ -1,6 +1,6 @@
-import { MAIN_PAGE, PAGE_KEYS, segmentsOf } from '@protocol/addressBook'
 import { useEffect } from 'react'
 import { useLocation } from 'react-router'
+import { MAIN_PAGE, PAGE_KEYS, segmentsOf } from '@protocol/addressBook'
 import { appLogsApi } from '@/lib/api/appLogsApi'
 import { getPublicAppOrigin } from '@/lib/links/publicAppUrl'
 import { useAuth } from '@/lib/session/AuthProvider'

@@ -1,6 +1,6 @@
-import { isOwnerPagePath, isRoomEntryPath } from '@protocol/addressBook'
 import { useLayoutEffect } from 'react'
 import { useLocation } from 'react-router'
+import { isOwnerPagePath, isRoomEntryPath } from '@protocol/addressBook'
 
 /**
  * Updates the boot script's mark when the address changes. On a marked page, which belongs to a

@@ -1,5 +1,5 @@
-import { ACCESS_CHANGED_NOTICE } from '@protocol/teamRoles'
 import { io } from 'socket.io-client'
+import { ACCESS_CHANGED_NOTICE } from '@protocol/teamRoles'
 import { accessMayHaveChanged } from '@/lib/session/accessChanges'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { handleAccountForceDisconnect } from '@/realtime/room/socket/handleAccountForceDisconnect'

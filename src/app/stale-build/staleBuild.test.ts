@@ -1,8 +1,8 @@
 import { describe, expect, it, vi } from 'vitest'
-import { fetchBuildInfo, readNewerBuild } from './buildInfo'
-import { createBuildNotice, SNOOZE_MS } from './buildNotice'
 import { reloadWithCacheBust } from '@/lib/lazy/reloadPage'
 import { staleAssetSignature } from '@/lib/lazy/staleAssetSignature'
+import { fetchBuildInfo, readNewerBuild } from './buildInfo'
+import { createBuildNotice, SNOOZE_MS } from './buildNotice'
 import { judgeLoadFailure } from './staleBuildGuard'
 
 it.each([

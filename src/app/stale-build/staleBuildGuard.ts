@@ -1,6 +1,3 @@
-import { isLiveSessionPage } from '@/lib/live/liveSession'
-import { logger } from '@/lib/logging/logger'
-import { WEB_BUILD_INFO } from '@/lib/settings/buildEnv'
 import {
   isCutOffScript,
   isOnlySpareLoading,
@@ -9,6 +6,9 @@ import {
 } from '@/lib/lazy/loadFailure'
 import { isReloadUnderWay, reloadWithCacheBust } from '@/lib/lazy/reloadPage'
 import { hasRecentReloadFor, recordReloadAttempt, restoreWindowName } from '@/lib/lazy/reloadRecord'
+import { isLiveSessionPage } from '@/lib/live/liveSession'
+import { logger } from '@/lib/logging/logger'
+import { WEB_BUILD_INFO } from '@/lib/settings/buildEnv'
 
 interface FailureFacts {
   isStyleSheet: boolean

@@ -10,8 +10,8 @@ import type {
   OxaSessionRecap,
   OxaStepEvent,
 } from '@protocol/oxa/records'
-import { readEventStream } from '@/lib/api/eventStream'
 import { ApiError } from '@/lib/api/ApiError'
+import { readEventStream } from '@/lib/api/eventStream'
 import { type JsonRequest, requestJson, requestStream } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'

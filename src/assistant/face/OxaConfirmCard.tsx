@@ -1,6 +1,6 @@
-import type { OxaCard, OxaCardStatus } from '@protocol/oxa/records'
 import { Ban, Check, ChevronDown, CircleAlert, CircleX, History, type LucideIcon } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import type { OxaCard, OxaCardStatus } from '@protocol/oxa/records'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'

@@ -1,6 +1,6 @@
+import { Mic, Sparkles } from 'lucide-react'
 import type { OxaMessagePart, OxaRequest } from '@protocol/oxa/records'
 import type { OxaWorkspaceView } from '@protocol/oxa/workspace'
-import { Mic, Sparkles } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { DecideOnCard } from './confirmCardSends'

@@ -1,6 +1,6 @@
-import { choiceOf } from '@protocol/fields'
 import { MicOff } from 'lucide-react'
 import type { CSSProperties } from 'react'
+import { choiceOf } from '@protocol/fields'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import './orb.css'

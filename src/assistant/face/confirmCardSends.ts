@@ -1,5 +1,5 @@
-import type { OxaCard, OxaCardStatus, OxaDecision } from '@protocol/oxa/records'
 import { useSyncExternalStore } from 'react'
+import type { OxaCard, OxaCardStatus, OxaDecision } from '@protocol/oxa/records'
 import { createSignal } from '@/lib/live/Live'
 import { getServerNow } from '@/realtime/room/socket/serverClock'
 

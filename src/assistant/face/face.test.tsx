@@ -1,6 +1,6 @@
-import type { OxaCard } from '@protocol/oxa/records'
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
+import type { OxaCard } from '@protocol/oxa/records'
 import { translate } from '@/lib/language/translate'
 import { recordServerClockSample } from '@/realtime/room/socket/serverClock'
 import { useWaitingCard } from '../live/island/goAhead'

@@ -1,5 +1,5 @@
-import type { OxaWorkspaceView } from '@protocol/oxa/workspace'
 import { ChartGantt, ListChecks, type LucideIcon, NotebookPen, StickyNote, Workflow } from 'lucide-react'
+import type { OxaWorkspaceView } from '@protocol/oxa/workspace'
 
 export const OXA_VIEW_ICONS: Record<OxaWorkspaceView, LucideIcon> = {
   board: StickyNote,

@@ -1,6 +1,6 @@
+import { use, useMemo } from 'react'
 import { completeOxaWorkspace, oxaPresentedPayload, type OxaWorkspace } from '@protocol/oxa/workspace'
 import { applyWorkspaceEdit } from '@protocol/oxa/workspaceEdits'
-import { use, useMemo } from 'react'
 import { useLive } from '@/lib/live/useLive'
 import type { OxaPendingEdit } from './session/oxaLiveReducer'
 import { OxaLiveProvider } from './session/oxaPresence'

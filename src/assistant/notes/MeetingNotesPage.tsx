@@ -1,7 +1,7 @@
-import { listOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
 import { useSearchParams } from 'react-router'
+import { listOf } from '@protocol/fields'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { requestJson } from '@/lib/api/requestJson'

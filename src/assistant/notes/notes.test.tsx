@@ -1,11 +1,11 @@
-import type { OxaCommand, OxaRecapDigest } from '@protocol/oxa/records'
 import { cleanup, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
+import type { OxaCommand, OxaRecapDigest } from '@protocol/oxa/records'
 import { translate } from '@/lib/language/translate'
-import { WithQueries } from '@/lib/testing/WithQueries'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { timestampPlaybackUrl } from './detail/playbackLinks'
 import { listInsights } from './detail/ScenarioInsights'
 import { AIMeetingAssistantPanel } from './generators/AIMeetingAssistantPanel'
@@ -18,6 +18,7 @@ import {
   recordingToMeetingNote,
 } from './meetingNote'
 import { describeCommand } from './recap/OxaCommandList'
+import { OxaRecapCard } from './recap/OxaRecapCard'
 import { OxaRecapView } from './recap/OxaRecapView'
 import { oxaRecapText } from './recap/recapTexts'
 
@@ -106,6 +107,18 @@ test.each([
     </WithQueries>,
   )
   expect(await screen.findByText(why)).toBeTruthy()
+})
+
+test.each([
+  ['completed', 'She has its notes and can follow up for you.'],
+  ['failed', 'She answers from its notes, if it has any, and can follow up for you.'],
+])('beside a meeting whose notes are %s, Oxa says what she knows of it', (notesStatus, line) => {
+  render(
+    <WithQueries>
+      <OxaRecapCard recording={{ _id: 'r', notesStatus }} />
+    </WithQueries>,
+  )
+  expect(screen.getByText(line)).toBeTruthy()
 })
 
 test.each<[Partial<OxaCommand>, string]>([

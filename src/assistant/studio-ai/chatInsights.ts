@@ -1,5 +1,5 @@
-import { text } from '@/lib/language/text'
 import type { ElementKind } from '@/lib/elements/elementKinds'
+import { text } from '@/lib/language/text'
 
 export type ChatSentiment = 'excited' | 'confused' | 'positive' | 'negative' | 'neutral'
 

@@ -1,3 +1,4 @@
+import { ScreenShare, ScreenShareOff } from 'lucide-react'
 import {
   EMPTY_OXA_WORKSPACE,
   OXA_WORKSPACE_VIEWS,
@@ -7,7 +8,6 @@ import {
   oxaWorkspaceViewCount,
 } from '@protocol/oxa/workspace'
 import type { OxaEdit } from '@protocol/oxa/workspaceEdits'
-import { ScreenShare, ScreenShareOff } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { useGlidingMarker } from '@/components/ui/useGlidingMarker'

@@ -1,10 +1,10 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import {
   OXA_WORKSPACE_VIEWS,
   oxaViewHasContent,
   type OxaWorkspace,
   type OxaWorkspaceView,
 } from '@protocol/oxa/workspace'
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { onOxaWorkspaceViewRequest, readOxaWorkspaceView, rememberOxaWorkspaceView } from './viewMemory'
 import { useOxaWorkspacePulse } from './workspacePulse'
 

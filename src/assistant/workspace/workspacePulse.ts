@@ -1,5 +1,5 @@
-import type { OxaBoardNote, OxaTodo, OxaWorkspace } from '@protocol/oxa/workspace'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { OxaBoardNote, OxaTodo, OxaWorkspace } from '@protocol/oxa/workspace'
 
 const OXA_PULSE_PREVIEW_LIMIT = 3
 const OXA_PULSE_MS = 3_200

@@ -1,5 +1,5 @@
-import { rememberExitFeedbackName } from '@/entry/links/exit/exitFeedbackName'
 import { canonicalRoomPath } from '@/entry/links/exit/canonicalRoomPath'
+import { rememberExitFeedbackName } from '@/entry/links/exit/exitFeedbackName'
 import { buildExitPageUrl } from '@/entry/links/exit/exitPageUrl'
 import { isRejoinableExitReason } from '@/entry/links/exit/exitReasons'
 import { rememberMeetingJoin } from '@/entry/links/exit/rejoinMemory'

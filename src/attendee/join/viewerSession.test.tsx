@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { createLiveRecord } from '@/lib/live/Live'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import {
   dropStaleReturnSnapshots,
   restoreViewerReturnSnapshot,

@@ -1,5 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
 import { CalendarPlus, Download } from 'lucide-react'
+import type { AnyRecord } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'

@@ -1,6 +1,6 @@
-import { firstText } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { Navigate, useLocation, useParams } from 'react-router'
+import { firstText } from '@protocol/fields'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { limitSignal } from '@/lib/async/limitSignal'

@@ -1,8 +1,8 @@
 import { render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { expect, it, vi } from 'vitest'
-import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import WebinarLandingPage from './WebinarLandingPage'
 
 it.each([

@@ -1,7 +1,7 @@
-import { type AnyRecord, firstText } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { SearchX } from 'lucide-react'
 import { Navigate, useSearchParams } from 'react-router'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'

@@ -1,5 +1,5 @@
-import type { ViewerJoinAck } from '@protocol/room/viewers'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import type { ViewerJoinAck } from '@protocol/room/viewers'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { createViewerStateFetcher } from './state/fetchViewerState'
 import { ViewerMirror } from './state/ViewerMirror'

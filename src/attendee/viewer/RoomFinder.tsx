@@ -1,7 +1,7 @@
-import { type AnyRecord, firstText } from '@protocol/fields'
 import { DoorOpen, SearchX } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Link, Navigate, useSearchParams } from 'react-router'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Button } from '@/components/ui/Button'

@@ -21,3 +21,12 @@ it('names the next date of a series, not its first, and does not say that it is 
   expect(screen.getByText(/March 19/)).toBeDefined()
   expect(screen.getByText("The host hasn't started this session yet")).toBeDefined()
 })
+
+it.each([
+  ['webinar', 'This webinar is full right now'],
+  ['live_stream', 'This session is full right now'],
+])('says that a %s is full', (session_type, title) => {
+  const event = { title: 'Office hours', session_type }
+  render(<WaitingCard state="full" brand={readEventBrand(event)} event={event} />)
+  expect(screen.getByRole('heading', { name: title })).toBeDefined()
+})

@@ -1,6 +1,6 @@
-import { type AnyRecord, firstText } from '@protocol/fields'
 import { CalendarClock } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import { useStartLabel } from '@/entry/status-screens/useStartLabel'
 import { WaitingPage } from '@/entry/status-screens/WaitingPage'
 import { useTranslation } from '@/lib/language/translate'
@@ -8,10 +8,11 @@ import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { wasNeverStarted } from '@/public/model/event-state/eventQuestions'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
 import { toInstant } from '@/public/model/eventFields'
+import { sessionNounOf } from '@/public/model/page/sessionNoun'
 import { describeWait, type WaitFacts, type WaitingState } from './describeWait'
 import type { EventBrand } from './usePublicWebinar'
 
-export interface WaitingCardProps extends Omit<WaitFacts, 'msToStart' | 'isMissed'> {
+export interface WaitingCardProps extends Omit<WaitFacts, 'msToStart' | 'isMissed' | 'isWebinar'> {
   state: WaitingState
   brand: EventBrand
   /** Its title and scheduled start are shown. */
@@ -42,7 +43,8 @@ export function WaitingCard({ state, brand, event, children, ...facts }: Waiting
   const now = Number(useMinuteBoundaryClock())
   const startsAt = toInstant(readEventStart(event))
   const msToStart = startsAt === null ? null : startsAt - now
-  const words = describeWait(state, { ...facts, msToStart, isMissed: wasNeverStarted(event, now) })
+  const isWebinar = event !== null && sessionNounOf(event) === 'webinar'
+  const words = describeWait(state, { ...facts, isWebinar, msToStart, isMissed: wasNeverStarted(event, now) })
   return (
     <WaitingPage ownerBrand={brand.owner} colors={brand.colors} next={words.next && <p>{t(words.next)}</p>}>
       <div role="status" className="flex flex-col gap-2">

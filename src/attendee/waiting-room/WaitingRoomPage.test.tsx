@@ -1,15 +1,15 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import { BrowserRouter, Route, Routes, useLocation } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
-import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
-import WaitingRoomPage from './WaitingRoomPage'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import {
   beginWaiting,
   getWaitingRoomViewerSessionId,
   readPrejoinName,
   rememberPrejoin,
 } from './waitingRoomLink'
+import WaitingRoomPage from './WaitingRoomPage'
 
 afterEach(() => {
   cleanup()

@@ -1,7 +1,7 @@
-import { firstText } from '@protocol/fields'
 import { SearchX } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Navigate, useLocation } from 'react-router'
+import { firstText } from '@protocol/fields'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { buildLoaderBrand } from '@/components/loading/loaderBrand'
 import { LoaderScene } from '@/components/loading/LoaderScene'

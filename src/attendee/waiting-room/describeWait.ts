@@ -64,6 +64,7 @@ const WAITING_STATE_COPY: Record<WaitingState, WaitWords> = {
 }
 
 export interface WaitFacts {
+  isWebinar?: boolean
   /** The host lets people in one by one. */
   isHeld?: boolean
   msToStart?: number | null
@@ -73,13 +74,14 @@ export interface WaitFacts {
 }
 
 export function describeWait(state: WaitingState, facts: WaitFacts = {}): WaitWords {
-  const { isHeld, msToStart = null, isMissed, isServiceDown } = facts
+  const { isWebinar, isHeld, msToStart = null, isMissed, isServiceDown } = facts
   const words = { ...WAITING_STATE_COPY[state] }
   if (state === 'not-started' && msToStart !== null && msToStart <= SOON_MS) words.reason = ANY_MOMENT
   if (state === 'not-started' && isHeld)
     words.next = text('Connected · once it starts, the host will let you in')
   if (state === 'not-started' && isMissed)
     return { title: text('Waiting for the host to start'), reason: NEVER_STARTED }
+  if (state === 'full' && isWebinar) words.title = text('This webinar is full right now')
   if (isServiceDown)
     words.reason = text(
       'The waiting room is temporarily unavailable. Keep this page open while we reconnect.',

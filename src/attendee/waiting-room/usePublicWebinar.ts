@@ -1,5 +1,5 @@
-import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
+import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { parseColorToHsl } from '@/lib/branding/brandColors'
 import { type OwnerBrand, resolveOwnerBranding } from '@/lib/branding/ownerBrand'

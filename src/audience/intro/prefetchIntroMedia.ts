@@ -1,5 +1,5 @@
-import { BUILD_ENV } from '@/lib/settings/buildEnv'
 import { logger } from '@/lib/logging/logger'
+import { BUILD_ENV } from '@/lib/settings/buildEnv'
 
 /** The clip that covers the way into a room; empty when the installation has none. */
 export const INTRO_CLIP_URL = BUILD_ENV.JOIN_INTRO_URL ?? ''

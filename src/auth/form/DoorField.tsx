@@ -1,8 +1,8 @@
 import { useId, type ReactNode } from 'react'
-import { cn } from '@/lib/look/classNames'
 import { FieldErrorText } from '@/components/ui/FieldErrorText'
 import { Input, type InputProps } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'
+import { cn } from '@/lib/look/classNames'
 
 export interface DoorFieldProps extends InputProps {
   label: string

@@ -1,5 +1,5 @@
-import { text } from '@/lib/language/translate'
 import type { FormFault } from '@/components/forms/useForm'
+import { text } from '@/lib/language/translate'
 
 export const SHORTEST_PASSWORD = 10
 

@@ -1,8 +1,8 @@
 import { createSignal } from '@/lib/live/Live'
-import { HumanVerificationError, isHumanVerificationError } from './HumanVerificationError'
 import { loadHumanVerificationConfig } from './humanVerificationConfig'
-import type { VerifiedFetch } from './VerifiedFetch'
+import { HumanVerificationError, isHumanVerificationError } from './HumanVerificationError'
 import { loadCheckRenderer, type CheckOptions, type VerificationTheme } from './verificationService'
+import type { VerifiedFetch } from './VerifiedFetch'
 
 const TOKEN_TIMEOUT_MS = 20_000
 const NARROW_SLOT_PX = 300

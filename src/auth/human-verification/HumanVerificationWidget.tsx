@@ -1,7 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
 import { useEffect, useRef, type RefObject } from 'react'
-import { cn } from '@/lib/look/classNames'
 import { text, useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
 import { getDesktopBridge } from '@/lib/platform/desktopBridge'
 import type { HumanVerification } from './useHumanVerification'

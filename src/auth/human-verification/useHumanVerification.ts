@@ -1,8 +1,8 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react'
 import { getPageTone } from '@/components/loading/loaderTone'
 import { HumanCheck, type HumanCheckState } from './HumanCheck'
-import type { VerifiedFetch } from './VerifiedFetch'
 import type { VerificationTheme } from './verificationService'
+import type { VerifiedFetch } from './VerifiedFetch'
 
 /** What a door gets to guard its requests; hand all of it to one `HumanVerificationWidget`. */
 export interface HumanVerification extends HumanCheckState {

@@ -1,6 +1,6 @@
+import type { FormFault } from '@/components/forms/useForm'
 import { text } from '@/lib/language/translate'
 import { SHORTEST_PASSWORD } from '../form/doorChecks'
-import type { FormFault } from '@/components/forms/useForm'
 import type { VerifiedFetch } from '../human-verification/VerifiedFetch'
 import { postRecovery } from './requestPasswordReset'
 

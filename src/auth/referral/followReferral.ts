@@ -1,9 +1,9 @@
+import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import {
   buildWhiteLabelProgramUrl,
   saveReferralAttribution,
   trackReferralClick,
 } from '@/lib/referrals/referralAttribution'
-import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 const TRACKING_WINDOW_MS = 15_000
 const FALLBACK_DELAY_MS = 2_500

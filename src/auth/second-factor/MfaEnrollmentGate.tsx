@@ -1,10 +1,10 @@
 import { useBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { DoorPage } from '../frame/DoorPage'
+import { AUTH_SESSION_OPTIONS } from '../session/authSessionOptions'
 import { EnrollmentBox } from './enrollment/EnrollmentBox'
 import { GraceDialog } from './enrollment/GraceDialog'
 import { useEnrollment, type EnrollmentWays } from './enrollment/useEnrollment'
 import { MfaChallengeDialog } from './MfaChallengeDialog'
-import { AUTH_SESSION_OPTIONS } from '../session/authSessionOptions'
 
 export type MfaEnrollmentGateProps = EnrollmentWays
 

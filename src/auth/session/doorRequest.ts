@@ -1,6 +1,6 @@
 import { isRecord } from '@protocol/fields'
-import { text } from '@/lib/language/translate'
 import { limitSignal } from '@/lib/async/limitSignal'
+import { text } from '@/lib/language/translate'
 import { buildAuthSessionUrl, getAuthSessionCredentials } from '@/lib/session/authSessionRequests'
 import { isHumanVerificationError } from '../human-verification/HumanVerificationError'
 import type { VerifiedFetch } from '../human-verification/VerifiedFetch'

@@ -1,5 +1,5 @@
-import { logger } from '@/lib/logging/logger'
 import type { FormState } from '@/components/forms/useForm'
+import { logger } from '@/lib/logging/logger'
 import { keepSignIn, type SignIn } from './keepSignIn'
 import { leaveDoor } from './leaveDoor'
 

@@ -1,6 +1,6 @@
-import { sanitizeReturnPath } from '@/lib/links/returnPath'
-import { createPageUrl } from '@/lib/links/pageUrl'
 import { wait } from '@/lib/async/wait'
+import { createPageUrl } from '@/lib/links/pageUrl'
+import { sanitizeReturnPath } from '@/lib/links/returnPath'
 
 /** How long a form stays busy while the next page loads. After that, the person has stopped it. */
 const LEAVING_MS = 5_000

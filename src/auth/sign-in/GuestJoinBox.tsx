@@ -4,8 +4,8 @@ import { Button } from '@/components/ui/Button'
 import { FieldErrorText } from '@/components/ui/FieldErrorText'
 import { Input } from '@/components/ui/Input'
 import { useRoomLookup } from '@/entry/links/room-lookup/useRoomLookup'
-import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 
 function GuestJoinForm({ id }: { id: string }) {
   const t = useTranslation()

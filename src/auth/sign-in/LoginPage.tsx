@@ -3,11 +3,11 @@ import { useLocation } from 'react-router'
 import { LegalNotice } from '@/components/branding/LegalNotice'
 import { useBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { useTranslation } from '@/lib/language/translate'
+import { lazyPage } from '@/lib/lazy/lazyPage'
 import {
   clearAccountDeletionCompletedMark,
   isAccountDeletionCompletedMarked,
 } from '@/lib/session/accountDeletion'
-import { lazyPage } from '@/lib/lazy/lazyPage'
 import { clearSignInNotice } from '@/lib/session/signInNotice'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { appParams } from '@/lib/settings/appParams'

@@ -1,10 +1,10 @@
-import { useBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { Alert } from '@/components/ui/Alert'
+import { useBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { useTranslation } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
+import { parseUrl } from '@/lib/links/parseUrl'
 import { appParams } from '@/lib/settings/appParams'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
-import { parseUrl } from '@/lib/links/parseUrl'
 
 /** The sign-in page under the product's own address. */
 const MAIN_SIGN_IN = parseUrl(createPageUrl('Login'), BUILD_ENV.PUBLIC_APP_ORIGIN)

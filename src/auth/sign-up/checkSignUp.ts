@@ -1,6 +1,6 @@
+import type { FormFault } from '@/components/forms/useForm'
 import { text } from '@/lib/language/translate'
 import { checkEmail, SHORTEST_PASSWORD } from '../form/doorChecks'
-import type { FormFault } from '@/components/forms/useForm'
 
 /** "account": a new one with its own email. "invite": a new one for an invited email. "signin": the invited account exists. */
 export type SignUpMode = 'account' | 'invite' | 'signin'

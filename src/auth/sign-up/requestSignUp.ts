@@ -1,6 +1,6 @@
 import { isRecord } from '@protocol/fields'
-import { text, type Translate } from '@/lib/language/translate'
 import type { FormFault } from '@/components/forms/useForm'
+import { text, type Translate } from '@/lib/language/translate'
 import type { VerifiedFetch } from '../human-verification/VerifiedFetch'
 import type { MfaChallenge } from '../second-factor/challenge/MfaChallenge'
 import { SIGN_IN_ELSEWHERE_CODES } from '../second-factor/challenge/MfaLoginError'

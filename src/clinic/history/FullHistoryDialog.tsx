@@ -1,5 +1,5 @@
-import type { HandoffHistoryRequest } from '@protocol/clinic'
 import { Link } from 'react-router'
+import type { HandoffHistoryRequest } from '@protocol/clinic'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'

@@ -1,5 +1,5 @@
-import type { HandoffHistoryRequest } from '@protocol/clinic'
 import { ArrowRightLeft, ChevronDown } from 'lucide-react'
+import type { HandoffHistoryRequest } from '@protocol/clinic'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { text, useTranslation } from '@/lib/language/translate'
 import { describeHistoryEvent, formatClinicDateTime, measureHandoff } from './handoffWords'
@@ -116,7 +116,7 @@ export function HandoffHistorySection(props: HandoffHistorySectionProps) {
           className="py-8"
           icon={ArrowRightLeft}
           title={t('No specialist requests yet.')}
-          message={t('The next request will appear here.')}
+          message={t('Your next request will appear here.')}
         />
       )}
       {requests.map((request, index) => (

@@ -1,6 +1,6 @@
-import type { HandoffFacets, HandoffHistoryRequest } from '@protocol/clinic'
 import { ArrowRightLeft, Download } from 'lucide-react'
 import { Suspense, useState } from 'react'
+import type { HandoffFacets, HandoffHistoryRequest } from '@protocol/clinic'
 import { useAction } from '@/components/actions/useAction'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Alert } from '@/components/ui/Alert'

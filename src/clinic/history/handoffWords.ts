@@ -1,8 +1,8 @@
 import type { HandoffHistoryEvent, HandoffHistoryRequest, HandoffOutcome } from '@protocol/clinic'
+import { EXACT_TIME } from '@protocol/timeForms'
 import { text, type Translate } from '@/lib/language/translate'
 import { formatDateInTimeZone, formatZonedDayTime } from '@/lib/time/formats'
 import { resolveTimeZoneName } from '@/lib/time/timeZones'
-import { EXACT_TIME } from '@protocol/timeForms'
 
 const labels = (table: Record<string, string>): ReadonlyMap<string | undefined, string> =>
   new Map(Object.entries(table))

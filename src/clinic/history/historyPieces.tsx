@@ -1,6 +1,6 @@
-import type { HandoffHistoryPage, HandoffHistoryRequest } from '@protocol/clinic'
 import { keepPreviousData, useInfiniteQuery } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
+import type { HandoffHistoryPage, HandoffHistoryRequest } from '@protocol/clinic'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'

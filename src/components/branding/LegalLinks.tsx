@@ -1,7 +1,7 @@
 import { FileText, ShieldCheck } from 'lucide-react'
-import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 import { LEGAL_LINKS } from '@/lib/links/legalLinks'
+import { cn } from '@/lib/look/classNames'
 
 /** Privacy policy and terms side by side, for footers. */
 export function LegalLinks({ className }: { className?: string }) {

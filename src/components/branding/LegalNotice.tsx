@@ -1,6 +1,6 @@
-import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
 import { LEGAL_LINKS } from '@/lib/links/legalLinks'
+import { cn } from '@/lib/look/classNames'
 
 const PLACEHOLDERS = /(\{privacy\}|\{terms\})/
 

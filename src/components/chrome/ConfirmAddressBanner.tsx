@@ -1,7 +1,7 @@
-import { textOf } from '@protocol/fields'
 import { useQueryClient } from '@tanstack/react-query'
 import { MailCheck } from 'lucide-react'
 import { useState } from 'react'
+import { textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'

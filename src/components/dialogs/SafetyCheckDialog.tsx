@@ -8,10 +8,10 @@ import {
   AlertDialogFooter,
   AlertDialogTitle,
 } from '@/components/ui/AlertDialog'
-import { cn } from '@/lib/look/classNames'
 import type { ConfirmDialogConfig } from '@/lib/dialogs/confirmDialog'
 import { formatConfirmTitle } from '@/lib/dialogs/confirmTitle'
 import { text, useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { CONFIRM_ICONS, CONFIRM_LOOKS } from './confirmLooks'
 
 export interface SafetyCheckDialogProps extends ConfirmDialogConfig {

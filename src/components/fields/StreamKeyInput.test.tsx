@@ -1,6 +1,5 @@
 import { fireEvent, render } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
-
 import { StreamKeyInput } from '@/components/fields/StreamKeyInput'
 
 const dotsIn = (container: HTMLElement) => container.querySelector<HTMLElement>('[aria-hidden] span')

@@ -1,5 +1,4 @@
 import { useState, type CSSProperties, type UIEvent } from 'react'
-
 import { STREAM_KEY_FIELD_ATTRIBUTES } from '@/components/fields/streamKeyFieldAttributes'
 import { Input, type InputProps } from '@/components/ui/Input'
 import { cn } from '@/lib/look/classNames'

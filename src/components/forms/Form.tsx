@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { cn } from '@/lib/look/classNames'
 import { Alert } from '@/components/ui/Alert'
+import { cn } from '@/lib/look/classNames'
 import type { FormState } from './useForm'
 
 /** The message appears above the form, which may be out of sight from the button at its end. */

@@ -2,9 +2,9 @@ import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-libra
 import { useState } from 'react'
 import { BrowserRouter, Link, useNavigate, useSearchParams } from 'react-router'
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { watchHistorySteps } from '@/lib/guards/historySteps'
 import { unsavedWork } from '@/lib/guards/unsavedWork'
 import { askToLeave } from '@/lib/guards/waysOut'
-import { watchHistorySteps } from '@/lib/guards/historySteps'
 import { useUnsavedWork } from './useUnsavedWork'
 
 const answers: boolean[] = []

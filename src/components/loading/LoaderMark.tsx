@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
-import { cn } from '@/lib/look/classNames'
 import { isRecorderMode } from '@/lib/live/recorderMode'
+import { cn } from '@/lib/look/classNames'
 import { resolveLoaderBrand, type LoaderBrand } from './loaderBrand'
 import { usePageTone, type LoaderTone } from './loaderTone'
 import { ScenePicture } from './ScenePicture'

@@ -1,5 +1,5 @@
-import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { DatePickerButton } from './DatePickerButton'
 import { chooseDateFor, joinDateTime, splitDateTime } from './dateTimeText'
 import { TimePicker } from './TimePicker'

@@ -13,11 +13,11 @@ import {
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { Button } from '@/components/ui/Button'
-import { cn } from '@/lib/look/classNames'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { useTranslation } from '@/lib/language/translate'
-import { formatDateWithPattern, getDateFormatLocale } from '@/lib/time/datePatterns'
+import { cn } from '@/lib/look/classNames'
 import { toDateText } from '@/lib/time/clockTexts'
+import { formatDateWithPattern, getDateFormatLocale } from '@/lib/time/datePatterns'
 
 interface MonthCalendarProps {
   selected?: Date

@@ -1,7 +1,7 @@
 import { Clock } from 'lucide-react'
 import { useReducer, type ReactNode } from 'react'
-import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { toTimeText } from '@/lib/time/clockTexts'
 import { PICKER_TRIGGER_CLASSES } from './pickerTrigger'
 import { getNativeLimits, readNativeTime, type TimeWindow } from './timeChoices'

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { getUiLocale } from '@/lib/language/activeLocale'
-import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { twoDigits } from '@/lib/time/clockTexts'
 import {
   chooseTime,

@@ -16,11 +16,11 @@ import {
   CommandItem,
   CommandList,
 } from '@/components/ui/Command'
-import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { describeTimeZone, type TimeZoneEntry } from '@/lib/time/describeTimeZone'
-import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import { formatZoneClockTime } from '@/lib/time/formats'
+import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import { listTimeZones, searchTimeZones } from '@/lib/time/zoneList'
 
 interface TimezonePanelProps {

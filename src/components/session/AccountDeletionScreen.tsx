@@ -1,7 +1,7 @@
 import { CircleCheck, LoaderCircle, TriangleAlert } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
-import { cn } from '@/lib/look/classNames'
 import { useTranslation, text } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { clearAccountDeletionCompletedMark, type AccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { signOutCurrentUser } from '@/lib/session/endSession'
 import { leaveForSignIn } from '@/lib/session/leaveForSignIn'

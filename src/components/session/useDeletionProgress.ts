@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import { authApi } from '@/lib/api/authApi'
-import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { wait } from '@/lib/async/wait'
+import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
 
 const ASK_EVERY_MS = 10_000
 

@@ -1,5 +1,5 @@
-import { type AnyRecord, idText, listOf, recordOf, textOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
+import { type AnyRecord, idText, listOf, recordOf, textOf } from '@protocol/fields'
 import { streamingDestinationsApi } from '@/lib/api/resources/streamingDestinationsApi'
 import { logger } from '@/lib/logging/logger'
 import { getAuthToken } from '@/lib/session/tokenStore'

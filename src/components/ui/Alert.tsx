@@ -1,9 +1,7 @@
 import { X } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
-
-import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
-
+import { cn } from '@/lib/look/classNames'
 import { severityLook, type Severity } from './severity'
 
 export interface AlertProps extends Omit<ComponentProps<'div'>, 'title'> {

@@ -1,9 +1,7 @@
 import { AlertDialog as AlertDialogKit } from 'radix-ui'
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 import { LAYER_CLASSES } from '@/lib/look/layers'
-
 import { buttonClasses, type ButtonLook } from './buttonClasses'
 import { DialogFooter } from './Dialog'
 import { DIALOG_OVERLAY_CLASSES, DIALOG_PANEL_CLASSES } from './dialogClasses'

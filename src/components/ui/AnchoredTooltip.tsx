@@ -1,5 +1,4 @@
 import { createPortal } from 'react-dom'
-
 import { Tooltip, TooltipContent, TooltipTrigger } from './Tooltip'
 
 export interface AnchoredTooltipProps {

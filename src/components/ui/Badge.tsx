@@ -1,5 +1,4 @@
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 
 const VARIANTS = {

@@ -1,8 +1,6 @@
 import { Slot } from 'radix-ui'
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
-
 import { buttonClasses, type ButtonLook } from './buttonClasses'
 
 export interface ButtonProps extends ComponentProps<'button'>, ButtonLook {

@@ -1,6 +1,5 @@
 import { Check, Minus } from 'lucide-react'
 import { useState, type ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 
 type Checked = boolean | 'indeterminate'

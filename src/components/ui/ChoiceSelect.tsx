@@ -1,5 +1,4 @@
 import type { ReactNode } from 'react'
-
 import {
   Select,
   SELECT_EMPTY_VALUE,

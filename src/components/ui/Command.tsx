@@ -1,7 +1,6 @@
 import { Command as CommandKit } from 'cmdk'
 import { Search } from 'lucide-react'
 import type { ComponentProps, ComponentPropsWithoutRef } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 
 /** The kit calls `scrollIntoView` on the marked row and its heading, which would move the page too. This moves the list alone. */

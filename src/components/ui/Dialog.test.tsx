@@ -1,7 +1,6 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it } from 'vitest'
-
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from './Dialog'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from './Select'
 

@@ -1,11 +1,9 @@
 import { X } from 'lucide-react'
 import { Dialog as DialogKit } from 'radix-ui'
 import type { ComponentProps } from 'react'
-
-import { cn } from '@/lib/look/classNames'
 import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { LAYER_CLASSES } from '@/lib/look/layers'
-
 import { DIALOG_OVERLAY_CLASSES, DIALOG_PANEL_CLASSES } from './dialogClasses'
 import { FloatingLayer, FullscreenEnd } from './FloatingLayer'
 import { returnFocus } from './returnFocus'

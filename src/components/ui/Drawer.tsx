@@ -1,10 +1,8 @@
 import type { ComponentProps } from 'react'
 import { Drawer as DrawerKit } from 'vaul'
-
 import { cn } from '@/lib/look/classNames'
 import { LAYER_CLASSES } from '@/lib/look/layers'
 import { hasCoarsePointer } from '@/lib/look/mediaQueries'
-
 import { FloatingLayer } from './FloatingLayer'
 import { useOverlayTap } from './useOverlayTap'
 

@@ -1,10 +1,8 @@
 import { Check, ChevronDown, ChevronRight } from 'lucide-react'
 import { DropdownMenu as MenuKit } from 'radix-ui'
 import { useEffect, useState, type ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 import { LAYER_CLASSES } from '@/lib/look/layers'
-
 import { useFloatingContainer } from './FloatingLayer'
 import { useCloseWhenDetached } from './useCloseWhenDetached'
 import { useContentNodeRef } from './useContentNodeRef'

@@ -1,6 +1,5 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 
 export interface EmptyStateProps {

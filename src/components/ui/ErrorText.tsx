@@ -1,7 +1,5 @@
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
-
 import { severityLook, type Severity } from './severity'
 
 export interface ErrorTextProps extends ComponentProps<'p'> {

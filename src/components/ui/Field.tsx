@@ -1,7 +1,5 @@
 import { useId, type ReactNode } from 'react'
-
 import { cn } from '@/lib/look/classNames'
-
 import { FieldErrorText } from './FieldErrorText'
 import { Label } from './Label'
 

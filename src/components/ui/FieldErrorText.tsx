@@ -1,6 +1,5 @@
 import { CircleAlert } from 'lucide-react'
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 
 /** What is wrong with the field above, whose `aria-describedby` names this `id`. Without a text it takes no room. */

@@ -1,7 +1,5 @@
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
-
 import { FIELD_CLASSES } from './fieldClasses'
 
 export interface InputProps extends ComponentProps<'input'> {

@@ -1,6 +1,5 @@
 import { Label as LabelKit } from 'radix-ui'
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 
 /** The name of a field. After a disabled field marked as `peer` it fades with it. */

@@ -1,7 +1,5 @@
 import type { ReactNode } from 'react'
-
 import { cn } from '@/lib/look/classNames'
-
 import { severityLook, type Severity } from './severity'
 
 export interface NoticePanelProps {

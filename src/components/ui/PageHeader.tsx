@@ -1,5 +1,4 @@
 import type { ComponentType, ReactNode } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 
 export interface PageHeaderProps {

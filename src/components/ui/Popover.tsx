@@ -1,9 +1,7 @@
 import { Popover as PopoverKit } from 'radix-ui'
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 import { LAYER_CLASSES } from '@/lib/look/layers'
-
 import { useFloatingContainer } from './FloatingLayer'
 
 export const Popover = PopoverKit.Root

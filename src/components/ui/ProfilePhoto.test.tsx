@@ -1,6 +1,5 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
-
 import { ProfilePhoto } from './ProfilePhoto'
 
 afterEach(cleanup)

@@ -1,5 +1,4 @@
 import { useState, type CSSProperties, type ReactNode } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 import { sanitizeImageUrl } from '@/lib/safety/recordImages'
 

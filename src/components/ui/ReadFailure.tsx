@@ -1,7 +1,5 @@
 import type { ReactNode } from 'react'
-
 import { useTranslation } from '@/lib/language/translate'
-
 import { Alert } from './Alert'
 import { Button } from './Button'
 

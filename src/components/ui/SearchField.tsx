@@ -1,9 +1,7 @@
 import { Search, X } from 'lucide-react'
 import { useRef } from 'react'
-
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-
 import { Input } from './Input'
 
 export interface SearchFieldProps {

@@ -1,10 +1,8 @@
 import { Check, ChevronDown, ChevronUp } from 'lucide-react'
 import { Select as SelectKit } from 'radix-ui'
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 import { LAYER_CLASSES } from '@/lib/look/layers'
-
 import { FIELD_CLASSES } from './fieldClasses'
 import { useFloatingContainer } from './FloatingLayer'
 

@@ -1,5 +1,4 @@
 import { cn } from '@/lib/look/classNames'
-
 import { DialogContent, type DialogContentProps } from './Dialog'
 import './sideSheet.css'
 

@@ -1,5 +1,4 @@
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 
 /** Stands where something will appear, in its size, so that nothing jumps when it comes. */

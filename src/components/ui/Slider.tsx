@@ -1,6 +1,5 @@
 import { Slider as SliderKit } from 'radix-ui'
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 
 /** A slider with one thumb. Its name and value text go to the thumb, which is what has the focus. */

@@ -1,5 +1,4 @@
 import { LoaderCircle } from 'lucide-react'
-
 import { cn } from '@/lib/look/classNames'
 
 /** Turns inside a busy button; the label beside it says what is going on. Pages and panels show a loader scene. */

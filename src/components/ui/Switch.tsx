@@ -1,6 +1,5 @@
 import { Switch as SwitchKit } from 'radix-ui'
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 
 /** A switch: what it names happens at once, without a save button. */

@@ -1,7 +1,5 @@
 import { useId } from 'react'
-
 import { cn } from '@/lib/look/classNames'
-
 import { Switch } from './Switch'
 
 export interface SwitchRowProps {

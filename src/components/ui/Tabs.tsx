@@ -1,6 +1,5 @@
 import { Tabs as TabsKit } from 'radix-ui'
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 
 export const Tabs = TabsKit.Root

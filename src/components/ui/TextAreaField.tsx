@@ -1,5 +1,4 @@
 import type { ComponentProps } from 'react'
-
 import { Field, type FieldProps } from './Field'
 import { Textarea } from './Textarea'
 

@@ -1,7 +1,5 @@
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
-
 import { FIELD_CLASSES } from './fieldClasses'
 
 /** A field for several lines; it grows with its text until a caller caps its height. */

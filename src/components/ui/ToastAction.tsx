@@ -1,7 +1,5 @@
 import type { ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
-
 import { buttonClasses } from './buttonClasses'
 
 export interface ToastActionProps extends ComponentProps<'button'> {

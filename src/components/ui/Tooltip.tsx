@@ -1,9 +1,7 @@
 import { Tooltip as TooltipKit } from 'radix-ui'
 import { createContext, useContext, type ComponentProps } from 'react'
-
 import { cn } from '@/lib/look/classNames'
 import { LAYER_CLASSES } from '@/lib/look/layers'
-
 import { useFloatingContainer } from './FloatingLayer'
 
 const HasProvider = createContext(false)

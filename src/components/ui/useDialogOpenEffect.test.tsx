@@ -1,6 +1,5 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
-
 import { useDialogOpenEffect } from './useDialogOpenEffect'
 
 afterEach(cleanup)

@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-
 import { roomySide } from './useRoomySide'
 
 const PHONE = { width: 390, height: 844 }

@@ -1,5 +1,4 @@
 import { useLayoutEffect, useState } from 'react'
-
 import { watchLayout } from './watchLayout'
 
 /** What a menu needs around it: its distance from the trigger and from the edges of the window. */

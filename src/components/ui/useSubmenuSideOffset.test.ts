@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-
 import { submenuSpareRoom } from './useSubmenuSideOffset'
 
 const viewport = { left: 0, width: 400 }

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-
 import { watchLayout } from './watchLayout'
 
 export type SidePadding = number | { left?: number; right?: number }

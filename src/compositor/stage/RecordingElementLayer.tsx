@@ -1,6 +1,6 @@
 import { useMemo, type ComponentType } from 'react'
-import type { StageElement } from '@protocol/room/records'
 import { isWebinarLikeSessionType } from '@protocol/roles'
+import type { StageElement } from '@protocol/room/records'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import type { ElementRendererProps, ElementStage } from '@/elements/layer/ElementStage'
 import DesignedLayer from '@/elements/live/DesignedLayer'

@@ -1,7 +1,7 @@
-import { choiceOf } from '@protocol/fields'
 import { ShieldAlert } from 'lucide-react'
 import { type ComponentType, useState } from 'react'
 import { useSearchParams } from 'react-router'
+import { choiceOf } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'

@@ -1,7 +1,7 @@
-import type { AgencySalesOffer } from '@protocol/partners/agency'
 import { useQuery } from '@tanstack/react-query'
 import { CirclePlay, Mail, Presentation, SearchX, Video } from 'lucide-react'
 import { useParams } from 'react-router'
+import type { AgencySalesOffer } from '@protocol/partners/agency'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Button } from '@/components/ui/Button'

@@ -1,3 +1,4 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import type {
   AgencyActivity,
   AgencyCommunications,
@@ -6,7 +7,6 @@ import type {
   AgencySupport,
   AgencyUsageReport,
 } from '@protocol/partners/agency'
-import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { agencyApi } from '@/lib/api/resources/agencyApi'
 
 interface Answers {

@@ -1,4 +1,3 @@
-import type { AgencyPortalOverview, BulkOnboardResult } from '@protocol/partners/agency'
 import {
   ChartColumn,
   CircleHelp,
@@ -13,6 +12,7 @@ import {
   UserRound,
   Users,
 } from 'lucide-react'
+import type { AgencyPortalOverview, BulkOnboardResult } from '@protocol/partners/agency'
 import { text } from '@/lib/language/translate'
 
 export const AGENCY_TAB_IDS = [

@@ -1,5 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
 import type { ReactNode } from 'react'
+import type { AnyRecord } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import {
   Dialog,

@@ -81,7 +81,7 @@ export function SmartAttributionLinkCard({
       </div>
       <p className="flex items-center gap-2 text-xs text-success">
         <span aria-hidden className="size-2 rounded-full bg-success motion-safe:animate-breathe" />
-        {t('Clicks are counted')}
+        {t('Backend Tracking Active')}
       </p>
     </Card>
   )

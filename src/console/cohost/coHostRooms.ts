@@ -1,5 +1,5 @@
-import { type AnyRecord, firstField, firstText, idText, isRecord, listOf, recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
+import { type AnyRecord, firstField, firstText, idText, isRecord, listOf, recordOf } from '@protocol/fields'
 import { requestJson } from '@/lib/api/requestJson'
 import { oneDecimal } from '@/lib/language/oneDecimal'
 import { text } from '@/lib/language/translate'

@@ -145,7 +145,9 @@ export function AnalyticsTab({ entries, isKnown }: CoHostRooms) {
       </Section>
       <Section title={t('Trend Detail')}>
         <p className="text-muted-foreground">
-          {t('There are no figures for single days. The totals stand beside each room.')}
+          {t(
+            'Daily click and conversion trends require timestamped click/conversion rows from the backend. Current verified aggregate totals are shown in the room summaries.',
+          )}
         </p>
       </Section>
     </>

@@ -1,5 +1,5 @@
-import { listOf, recordOf, textOf } from '@protocol/fields'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { listOf, recordOf, textOf } from '@protocol/fields'
 import { integrationsApi } from '@/lib/api/resources/integrationsApi'
 import { text, type TranslationValues } from '@/lib/language/translate'
 import { useIsNarrowViewport } from '@/lib/look/mediaQueries'

@@ -1,5 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
 import { queryOptions } from '@tanstack/react-query'
+import type { AnyRecord } from '@protocol/fields'
 import { unwrapRecord } from '@/lib/api/answers'
 import { text } from '@/lib/language/translate'
 import { consoleApiRequest } from './consoleApiRequest'

@@ -1,5 +1,5 @@
-import { type AnyRecord } from '@protocol/fields'
 import type { QueryClient, QueryKey } from '@tanstack/react-query'
+import { type AnyRecord } from '@protocol/fields'
 import { statusOf } from '@/lib/api/ApiError'
 import { ensureConsoleSessionToken } from '../access/sessionGuard'
 import { consoleApiRequest, FINAL_STATUSES } from './consoleApiRequest'

@@ -1,5 +1,5 @@
-import { normalizeRoomPreset, type RoomPreset } from '@protocol/presets/roomPreset'
 import { useQuery } from '@tanstack/react-query'
+import { normalizeRoomPreset, type RoomPreset } from '@protocol/presets/roomPreset'
 import { layEditsOver } from '@/components/forms/layEditsOver'
 import { unwrapList } from '@/lib/api/answers'
 import { useWorkspace, type Workspace } from '../access/WorkspaceProvider'

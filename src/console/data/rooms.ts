@@ -1,6 +1,6 @@
-import { numberOf, recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { useMemo } from 'react'
+import { numberOf, recordOf } from '@protocol/fields'
 import type { Room } from '@/dashboard/rooms/room'
 import { mergeRoomSources } from '@/dashboard/rooms/unifiedRooms'
 import { unwrapList } from '@/lib/api/answers'

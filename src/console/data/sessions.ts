@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { DAY_MS } from '@protocol/durations'
 import { liveEntries } from '@/dashboard/home/homeLists'
 import { markLiveSeriesOccurrences } from '@/dashboard/sessions/series/markLiveSeriesOccurrences'
 import {
@@ -23,7 +24,6 @@ import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { useConsoleAccess } from '../access/WorkspaceProvider'
 import type { ConsoleClient } from './consoleClient'
 import { useAllRooms } from './rooms'
-import { DAY_MS } from '@protocol/durations'
 
 const DUE_MS = 30 * 60_000
 

@@ -2,15 +2,13 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { translate } from '@/lib/language/translate'
-import { WithQueries } from '@/lib/testing/WithQueries'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { describeAccess } from '../access/consoleAccess'
 import { useConsoleAccess } from '../access/WorkspaceProvider'
 import { StripeConnectDialog } from '../monetize/payment-account/StripeConnectDialog'
 import { startGoogleCalendarConnect, waitForCalendarConnection } from './calendar/calendarConsent'
-import { INTEGRATION_CATEGORIES } from './page/catalog'
-import IntegrationsSection from './page/IntegrationsSection'
 import {
   describeCalendarCard,
   describeGoHighLevelCard,
@@ -18,6 +16,8 @@ import {
   describeStreamCard,
   describeStripeCard,
 } from './page/cardStates'
+import { INTEGRATION_CATEGORIES } from './page/catalog'
+import IntegrationsSection from './page/IntegrationsSection'
 import { refreshWaitOf, stepMarkOf, validateQuentaToken } from './quenta/quentaRules'
 import { describeInboundTestResult } from './webhooks/inbound/inboundTexts'
 import { needsRegistrationApprovedEvent, validateWebhookUrl } from './webhooks/outbound/webhookEvents'

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { describeAccess } from '../access/consoleAccess'
-import { decideLaunch, decidePhoneMeeting, type LaunchFacts, type LaunchMode } from './decideLaunch'
 import { applyGuestIntent } from './applyGuestIntent'
+import { decideLaunch, decidePhoneMeeting, type LaunchFacts, type LaunchMode } from './decideLaunch'
 
 const as = (member: object | null) => ({
   access: describeAccess({

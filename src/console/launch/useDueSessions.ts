@@ -1,5 +1,5 @@
-import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
 import { sessionStartTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabel'
+import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
 import { useTranslation } from '@/lib/language/translate'
 import { useWorkspace } from '../access/WorkspaceProvider'
 import { useAgenda, useCanAccessSessionRoom } from '../data/sessions'

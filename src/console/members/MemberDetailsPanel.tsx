@@ -1,7 +1,7 @@
-import { listOf, numberOf, numberOrNull, recordOf, textOf, type AnyRecord } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { listOf, numberOf, numberOrNull, recordOf, textOf, type AnyRecord } from '@protocol/fields'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'

@@ -1,5 +1,5 @@
-import { recordOf } from '@protocol/fields'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { recordOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'

@@ -12,9 +12,9 @@ import {
 } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
 import { Button } from '@/components/ui/Button'
+import { fillSentence } from '@/lib/language/fillSentence'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { fillSentence } from '@/lib/language/fillSentence'
 
 /** Small likenesses of the Studio to play with. None of them touches a device. */
 

@@ -20,7 +20,7 @@ const STUDIO_REWARDS_CARD = {
 const COMMISSION_CARD = {
   title: text('Earn {percent}% on every payment'),
   body: text(
-    'When someone you refer buys a Halvo Studio subscription or a White Label plan, you earn {percent}% of every payment they make, renewals included.',
+    'When someone you refer buys an Halvo Studio subscription or a White Label plan, you earn {percent}% of every payment they make, renewals included.',
   ),
 }
 
@@ -46,7 +46,7 @@ const ORVANE_CARDS = [
   {
     title: text('Your referral rewards come from Orvane'),
     body: text(
-      'As an Orvane member, the people you refer earn you referral rewards through Orvane, paid through Tramwick Pay. Halvo Studio doesn’t pay a separate commission, but your referrals still show on your Conversions tab.',
+      'As a Orvane member, the people you refer earn you referral rewards through Orvane, paid through Tramwick Pay. Halvo Studio doesn’t pay a separate commission, but your referrals still show on your Conversions tab.',
     ),
   },
   STUDIO_REWARDS_CARD,

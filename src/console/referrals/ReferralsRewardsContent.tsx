@@ -1,3 +1,6 @@
+import { useQuery } from '@tanstack/react-query'
+import { Hourglass } from 'lucide-react'
+import { useState } from 'react'
 import { firstField, recordOf } from '@protocol/fields'
 import type { PayoutProgram } from '@protocol/partners/payouts'
 import {
@@ -6,9 +9,6 @@ import {
   hasEarlierCommission,
   type ReferralProgramSummary,
 } from '@protocol/partners/referrals'
-import { useQuery } from '@tanstack/react-query'
-import { Hourglass } from 'lucide-react'
-import { useState } from 'react'
 import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'

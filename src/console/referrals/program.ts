@@ -1,6 +1,6 @@
 import type { PayoutRequest, TaxFormType } from '@protocol/partners/payouts'
-import { text } from '@/lib/language/translate'
 import { formatUtcDateRange, yearIfOld } from '@protocol/utcDays'
+import { text } from '@/lib/language/translate'
 
 /** The console's tab for a referrer. */
 export const REFERRALS_TAB = 'referrals-rewards'

@@ -1,3 +1,6 @@
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { expect, it, vi } from 'vitest'
 import { payoutOffer } from '@protocol/partners/payoutOffer'
 import { isRallyWallet, paypalFeeCents } from '@protocol/partners/payouts'
 import {
@@ -6,12 +9,9 @@ import {
   type ReferralProgramSummary,
 } from '@protocol/partners/referrals'
 import { EMPTY_STUDIO_WEEK } from '@protocol/partners/rewards'
-import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { expect, it, vi } from 'vitest'
+import { formatUtcLongDate, formatUtcPastDate, formatUtcShortDate } from '@protocol/utcDays'
 import { translate } from '@/lib/language/translate'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
-import { formatUtcLongDate, formatUtcPastDate, formatUtcShortDate } from '@protocol/utcDays'
 import { ReferralLinkCard } from './overview/ReferralLinkCard'
 import { describeGaps, withdrawalNote } from './payouts/describeOffer'
 import { PayoutMethodDialog } from './payouts/PayoutMethodDialog'

@@ -2,12 +2,12 @@ import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { expect, it } from 'vitest'
 import { translate } from '@/lib/language/translate'
-import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { RewardsSettingsTab } from './admin/RewardsSettingsTab'
 import { RewardsUserManagementTab } from './admin/RewardsUserManagementTab'
-import { TransactionLogsTab } from './admin/TransactionLogsTab'
 import { transactionsCsv } from './admin/transactionLog'
+import { TransactionLogsTab } from './admin/TransactionLogsTab'
 import { WithdrawalRequestsTab } from './admin/WithdrawalRequestsTab'
 import { getBadgeProgress } from './dialog/badges'
 import { tipFor } from './dialog/projectEarnings'
@@ -155,4 +155,19 @@ it('finds a transaction that is older than the latest hundred', async () => {
   show(<TransactionLogsTab />)
   fireEvent.change(await screen.findByRole('searchbox'), { target: { value: 'ada' } })
   await screen.findByRole('rowheader', { name: 'Ada Early' })
+})
+
+it('says beside the form why a withdrawal was not sent: in the Studio, toasts wait until the rewards are closed', async () => {
+  fakeApi({
+    'GET /rewards/withdrawals': () => ({ requests: [] }),
+    'POST /rewards/withdrawals': () => refusal(400, { message: 'Enter a valid Rally wallet address.' }),
+  })
+  show(<WithdrawalCard {...FUNDS} />)
+  fireEvent.click(await screen.findByRole('button', { name: 'MAX' }))
+  const send = screen.getByRole('button', { name: 'Request Withdrawal' })
+  fireEvent.click(send)
+  await screen.findByText('Please enter a wallet address')
+  fireEvent.change(screen.getByLabelText('Wallet address'), { target: { value: '0x1' } })
+  fireEvent.click(send)
+  await screen.findByText('Withdrawal request failed: Enter a valid Rally wallet address.')
 })

@@ -1,6 +1,6 @@
+import { type QueryClient, useQuery } from '@tanstack/react-query'
 import { listOf } from '@protocol/fields'
 import type { RewardRules, WeeklyRewardsPage } from '@protocol/partners/rewards'
-import { type QueryClient, useQuery } from '@tanstack/react-query'
 import type { KeyHeader } from '@/components/actions/useSendOnce'
 import { queryOf } from '@/lib/api/answers'
 import { requestJson } from '@/lib/api/requestJson'

@@ -1,6 +1,6 @@
+import { useQuery } from '@tanstack/react-query'
 import { type AnyRecord, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import { LOWEST_REWARD_PRICE, STANDARD_REWARD_RULES as STANDARD } from '@protocol/partners/rewards'
-import { useQuery } from '@tanstack/react-query'
 import { apiClient } from '@/lib/api/apiClient'
 import { rewardsApi } from './rewardsApi'
 import type { RewardsSummary } from './rewardsRecords'

@@ -1,9 +1,9 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, expect, it, vi } from 'vitest'
 import { MemoryRouter } from 'react-router'
+import { afterEach, expect, it, vi } from 'vitest'
 import { setAuthToken } from '@/lib/session/tokenStore'
-import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, tokenOf } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import HandoffLogsSection from './HandoffLogsSection'
 
 let account: object | null

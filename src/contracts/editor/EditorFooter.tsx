@@ -1,6 +1,6 @@
 import { ArrowRight, CircleCheck } from 'lucide-react'
-import { Button } from '@/components/ui/Button'
 import { Alert } from '@/components/ui/Alert'
+import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'

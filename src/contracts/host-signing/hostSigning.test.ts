@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
-import type { SavedContractTemplate } from '@protocol/contracts/records'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import type { SavedContractTemplate } from '@protocol/contracts/records'
 import {
   connectTestClients,
   freshKey,

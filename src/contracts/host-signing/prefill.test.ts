@@ -1,5 +1,5 @@
-import type { HostSigningDefaults } from '@protocol/contracts/savedSignatures'
 import { expect, it } from 'vitest'
+import type { HostSigningDefaults } from '@protocol/contracts/savedSignatures'
 import { entryKeyOf } from '../signing/dialog/signingForm'
 import { field } from '../signing/testing/fakeSigning'
 import { enteredIn } from './planSignature'

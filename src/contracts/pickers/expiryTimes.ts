@@ -1,9 +1,9 @@
-import { DAY_MS } from '@protocol/durations'
 import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import type { ContractExpiry, ContractTemplate } from '@protocol/contracts/records'
+import { DAY_MS } from '@protocol/durations'
+import { utcDayOf } from '@protocol/utcDays'
 import { getBrowserTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
 import { isoToZonedLocal, toWallTime, zonedLocalToIso } from '@/lib/time/wallClock'
-import { utcDayOf } from '@protocol/utcDays'
 
 /** The zone named, or the browser's. */
 export const displayZone = (timeZone: string | undefined) => normalizeTimeZone(timeZone, getBrowserTimeZone())

@@ -1,5 +1,5 @@
-import { idText, listOf, recordOf, textOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
+import { idText, listOf, recordOf, textOf } from '@protocol/fields'
 import { requestJson } from '@/lib/api/requestJson'
 import { type Translate, translate } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'

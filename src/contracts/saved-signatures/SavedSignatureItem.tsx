@@ -1,5 +1,5 @@
-import type { SavedSignatureEntry } from '@protocol/contracts/savedSignatures'
 import { useState } from 'react'
+import type { SavedSignatureEntry } from '@protocol/contracts/savedSignatures'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { TextField } from '@/components/ui/TextField'

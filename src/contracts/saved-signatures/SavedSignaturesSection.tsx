@@ -1,10 +1,10 @@
+import { Plus, Signature } from 'lucide-react'
+import { useEffect, useState } from 'react'
 import {
   type ContractSignatureProfile,
   SAVED_SIGNATURE_KINDS,
   type SavedSignatureKind,
 } from '@protocol/contracts/savedSignatures'
-import { Plus, Signature } from 'lucide-react'
-import { useEffect, useState } from 'react'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { SettingsCard } from '@/console/settings/SettingsCard'

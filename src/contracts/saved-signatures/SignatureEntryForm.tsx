@@ -1,3 +1,4 @@
+import { useEffect, useState } from 'react'
 import { SIGNATURE_FONTS as FONT_KEYS, type SignatureFont } from '@protocol/contracts/records'
 import {
   type NewSavedSignature,
@@ -5,7 +6,6 @@ import {
   SIGNATURE_IMAGE_MAX_BYTES,
 } from '@protocol/contracts/savedSignatures'
 import { choiceOf } from '@protocol/fields'
-import { useEffect, useState } from 'react'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'

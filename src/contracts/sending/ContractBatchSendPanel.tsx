@@ -1,6 +1,6 @@
-import type { SendResult } from '@protocol/contracts/sending'
 import { ArrowRight, Send, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { SendResult } from '@protocol/contracts/sending'
 import { onFirstClick } from '@/components/actions/onFirstClick'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'

@@ -1,5 +1,5 @@
-import { type AnyRecord, firstText, numberOf, recordOf } from '@protocol/fields'
 import { CalendarDays, Globe, Palette, Scissors, Users, type LucideIcon } from 'lucide-react'
+import { type AnyRecord, firstText, numberOf, recordOf } from '@protocol/fields'
 import { AnimatedCounter } from '@/components/charts/AnimatedCounter'
 import { Sparkline } from '@/components/charts/Sparkline'
 import { Card, CardTitle } from '@/components/ui/Card'

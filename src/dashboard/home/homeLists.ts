@@ -1,8 +1,8 @@
 import { DAY_MS } from '@protocol/durations'
 import { type AnyRecord, firstText, numberOf } from '@protocol/fields'
 import type { Room } from '@/dashboard/rooms/room'
-import * as read from '@/dashboard/sessions/sessionRecord'
 import { seriesOccurrencesBetween } from '@/dashboard/sessions/series/seriesRule'
+import * as read from '@/dashboard/sessions/sessionRecord'
 import { findSessionRoom, roomIdentifiers, sessionRoomIds } from '@/dashboard/sessions/sessionRooms'
 import { text } from '@/lib/language/translate'
 

@@ -1,5 +1,5 @@
-import { type AnyRecord, firstText } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import { useHostScheduledSessions } from '@/dashboard/sessions/useHostScheduledSessions'
 import { validateApiRecords } from '@/dashboard/sessions/validateApiRecords'
 import { apiClient } from '@/lib/api/apiClient'

@@ -1,6 +1,6 @@
-import { recordOf } from '@protocol/fields'
 import { QueryClient } from '@tanstack/react-query'
 import { afterEach, expect, it, vi } from 'vitest'
+import { recordOf } from '@protocol/fields'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { createJoinLink } from './join-link/joinLink'

@@ -1,10 +1,10 @@
-import type { AnyRecord } from '@protocol/fields'
 import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
+import type { AnyRecord } from '@protocol/fields'
 import { ReadOnlyScope } from '@/components/read-only/ReadOnlyScope'
-import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { RoomsPage } from './RoomsPage'
 import { canEditSharedRoom, canToggleRoom, getRoomAccessLabel } from './shared-rooms/roomSharing'
 

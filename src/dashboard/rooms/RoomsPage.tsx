@@ -1,5 +1,5 @@
-import { getMemberRoomIds } from '@protocol/teamRoles'
 import { useMemo, useState } from 'react'
+import { getMemberRoomIds } from '@protocol/teamRoles'
 import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
 import { Button } from '@/components/ui/Button'
 import { text } from '@/lib/language/translate'

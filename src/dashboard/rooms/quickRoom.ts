@@ -1,6 +1,6 @@
 import { firstText, recordOf } from '@protocol/fields'
-import { statusOf } from '@/lib/api/ApiError'
 import { apiClient } from '@/lib/api/apiClient'
+import { statusOf } from '@/lib/api/ApiError'
 import { text } from '@/lib/language/translate'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { getRoomName, type Room } from './room'

@@ -1,5 +1,5 @@
-import { type AnyRecord, firstText } from '@protocol/fields'
 import { useState } from 'react'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'

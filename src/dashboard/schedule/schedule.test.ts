@@ -1,7 +1,7 @@
 import { QueryClient } from '@tanstack/react-query'
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { describeSave, planMove } from './actions/scheduleRules'
 import { createSession, updateSession } from './actions/sessionRequests'
 import { buildMonthGrid } from './calendar/monthGrid'

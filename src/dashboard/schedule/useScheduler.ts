@@ -1,7 +1,7 @@
-import { type AnyRecord, firstText } from '@protocol/fields'
 import { useQueryClient } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { type AnyRecord, firstText } from '@protocol/fields'
 import {
   getScheduledSessionId,
   scheduledSessionStart,

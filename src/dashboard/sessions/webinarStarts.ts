@@ -1,7 +1,7 @@
+import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 import type { Room } from '@/dashboard/rooms/room'
 import * as read from './sessionRecord'
 import { findSessionRoom, webinarStartUrl } from './sessionRooms'
-import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 
 /** A session with what every list shows of it, read once. */
 export const normalizeScheduledSession = (session: read.SessionRecord, rooms: readonly Room[] = []) => ({

@@ -1,6 +1,6 @@
 import { apiClient } from '@/lib/api/apiClient'
-import { getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import { getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
 import { readLeadReward } from '../records/lead-form/leadReward'
 import type { AuctionLink, ElementStageActions } from './ElementStage'

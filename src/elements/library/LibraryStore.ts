@@ -1,6 +1,6 @@
-import { markReported } from '../editors/router/reportedErrors'
 import { createLiveRecord, type Live } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
+import { markReported } from '../editors/router/reportedErrors'
 import { elementFolderIdOrNull, elementKey, elementOrderOf } from '../records/common/elementRecord'
 import type { OrderEntry } from '../records/common/folderRules'
 import type { LibraryLists } from './fetchRoomElementLibrary'

@@ -7,6 +7,7 @@ import { canEditElementInFolder } from '@/lib/elements/elementFolders'
 import { text, translate } from '@/lib/language/translate'
 import { createSignal } from '@/lib/live/Live'
 import { toast } from '@/lib/toasts/toast'
+import { changesOfAuction } from '../records/auction/auction'
 import {
   elementFolderIdOrNull,
   elementKey,
@@ -15,7 +16,6 @@ import {
   type LibraryElement,
 } from '../records/common/elementRecord'
 import type { OrderEntry } from '../records/common/folderRules'
-import { changesOfAuction } from '../records/auction/auction'
 import { mergeElementEdit } from '../records/common/mergeElementEdit'
 import { unsignedContract } from '../records/contract'
 import { keepOptionVotes } from '../records/designed/keepOptionVotes'

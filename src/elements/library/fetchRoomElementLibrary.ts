@@ -3,8 +3,8 @@ import { queryOf } from '@/lib/api/answers'
 import { normalizeApiRecord } from '@/lib/api/recordSpellings'
 import { requestJson } from '@/lib/api/requestJson'
 import { getAuthToken } from '@/lib/session/tokenStore'
-import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
 import { admissionGrantHeaders } from '@/realtime/room/credentials/admissionGrants'
+import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
 import {
   elementFolderIdOrNull,
   elementKey,

@@ -7,13 +7,13 @@ import type { LiveView } from './cards/LiveCardProps'
 import { GlidingWraps } from './layer/GlidingWraps'
 import { LiveElementWrap } from './layer/LiveElementWrap'
 import { LiveRuntimes, type LiveElementActions } from './layer/liveRuntimes'
+import { useFittedCards, useIsNarrow } from './layer/phoneFit'
 import {
   useLeavingLiveItems,
   useLiveItems,
   useVisibleLiveItems,
   type LiveElementEntry,
 } from './layer/useLiveItems'
-import { useFittedCards, useIsNarrow } from './layer/phoneFit'
 import type { LiveItem } from './model/liveElementModel'
 import { resolveLiveFont } from './model/liveFonts'
 import './styles/liveElements.css'

@@ -1,4 +1,3 @@
-import { recordOf, textOf } from '@protocol/fields'
 import {
   AudioLines,
   Blocks,
@@ -30,6 +29,7 @@ import {
   Video,
   type LucideIcon,
 } from 'lucide-react'
+import { recordOf, textOf } from '@protocol/fields'
 import { canonicalElementKind } from '@/lib/elements/elementKinds'
 import { text } from '@/lib/language/text'
 

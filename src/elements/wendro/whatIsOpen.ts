@@ -1,5 +1,5 @@
-import { text } from '@/lib/language/text'
 import type { ElementKind } from '@/lib/elements/elementKinds'
+import { text } from '@/lib/language/text'
 import { readCta } from '../records/cta/cta'
 import { lacksCoins } from './builders/announceBuilders'
 import { lacksScores, lacksSegments } from './builders/listBuilders'

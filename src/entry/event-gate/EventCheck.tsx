@@ -2,8 +2,8 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect } from 'react'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { endedWebinarIdOf } from './endedWebinarIdOf'
-import { EventStatusScreen } from './EventStatusScreen'
 import { eventStateQuery } from './eventStateQuery'
+import { EventStatusScreen } from './EventStatusScreen'
 
 const EVENT_LIFECYCLE_RECHECK_MS = 15_000
 

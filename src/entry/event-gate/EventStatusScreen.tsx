@@ -1,6 +1,6 @@
-import { firstText, idText } from '@protocol/fields'
 import { CalendarCheck2, CalendarClock, CalendarX2, CirclePlay, Link2Off } from 'lucide-react'
 import { Link, Navigate } from 'react-router'
+import { firstText, idText } from '@protocol/fields'
 import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Button } from '@/components/ui/Button'

@@ -9,11 +9,11 @@ import { useLive } from '@/lib/live/useLive'
 import { getStoredUser } from '@/lib/session/tokenStore'
 import type { User } from '@/lib/session/user'
 import { toast } from '@/lib/toasts/toast'
+import { chosenSpeaker } from '@/realtime/local-media/devices/memory/speaker'
 import {
   saveAccountStudioSettings,
   useAccountStudioSettings,
 } from '@/realtime/local-media/devices/memory/useAccountStudioSettings'
-import { chosenSpeaker } from '@/realtime/local-media/devices/memory/speaker'
 import { touchUpStrength, useCameraTouchUp } from '@/realtime/local-media/effects/touchUp'
 import { useBackgroundPreview } from '@/realtime/local-media/effects/useBackgroundPreview'
 import { useCameraBackground } from '@/realtime/local-media/effects/useCameraBackground'

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-
 import { useAction } from '@/components/actions/useAction'
 import { CopyButton } from '@/components/clipboard/CopyButton'
 import { Button } from '@/components/ui/Button'
@@ -11,7 +10,6 @@ import { wait } from '@/lib/async/wait'
 import { toCsv } from '@/lib/csv/toCsv'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { formatMinorAmount, parseAmount } from '@/lib/money'
-
 import type { KitSection } from '../kitSection'
 import { Specimen, SpecimenGrid } from '../Specimen'
 

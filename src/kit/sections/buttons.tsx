@@ -1,8 +1,6 @@
 import { ArrowRight, Mic, Plus, Trash2 } from 'lucide-react'
-
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
-
 import { FORCED_FOCUS, FORCED_HOVER } from '../forcedStates'
 import type { KitSection } from '../kitSection'
 import { LONG_TEXT, Specimen, SpecimenGrid } from '../Specimen'

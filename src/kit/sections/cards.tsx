@@ -1,11 +1,9 @@
 import { CalendarPlus } from 'lucide-react'
-
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Card, CardContent, CardDescription, CardFooter, CardHeader, CardTitle } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Skeleton } from '@/components/ui/Skeleton'
-
 import type { KitSection } from '../kitSection'
 import { LONG_TEXT, Specimen, SpecimenGrid } from '../Specimen'
 

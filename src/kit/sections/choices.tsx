@@ -1,10 +1,8 @@
 import { useId, useState, type ReactNode } from 'react'
-
 import { Checkbox } from '@/components/ui/Checkbox'
 import { Label } from '@/components/ui/Label'
 import { Slider } from '@/components/ui/Slider'
 import { Switch } from '@/components/ui/Switch'
-
 import { FORCED_FOCUS } from '../forcedStates'
 import type { KitSection } from '../kitSection'
 import { Specimen, SpecimenGrid } from '../Specimen'

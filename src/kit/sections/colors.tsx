@@ -1,7 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-
 import { cn } from '@/lib/look/classNames'
-
 import { measuredContrast } from '../contrast'
 import type { KitSection } from '../kitSection'
 import { Specimen } from '../Specimen'

@@ -1,6 +1,5 @@
 import { DesktopAppSettings } from '@/components/desktop/DesktopAppSettings'
 import { getDesktopAppBridge } from '@/components/desktop/useDesktopApp'
-
 import type { KitSection } from '../kitSection'
 
 function DesktopSettingsSection() {

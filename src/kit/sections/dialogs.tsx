@@ -1,5 +1,4 @@
 import { useId } from 'react'
-
 import {
   AlertDialog,
   AlertDialogAction,
@@ -26,7 +25,6 @@ import { Drawer, DrawerContent, DrawerDescription, DrawerTitle, DrawerTrigger } 
 import { Input } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
-
 import type { KitSection } from '../kitSection'
 import { LONG_TEXT, Specimen } from '../Specimen'
 

@@ -1,7 +1,6 @@
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Textarea } from '@/components/ui/Textarea'
-
 import { FORCED_FOCUS, FORCED_HOVER } from '../forcedStates'
 import type { KitSection } from '../kitSection'
 import { LONG_TEXT, SpecimenGrid } from '../Specimen'

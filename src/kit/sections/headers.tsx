@@ -1,10 +1,8 @@
 import { CalendarDays, Radio } from 'lucide-react'
-
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { ProfilePhoto } from '@/components/ui/ProfilePhoto'
-
 import type { KitSection } from '../kitSection'
 import { LONG_TEXT, Specimen } from '../Specimen'
 

@@ -1,13 +1,11 @@
 import type { CSSProperties } from 'react'
-
 import type { LoaderBrand } from '@/components/loading/loaderBrand'
 import { LoaderMark } from '@/components/loading/LoaderMark'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import type { LoaderTone } from '@/components/loading/loaderTone'
 import { ScenePicture } from '@/components/loading/ScenePicture'
-import { cn } from '@/lib/look/classNames'
 import { LOADER_SCENES } from '@/lib/loader/loaderScenes'
-
+import { cn } from '@/lib/look/classNames'
 import type { KitSection } from '../kitSection'
 import { LONG_TEXT, Specimen } from '../Specimen'
 

@@ -1,7 +1,6 @@
 import { AppLogo } from '@/components/branding/AppLogo'
 import { LegalLinks } from '@/components/branding/LegalLinks'
 import { LegalNotice } from '@/components/branding/LegalNotice'
-
 import type { KitSection } from '../kitSection'
 import { Specimen, SpecimenGrid } from '../Specimen'
 

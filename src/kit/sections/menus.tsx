@@ -1,6 +1,5 @@
 import { Copy, Ellipsis, Info, Pencil, Settings2, Trash2, UserPlus } from 'lucide-react'
 import { useId, useState } from 'react'
-
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import {
@@ -27,7 +26,6 @@ import { Input } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@/components/ui/Tooltip'
-
 import type { KitSection } from '../kitSection'
 import { LONG_TEXT, Specimen, SpecimenGrid } from '../Specimen'
 

@@ -3,7 +3,6 @@ import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { NoticePanel } from '@/components/ui/NoticePanel'
-
 import type { KitSection } from '../kitSection'
 import { LONG_TEXT, Specimen, SpecimenGrid } from '../Specimen'
 

@@ -1,12 +1,10 @@
 import { useRef } from 'react'
-
 import { Button } from '@/components/ui/Button'
 import { ClickBurstParticle } from '@/lib/motion/ClickBurstParticle'
 import { fireReactionConfetti, resetAllConfetti } from '@/lib/motion/confetti'
 import { backOut, expoOut } from '@/lib/motion/easing'
 import { createTimeline } from '@/lib/motion/timeline'
 import { useClickBurst } from '@/lib/motion/useClickBurst'
-
 import type { KitSection } from '../kitSection'
 import { Specimen, SpecimenGrid } from '../Specimen'
 

@@ -1,9 +1,7 @@
 import { ShieldCheck, Sparkles } from 'lucide-react'
-
 import { AnnouncementRow } from '@/components/chrome/announcements/AnnouncementRow'
 import { ChromeBar } from '@/components/chrome/ChromeBar'
 import { Button } from '@/components/ui/Button'
-
 import type { KitSection } from '../kitSection'
 import { LONG_TEXT } from '../Specimen'
 

@@ -1,10 +1,8 @@
 import { useState } from 'react'
-
 import { DatePickerButton } from '@/components/pickers/DatePickerButton'
 import { DateTimeField } from '@/components/pickers/DateTimeField'
 import { TimePicker } from '@/components/pickers/TimePicker'
 import { TimezonePicker } from '@/components/pickers/TimezonePicker'
-
 import type { KitSection } from '../kitSection'
 import { Specimen, SpecimenGrid } from '../Specimen'
 

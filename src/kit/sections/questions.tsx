@@ -1,9 +1,7 @@
 import { useState } from 'react'
-
 import { Button } from '@/components/ui/Button'
 import { confirmDialog, type ConfirmQuestion } from '@/lib/dialogs/confirmDialog'
 import { askText } from '@/lib/dialogs/textQuestion'
-
 import type { KitSection } from '../kitSection'
 import { LONG_TEXT, Specimen, SpecimenGrid } from '../Specimen'
 

@@ -1,8 +1,6 @@
 import { useId } from 'react'
-
 import { Label } from '@/components/ui/Label'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
-
 import { FORCED_FOCUS } from '../forcedStates'
 import type { KitSection } from '../kitSection'
 import { LONG_TEXT, SpecimenGrid } from '../Specimen'

@@ -1,6 +1,5 @@
 import { cn } from '@/lib/look/classNames'
 import { LAYERS } from '@/lib/look/layers'
-
 import type { KitSection } from '../kitSection'
 import { Specimen, SpecimenGrid } from '../Specimen'
 

@@ -1,7 +1,5 @@
 import { Radio, Users, Video } from 'lucide-react'
-
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
-
 import { FORCED_FOCUS } from '../forcedStates'
 import type { KitSection } from '../kitSection'
 import { Specimen, SpecimenGrid } from '../Specimen'

@@ -1,8 +1,6 @@
 import { useState } from 'react'
-
 import { Button } from '@/components/ui/Button'
 import { showToast, toast, useToastPlacement, setToastPlacement } from '@/lib/toasts/toast'
-
 import type { KitSection } from '../kitSection'
 import { LONG_TEXT, Specimen, SpecimenGrid } from '../Specimen'
 

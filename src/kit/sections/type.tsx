@@ -1,5 +1,4 @@
 import { cn } from '@/lib/look/classNames'
-
 import type { KitSection } from '../kitSection'
 
 const SIZES = [

@@ -1,8 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-
 import { apiClient } from '@/lib/api/apiClient'
-import { fakeApi, fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import { logger } from '@/lib/logging/logger'
+import { fakeApi, fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 
 const ID = '65f0c1d2e3a4b5c6d7e8f901'
 const { entities } = apiClient

@@ -1,10 +1,9 @@
 import { describe, expect, it } from 'vitest'
-
-import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import { apiRequest } from '@/lib/api/apiRequest'
 import { requestJson, type FailsOn } from '@/lib/api/requestJson'
 import { enterLocaleScope } from '@/lib/language/activeLocale'
 import { loadCatalog } from '@/lib/language/catalogs'
+import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 
 describe('requestJson', () => {
   it.each<[FailsOn, object, boolean]>([

@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-
 import { createRequestKeys } from '@/lib/api/requestKeys'
 
 it('keeps the key of a request until its input changes or it was confirmed', () => {

@@ -6,11 +6,6 @@ import {
   type AccountDeletionStatus,
 } from '@/lib/session/accountDeletion'
 import {
-  ACCOUNT_DELETED_NOTICE,
-  broadcastAuthNotice,
-  SESSION_REJECTED_NOTICE,
-} from '@/lib/session/tabs/authNotices'
-import {
   canStaySignedOut,
   endLocalSession,
   handleServerSignOut,
@@ -19,6 +14,11 @@ import {
 } from '@/lib/session/endSession'
 import { leaveForSignIn } from '@/lib/session/leaveForSignIn'
 import { noteSessionRejectedForSignIn } from '@/lib/session/signInNotice'
+import {
+  ACCOUNT_DELETED_NOTICE,
+  broadcastAuthNotice,
+  SESSION_REJECTED_NOTICE,
+} from '@/lib/session/tabs/authNotices'
 import { getAuthToken, getTokenUserId } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 

@@ -1,5 +1,3 @@
-import { choiceOf } from '@protocol/fields'
-import { AGENCY_FONTS } from '@protocol/partners/agency'
 import {
   createContext,
   use,
@@ -11,12 +9,14 @@ import {
   useState,
   type ReactNode,
 } from 'react'
+import { choiceOf } from '@protocol/fields'
+import { AGENCY_FONTS } from '@protocol/partners/agency'
+import { createStillWanted, type StillWanted } from '../async/stillWanted'
 import { importSpare } from '../lazy/loadFailure'
 import { SUPPORT_EMAIL } from '../links/helpLinks'
 import { isCustomDomainHost } from '../links/isCustomDomainHost'
 import { logger } from '../logging/logger'
 import { useGoogleFonts } from '../look/webFonts'
-import { createStillWanted, type StillWanted } from '../async/stillWanted'
 import { customBrandName, PRODUCT_NAME } from './productBrand'
 import { readCachedBranding, resolveWhiteLabel, type WhiteLabelBranding } from './whiteLabel'
 

@@ -1,8 +1,8 @@
 import { requestJson } from '../api/requestJson'
 import { isCustomDomainHost } from '../links/isCustomDomainHost'
+import { readStorageItem, removeStorageItem, STORAGE_KEYS, writeStorageItem } from '../platform/storage'
 import { normalizeApiBase } from '../settings/apiBase'
 import { BUILD_ENV } from '../settings/buildEnv'
-import { readStorageItem, removeStorageItem, STORAGE_KEYS, writeStorageItem } from '../platform/storage'
 
 /** The brand that an agency runs the application under on its own domain, as the server answers it. */
 export interface WhiteLabelBranding {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { ELEMENT_KINDS } from './elementKinds'
 import { openPage } from '../testing/openPage'
+import { ELEMENT_KINDS } from './elementKinds'
 import { getRecordId } from './recordFields'
 import { getWendroVariant } from './wendroVariant'
 

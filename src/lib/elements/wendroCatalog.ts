@@ -21,9 +21,9 @@ import {
   Trophy,
   Wallet,
 } from 'lucide-react'
-import type { ElementKind } from './elementKinds'
 import { text } from '../language/translate'
 import { isBuildFeatureEnabled } from '../settings/features'
+import type { ElementKind } from './elementKinds'
 
 const WENDRO_GROUPS = [text('Promote'), text('Engage'), text('Sell'), text('Show')] as const
 

@@ -1,5 +1,5 @@
-import { recordOf } from '@protocol/fields'
 import type { Navigator } from 'react-router'
+import { recordOf } from '@protocol/fields'
 import { holdHistorySteps } from './historySteps'
 import { type AskToDiscard, unsavedWork } from './unsavedWork'
 

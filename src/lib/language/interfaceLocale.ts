@@ -1,5 +1,5 @@
-import { INTERFACE_LOCALES_ENABLED } from '@/lib/settings/buildEnv'
 import { readStorageItem, STORAGE_KEYS, writeStorageItem } from '@/lib/platform/storage'
+import { INTERFACE_LOCALES_ENABLED } from '@/lib/settings/buildEnv'
 
 /** The languages of the interface. English is the source and needs no catalog. */
 export type InterfaceLocale = 'en' | 'es' | 'pt-BR'

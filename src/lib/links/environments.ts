@@ -1,9 +1,9 @@
 import { isNativeShellHost } from '../platform/hostKind'
-import { parseUrl } from './parseUrl'
 import { isStagingApiHost, isStagingWebHost, resolveApiBaseFrom } from '../settings/appParams'
 import { BUILD_ENV } from '../settings/buildEnv'
 import { readHostList } from '../settings/hostLists'
 import { isSameOriginUrl } from './isSameOriginUrl'
+import { parseUrl } from './parseUrl'
 
 /** The two environments. They share no rooms and no accounts. */
 export type Environment = 'production' | 'staging'

@@ -1,8 +1,8 @@
 import { isLoopbackHost } from '@protocol/loopback'
-import { isWebUrl, parseUrl } from './parseUrl'
 import { isNativeShellHost } from '../platform/hostKind'
 import { BUILD_ENV } from '../settings/buildEnv'
 import { isUnderDomain, readHostList } from '../settings/hostLists'
+import { isWebUrl, parseUrl } from './parseUrl'
 
 function isOwnWebHost(host: string): boolean {
   const { PRODUCTION_WEB_HOSTS, STAGING_WEB_HOSTS, OTHER_OWN_WEB_HOSTS, PREVIEW_HOSTING_DOMAIN } = BUILD_ENV

@@ -1,7 +1,7 @@
 import { isLoopbackHost } from '@protocol/loopback'
 import { isNativeShellHost } from '../platform/hostKind'
-import { parseUrl } from './parseUrl'
 import { BUILD_ENV } from '../settings/buildEnv'
+import { parseUrl } from './parseUrl'
 
 /**
  * The origin under which other people reach this app: never an app's own scheme. On one's own machine it is the

@@ -1,8 +1,8 @@
 import { isUnjoinableSegment } from '@protocol/addressBook'
 import { text } from '../language/translate'
-import { parseUrl } from './parseUrl'
 import { getApiEnvironment, getEnvironmentForHost } from './environments'
 import { isSameOriginUrl } from './isSameOriginUrl'
+import { parseUrl } from './parseUrl'
 import { sanitizeReturnPath } from './returnPath'
 
 /** Where a pasted room link leads inside this app, or the sentence that says why it leads nowhere. */

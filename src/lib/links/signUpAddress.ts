@@ -1,6 +1,6 @@
 import { appParams } from '../settings/appParams'
-import { isWebAddress } from './parseUrl'
 import { createPageUrl } from './pageUrl'
+import { isWebAddress } from './parseUrl'
 
 /**
  * Where new people make an account, with the referral code of the person who sent them. It is the

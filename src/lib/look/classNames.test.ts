@@ -1,5 +1,4 @@
 import { expect, it } from 'vitest'
-
 import { cn } from './classNames'
 
 it.each([

@@ -1,6 +1,5 @@
 import { act, renderHook } from '@testing-library/react'
 import { describe, expect, it, vi } from 'vitest'
-
 import {
   useIsCoarsePointer,
   useIsCompactLayout,

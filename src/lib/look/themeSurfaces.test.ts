@@ -1,5 +1,4 @@
 import { describe, expect, it } from 'vitest'
-
 import { themeOfGround, themeSurfaces } from './themeSurfaces'
 
 function luminance(triple: string): number {

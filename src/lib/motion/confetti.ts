@@ -1,6 +1,6 @@
-import { prefersReducedMotion } from './reducedMotion'
 import { ensureConfettiPainter, findConfettiPainter } from './confetti/confettiCanvas'
 import type { ConfettiBurst, ConfettiShape } from './confetti/particles'
+import { prefersReducedMotion } from './reducedMotion'
 
 export interface ReactionConfetti {
   /** Where it starts, in pixels of the window. */

@@ -1,5 +1,4 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-
 import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
 
 /** A fresh page in an iOS app whose sound goes where `phone` says. */

@@ -1,6 +1,6 @@
 import { text as sentence } from '@/lib/language/translate'
-import { getDesktopBridge } from '@/lib/platform/desktopBridge'
 import { copyWithHiddenTextArea } from '@/lib/platform/copyWithHiddenTextArea'
+import { getDesktopBridge } from '@/lib/platform/desktopBridge'
 
 type WriteText = (text: string) => Promise<void>
 

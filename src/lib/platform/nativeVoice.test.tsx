@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-
 import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
 
 async function openPage(plugins: Parameters<typeof enterPhoneApp>[1], platform: 'ios' | 'android' = 'ios') {

@@ -1,8 +1,8 @@
 import { logger } from '@/lib/logging/logger'
 import { getNativePlatform, isNativeApp } from '@/lib/platform/device'
 import { callNativePlugin, isNativePluginAvailable } from '@/lib/platform/nativePlugins'
-import { isBuildFeatureEnabled } from '@/lib/settings/features'
 import { readStorageItem } from '@/lib/platform/storage'
+import { isBuildFeatureEnabled } from '@/lib/settings/features'
 
 export const NATIVE_CALL_TIMEOUT_MS = 8000
 /** Long, because the person has to answer the system's question before a screen capture starts. */

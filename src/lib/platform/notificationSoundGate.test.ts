@@ -1,5 +1,4 @@
 import { expect, it, vi } from 'vitest'
-
 import {
   computeNotificationSoundGate,
   isNotificationSoundMuted,

@@ -1,5 +1,4 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-
 import { markLiveSession } from '@/lib/live/liveSession'
 import { logger } from '@/lib/logging/logger'
 import {

@@ -1,5 +1,4 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest'
-
 import { downloadBlob } from '@/lib/platform/downloadBlob'
 import { saveRemoteFile, saveTextFile } from '@/lib/platform/saveFiles'
 import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'

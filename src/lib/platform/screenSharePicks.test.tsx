@@ -1,7 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
-
-import { canShareDesktopSound, hasDesktopScreenSharePicker } from './desktopScreenShare'
 import type { ScreenSharePick, ScreenShareSource } from '@/lib/platform/desktopBridge'
+import { canShareDesktopSound, hasDesktopScreenSharePicker } from './desktopScreenShare'
 
 const source = (id: string): ScreenShareSource => ({
   id,

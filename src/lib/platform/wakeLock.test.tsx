@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-
 import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
 
 interface Request {

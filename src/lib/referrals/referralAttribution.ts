@@ -1,7 +1,7 @@
 import { requestJson } from '../api/requestJson'
 import { parseUrl } from '../links/parseUrl'
-import { BUILD_ENV } from '../settings/buildEnv'
 import { readStorageItem, writeStorageItem } from '../platform/storage'
+import { BUILD_ENV } from '../settings/buildEnv'
 
 const STORAGE_KEY = 'halvo.referral'
 

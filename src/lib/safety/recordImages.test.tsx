@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
-import { getRecordImageUrl, sanitizeImageUrl } from './recordImages'
 import { openPage } from '../testing/openPage'
+import { getRecordImageUrl, sanitizeImageUrl } from './recordImages'
 
 test.each([
   [' https://cdn.app.halvo.example/a%20b.PNG?v=2 ', 'https://cdn.app.halvo.example/a%20b.PNG?v=2'],

@@ -1,7 +1,7 @@
-import { isOwnLoopbackUrl } from './ownLoopback'
 import { isWebUrl, parseUrl } from '../links/parseUrl'
 import { BUILD_ENV } from '../settings/buildEnv'
 import { isUnderDomain, readHostList } from '../settings/hostLists'
+import { isOwnLoopbackUrl } from './ownLoopback'
 
 const IMAGE_FILE_NAME = /\.(?:jpe?g|png|gif|webp|svg)(?:\?.*)?$/is
 const MAX_INPUT_LENGTH = 4096

@@ -3,10 +3,10 @@ import { unsavedWork } from '@/lib/guards/unsavedWork'
 import { markLiveSession } from '@/lib/live/liveSession'
 import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
 import { markAccountDeleted } from './accountDeletion'
-import { AUTH_NOTICE_KEY, type AuthNotice } from './tabs/authNotices'
 import { AuthSession } from './authSession'
 import { TAB_OVERRIDE_EVENT } from './endSession'
 import { leaveForSignIn } from './leaveForSignIn'
+import { AUTH_NOTICE_KEY, type AuthNotice } from './tabs/authNotices'
 import { clearAuthStore, getAuthToken, isAuthSessionBlocked, setAuthToken, setUser } from './tokenStore'
 
 vi.mock('./leaveForSignIn', () => ({ leaveForSignIn: vi.fn() }))

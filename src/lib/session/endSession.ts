@@ -5,8 +5,8 @@ import { isLiveSessionPage } from '@/lib/live/liveSession'
 import { isRecorderMode } from '@/lib/live/recorderMode'
 import { isNativeShellHost } from '@/lib/platform/hostKind'
 import { markAccountDeleted, type AccountDeletionStatus } from './accountDeletion'
-import { broadcastAuthNotice, SIGNED_OUT_NOTICE } from './tabs/authNotices'
 import { clearTokenCookie } from './authSessionRequests'
+import { broadcastAuthNotice, SIGNED_OUT_NOTICE } from './tabs/authNotices'
 import { clearAuthStore, getAuthToken, getTokenUserId, markSignedOut } from './tokenStore'
 
 /** Window event: the user signed out. Code that holds camera or microphone releases them. */

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import { expect, it } from 'vitest'
-import { sceneLayoutPreset } from './sceneLayouts'
 import { formatElapsedClock } from '../time/formats'
+import { sceneLayoutPreset } from './sceneLayouts'
 import {
   BUILT_IN_AMBIENT_SOUNDS,
   BUILT_IN_TRIGGER_SOUNDS,

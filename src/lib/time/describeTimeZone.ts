@@ -1,5 +1,5 @@
-import { getIntlLocale } from '@/lib/language/activeLocale'
 import { dateFormatOf } from '@protocol/timeForms'
+import { getIntlLocale } from '@/lib/language/activeLocale'
 import { getZoneCountries } from './zoneCountries'
 import { LEGACY_TIME_ZONE_NAMES, TIME_ZONE_ALIASES } from './zoneNames'
 

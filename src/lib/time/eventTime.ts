@@ -1,6 +1,6 @@
 import { translate } from '@/lib/language/translate'
-import { getViewerTimeZone, normalizeTimeZone } from './timeZones'
 import { formatDateInTimeZone, formatTimeInZone, formatTimeZoneAbbreviation, type Instant } from './formats'
+import { getViewerTimeZone, normalizeTimeZone } from './timeZones'
 
 export interface EventTimeOptions {
   /** The zone to show it in first (default: the viewer's own). */

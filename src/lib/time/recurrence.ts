@@ -1,5 +1,5 @@
-import { toWallTime, wallTimeToInstant, type WallTime } from './wallClock'
 import { DAY_MS } from '@protocol/durations'
+import { toWallTime, wallTimeToInstant, type WallTime } from './wallClock'
 
 /** How a series repeats. Months without the day of the first occurrence are left out. */
 const RECURRENCE_FREQUENCIES = {

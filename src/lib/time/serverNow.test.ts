@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
-import { noteServerTime, serverNow } from './serverNow'
 import { MINUTE_MS } from '@protocol/durations'
+import { noteServerTime, serverNow } from './serverNow'
 
 const answerOf = (time: number) => new Response('', { headers: { Date: new Date(time).toUTCString() } })
 

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
-import { serverNow } from './serverNow'
 import type { Instant } from './formats'
+import { serverNow } from './serverNow'
 
 export type Countdown = Record<'days' | 'hours' | 'minutes' | 'seconds', number>
 

@@ -1,7 +1,7 @@
 import { tzOffset } from '@date-fns/tz/tzOffset'
+import { DAY_MS } from '@protocol/durations'
 import type { Instant } from './formats'
 import { normalizeTimezoneName } from './zonePreference'
-import { DAY_MS } from '@protocol/durations'
 
 /**
  * The time that clocks in a zone show, stored as the UTC time with the same digits. Adding days

@@ -1,9 +1,9 @@
 import { describe, expect, it, vi } from 'vitest'
 import { enterLocaleScope } from '@/lib/language/activeLocale'
 import { describeTimeZone } from './describeTimeZone'
+import { formatZoneClockTime } from './formats'
 import { getBrowserTimeZone, normalizeTimeZone } from './timeZones'
 import { listTimeZones, searchTimeZones } from './zoneList'
-import { formatZoneClockTime } from './formats'
 import { normalizeTimezoneName, resolveTimezonePreference } from './zonePreference'
 
 const WINTER = new Date('2025-01-15T12:00:00Z')

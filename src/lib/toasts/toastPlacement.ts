@@ -1,5 +1,5 @@
-import { createSignal } from '../live/Live'
 import { useSyncExternalStore } from 'react'
+import { createSignal } from '../live/Live'
 
 /** A strip of a live room's screen in which toasts may stand. */
 export interface ToastLane {

@@ -1,7 +1,7 @@
-import type { AccountViewScreenId } from '@protocol/staff'
 import { Eye, LogOut } from 'lucide-react'
 import { useState } from 'react'
 import { useParams } from 'react-router'
+import type { AccountViewScreenId } from '@protocol/staff'
 import { type Action, describeFailure } from '@/components/actions/useAction'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { ReadOnlyScope } from '@/components/read-only/ReadOnlyScope'

@@ -1,6 +1,6 @@
-import { type AnyRecord, idText, textOf } from '@protocol/fields'
 import { Layers, Plus } from 'lucide-react'
 import { type CSSProperties, useMemo, useState } from 'react'
+import { type AnyRecord, idText, textOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { SearchField } from '@/components/ui/SearchField'

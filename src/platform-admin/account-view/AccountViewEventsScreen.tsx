@@ -1,6 +1,6 @@
-import { type AnyRecord, idText } from '@protocol/fields'
 import { CalendarDays, Plus } from 'lucide-react'
 import { useState } from 'react'
+import { type AnyRecord, idText } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { SearchField } from '@/components/ui/SearchField'

@@ -1,6 +1,6 @@
+import { CalendarDays, Film, LayoutDashboard, Library, Settings, Video } from 'lucide-react'
 import { type AnyRecord, isRecord, listOf } from '@protocol/fields'
 import type { AccountViewScreenId } from '@protocol/staff'
-import { CalendarDays, Film, LayoutDashboard, Library, Settings, Video } from 'lucide-react'
 import { AccountSettingsSection } from '@/console/settings/account/AccountSettingsSection'
 import { DashboardHome } from '@/dashboard/home/DashboardHome'
 import { RoomsPage, type RoomsPageProps } from '@/dashboard/rooms/RoomsPage'

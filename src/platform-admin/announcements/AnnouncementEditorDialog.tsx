@@ -1,6 +1,6 @@
-import { ANNOUNCEMENT_LENGTHS, type StaffAnnouncement } from '@protocol/staff'
 import { ArrowRight, X } from 'lucide-react'
 import { type ComponentProps, type FormEvent, useState } from 'react'
+import { ANNOUNCEMENT_LENGTHS, type StaffAnnouncement } from '@protocol/staff'
 import { useAction } from '@/components/actions/useAction'
 import {
   ANNOUNCEMENT_STYLES,
@@ -14,8 +14,8 @@ import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Label } from '@/components/ui/Label'
 import { Switch } from '@/components/ui/Switch'
-import { TextField } from '@/components/ui/TextField'
 import { Textarea } from '@/components/ui/Textarea'
+import { TextField } from '@/components/ui/TextField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'

@@ -1,7 +1,7 @@
-import type { StaffAnnouncement } from '@protocol/staff'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Eye, EyeOff, Megaphone, Pencil, Plus, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import type { StaffAnnouncement } from '@protocol/staff'
 import { useAction } from '@/components/actions/useAction'
 import { announcementStyleOf } from '@/components/chrome/announcements/announcementStyles'
 import { CHROME_BAR_TONES } from '@/components/chrome/ChromeBar'

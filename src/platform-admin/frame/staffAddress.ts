@@ -1,5 +1,5 @@
-import { recordOf } from '@protocol/fields'
 import { useLocation, useNavigate, useSearchParams } from 'react-router'
+import { recordOf } from '@protocol/fields'
 import { DASHBOARD_TAB, PLATFORM_ADMIN_TABS } from './tabs'
 
 /** Values of the workspace console's `tab` that lead straight to a tab of the staff console. */

@@ -1,7 +1,7 @@
 import { getIntlLocale, getUiLocale } from '@/lib/language/activeLocale'
 import { text } from '@/lib/language/translate'
-import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
 import { formatDayTime } from '@/lib/time/formats'
+import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
 
 /** Stands for a value that nobody knows; 0 would be a claim. */
 const MISSING = '—'

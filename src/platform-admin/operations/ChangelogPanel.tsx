@@ -1,6 +1,6 @@
-import type { ChangelogEntry } from '@protocol/staffOperations'
 import { Cog, Gift, History, Sparkles, Wrench } from 'lucide-react'
 import { useState } from 'react'
+import type { ChangelogEntry } from '@protocol/staffOperations'
 import { Badge } from '@/components/ui/Badge'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'

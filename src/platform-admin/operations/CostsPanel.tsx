@@ -1,6 +1,6 @@
-import type { DailyRewardCostRow } from '@protocol/staffOperations'
 import { useQuery, type UseQueryResult } from '@tanstack/react-query'
 import { CalendarDays, Clock, Coins, HardDrive } from 'lucide-react'
+import type { DailyRewardCostRow } from '@protocol/staffOperations'
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -91,7 +91,7 @@ export default function CostsPanel() {
           tone="cyan"
           label={t('Recording Time')}
           value={recordingSeconds === 0 ? '0s' : formatRecordingDuration(recordingSeconds)}
-          sublabel={t('Total captured media (its cost is in storage)')}
+          sublabel={t('Total captured media (billed via storage)')}
         />
         <PlatformMetricCard
           icon={Coins}

@@ -1,6 +1,6 @@
-import type { AuditAction, AuditLogEntry } from '@protocol/staff'
 import { ScrollText } from 'lucide-react'
 import { useState } from 'react'
+import type { AuditAction, AuditLogEntry } from '@protocol/staff'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge } from '@/components/ui/Badge'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'

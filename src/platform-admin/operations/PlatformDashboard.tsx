@@ -1,6 +1,6 @@
-import type { PlatformAdminStats } from '@protocol/staff'
 import { useQuery } from '@tanstack/react-query'
 import { Activity, TriangleAlert, Users } from 'lucide-react'
+import type { PlatformAdminStats } from '@protocol/staff'
 import { Alert } from '@/components/ui/Alert'
 import { useTranslation } from '@/lib/language/translate'
 import { platformAdminApi } from '../client'

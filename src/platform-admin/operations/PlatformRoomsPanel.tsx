@@ -1,6 +1,6 @@
-import type { PlatformRoom } from '@protocol/staffOperations'
 import { DoorOpen } from 'lucide-react'
 import { useState } from 'react'
+import type { PlatformRoom } from '@protocol/staffOperations'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge } from '@/components/ui/Badge'
 import { SearchField } from '@/components/ui/SearchField'
@@ -90,7 +90,7 @@ export default function PlatformRoomsPanel() {
       />
       <p className="text-sm text-pretty text-muted-foreground">
         {t(
-          'All rooms with a link of their own, with owner name and email. Filter by room name or owner email to troubleshoot lost or duplicated room links.',
+          'All persistent rooms across the platform with owner name and email. Filter by room name or owner email to troubleshoot lost or duplicated room links.',
         )}
       </p>
       <div className="flex flex-wrap gap-2">

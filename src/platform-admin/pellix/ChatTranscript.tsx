@@ -1,6 +1,6 @@
-import type { SupportChatMessage, SupportChatToolCall } from '@protocol/staff'
 import { Bot, UserRound, Wrench } from 'lucide-react'
 import { memo, type ReactNode, useEffect, useRef } from 'react'
+import type { SupportChatMessage, SupportChatToolCall } from '@protocol/staff'
 import { ModelText } from '@/components/model/ModelText'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Spinner } from '@/components/ui/Spinner'
@@ -128,7 +128,9 @@ export function ChatTranscript({ conversation }: { conversation: Conversation })
           className="m-auto"
           icon={Bot}
           title={t('Admin Support Chat')}
-          message={t('Ask about users, system health, costs, recent deploys, or what changed on main.')}
+          message={t(
+            'Ask naturally about users, system health, costs, recent deploys, or what changed on main.',
+          )}
         />
       )}
       {messages.map((message) => (

@@ -1,7 +1,7 @@
-import type { MfaHelpRequest, MfaHelpStatus } from '@protocol/staff'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { KeyRound } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import type { MfaHelpRequest, MfaHelpStatus } from '@protocol/staff'
 import { useAction } from '@/components/actions/useAction'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'

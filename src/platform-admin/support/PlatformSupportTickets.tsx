@@ -1,7 +1,7 @@
-import type { TicketFilter } from '@protocol/staff'
 import { useQueryClient } from '@tanstack/react-query'
 import { Ticket } from 'lucide-react'
 import { useState } from 'react'
+import type { TicketFilter } from '@protocol/staff'
 import { useAction } from '@/components/actions/useAction'
 import { SearchField } from '@/components/ui/SearchField'
 import { TICKET_CATEGORY_LABELS } from '@/console/support/ticketForm'

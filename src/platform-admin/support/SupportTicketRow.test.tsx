@@ -1,6 +1,6 @@
-import type { StaffTicket } from '@protocol/staff'
 import { render, screen } from '@testing-library/react'
 import { expect, it } from 'vitest'
+import type { StaffTicket } from '@protocol/staff'
 import { SupportTicketRow } from './SupportTicketRow'
 
 it('links only to attachments that are web addresses, and shows its status without the sense mark', () => {

@@ -87,7 +87,7 @@ export function CreateUserDialog() {
       <DialogContent className="sm:max-w-md">
         <DialogHeader>
           <DialogTitle>{t('Create User')}</DialogTitle>
-          <DialogDescription>{t('Add a Halvo Studio account.')}</DialogDescription>
+          <DialogDescription>{t('Add an Halvo Studio account.')}</DialogDescription>
         </DialogHeader>
         <NewUserForm />
       </DialogContent>

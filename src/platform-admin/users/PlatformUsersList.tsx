@@ -1,7 +1,7 @@
-import type { PlatformAdminUserRow, UserFilter, UserSort } from '@protocol/staff'
 import { useQuery } from '@tanstack/react-query'
 import { Users } from 'lucide-react'
 import { useState } from 'react'
+import type { PlatformAdminUserRow, UserFilter, UserSort } from '@protocol/staff'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { SearchField } from '@/components/ui/SearchField'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
@@ -161,7 +161,7 @@ export function PlatformUsersList({ canWrite, onSelectUser }: PlatformUsersListP
       <SearchControls value={wanted} onChange={setWanted} />
       <p className="-my-1 text-xs text-muted-foreground">
         {t(USER_FILTER_NOTES[wanted.filter])}{' '}
-        {t('Accounts with the tag “qa” are listed under that tag only.')}
+        {wanted.tag.toLowerCase() !== 'qa' && t('Load-test and QA fixtures are excluded.')}
       </p>
       <AdminList
         query={list.query}

@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react'
+import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { Button } from '@/components/ui/Button'
 import type { EmailSetting } from '../model/page/registrationEmails'
 import type { SessionNoun } from '../model/page/sessionNoun'
 import { useSessionNounTranslator } from '../replay/useSessionNounTranslator'
 import { chooseBody, registrationStateOf } from './registrationStates'
-import { StateCardPage } from '@/components/chrome/StateCardPage'
 
 export interface RegistrationStatePageProps {
   /** A key of `REGISTRATION_STATE_KINDS`. */

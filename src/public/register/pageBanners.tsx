@@ -1,5 +1,6 @@
 import { CloudOff } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { Button } from '@/components/ui/Button'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { useTranslation } from '@/lib/language/translate'
@@ -7,7 +8,6 @@ import { sessionNounOf } from '../model/page/sessionNoun'
 import { buildPostEventReplayPath } from '../model/replay/replayPaths'
 import type { LandingProps } from '../registration-form/registrationTypes'
 import { ReplayAccessNotice } from '../replay/ReplayAccessNotice'
-import { StateCardPage } from '@/components/chrome/StateCardPage'
 
 /** A line above a landing page. On a phone it scrolls away, for it would cover the form. */
 export function PageBanner({

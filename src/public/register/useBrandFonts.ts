@@ -1,5 +1,5 @@
-import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import type { CSSProperties } from 'react'
+import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import { useGoogleFonts } from '@/lib/look/webFonts'
 
 /** Loads the faces of a brand kit, and returns the style that puts them to use. */

@@ -1,6 +1,6 @@
+import type { SessionNoun } from '../model/page/sessionNoun'
 import { registeredReplayNoticeText, replayNoticeText } from '../model/replay/replayNotice'
 import { useReplayAccessEmail } from './useReplayAccessEmail'
-import type { SessionNoun } from '../model/page/sessionNoun'
 import { useSessionNounTranslator } from './useSessionNounTranslator'
 
 export interface ReplayAccessNoticeProps {

@@ -1,14 +1,14 @@
-import { listOf } from '@protocol/fields'
 import { ArrowRight, Check, Clock, Play } from 'lucide-react'
 import { useState } from 'react'
+import { listOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { formatWeekdayMoment } from '@/lib/time/formats'
+import { toInstant } from '../model/eventFields'
 import { readLandingContent } from '../model/landing/landingContent'
 import { RegistrationForm } from '../registration-form/RegistrationForm'
 import type { LandingProps } from '../registration-form/registrationTypes'
 import { LandingFrame } from './pieces/LandingFrame'
-import { toInstant } from '../model/eventFields'
 import { callToActionLabel, leadsToForm, Picture, Pill, Quote, Section, StartLine } from './pieces/pieces'
 
 /** The form under the times to choose from; the chosen one goes along as an answer. */

@@ -1,7 +1,7 @@
 import { createLiveRecord, type Live } from '@/lib/live/Live'
 import { isNativeVoiceAvailable } from '@/lib/platform/nativeVoice'
-import { followRole } from '@/realtime/local-media/screen/client/followRole'
 import { createScreenShare } from '@/realtime/local-media/screen/client/createScreenShare'
+import { followRole } from '@/realtime/local-media/screen/client/followRole'
 import { resetStageAudio } from '@/realtime/playback/stageAudio'
 import { createEngine, toEngineInputs } from './core/createEngine'
 import type { Engine, EngineInputs } from './core/Engine'

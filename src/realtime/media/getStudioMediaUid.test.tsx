@@ -1,5 +1,5 @@
-import { personUidFor } from '@protocol/mediaUids'
 import { beforeEach, expect, test } from 'vitest'
+import { personUidFor } from '@protocol/mediaUids'
 import { getStudioMediaUid } from './getStudioMediaUid'
 
 const KEY = 'studio-agora-uid:room'

@@ -1,5 +1,5 @@
-import { createSignal } from '@/lib/live/Live'
 import { createContext, use, useCallback, useState, useSyncExternalStore, type ReactNode } from 'react'
+import { createSignal } from '@/lib/live/Live'
 
 /** What a person has written but not sent; `drafts` by conversation, in the composer's form. */
 export interface ChatComposerState<Draft = unknown> {

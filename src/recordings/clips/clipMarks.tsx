@@ -1,5 +1,5 @@
-import type { ClipPlatformId } from '@protocol/clips'
 import { Film, Music2 } from 'lucide-react'
+import type { ClipPlatformId } from '@protocol/clips'
 import { StreamPlatformIcon } from '@/components/streaming/StreamPlatformIcon'
 import { Badge } from '@/components/ui/Badge'
 import { useTranslation } from '@/lib/language/translate'

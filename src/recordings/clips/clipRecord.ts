@@ -1,6 +1,6 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { CLIP_PLATFORM_IDS, CLIP_RATIO_IDS, type ClipPlatformId, type ClipRatio } from '@protocol/clips'
 import { type AnyRecord, choiceOf, idText, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
-import { useQueryClient } from '@tanstack/react-query'
 import { apiClient } from '@/lib/api/apiClient'
 import { text } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'

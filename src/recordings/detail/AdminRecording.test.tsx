@@ -1,9 +1,9 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter, Route, Routes } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
-import { WithQueries } from '@/lib/testing/WithQueries'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import AdminRecording from './AdminRecording'
 import { TrackList } from './TrackList'
 

@@ -1,7 +1,7 @@
-import { type AnyRecord, isRecord, listOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { ChevronDown, Download, Ellipsis, Flag, Share2, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { type AnyRecord, isRecord, listOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import {
   DropdownMenu,

@@ -1,5 +1,5 @@
-import type { SupportAttachment } from '@protocol/support'
 import { useState } from 'react'
+import type { SupportAttachment } from '@protocol/support'
 import { describeFailure } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
@@ -9,8 +9,8 @@ import {
   SupportAttachmentsUploader,
   useSupportAttachments,
 } from '@/console/support/attachments/SupportAttachmentsUploader'
-import { isRetryableUploadError } from '@/lib/api/integrations/uploads'
 import { statusOf } from '@/lib/api/ApiError'
+import { isRetryableUploadError } from '@/lib/api/integrations/uploads'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { recordingDetailRequest, recordingPath } from '../record/recordingRequests'

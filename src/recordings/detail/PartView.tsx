@@ -1,5 +1,5 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
 import { type ReactNode, Suspense, useEffect, useState } from 'react'
+import { type AnyRecord, textOf } from '@protocol/fields'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { useTabTitle } from '@/lib/branding/useTabTitle'

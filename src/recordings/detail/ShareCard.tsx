@@ -1,6 +1,6 @@
-import { type AnyRecord, recordOf } from '@protocol/fields'
 import { Check, ExternalLink, Link2, Settings2 } from 'lucide-react'
 import { useId, useState } from 'react'
+import { type AnyRecord, recordOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'

@@ -1,5 +1,5 @@
-import { type AnyRecord, idText, numberOf, textOf } from '@protocol/fields'
 import { Download, Play } from 'lucide-react'
+import { type AnyRecord, idText, numberOf, textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'

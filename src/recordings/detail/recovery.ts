@@ -1,5 +1,5 @@
-import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { useState } from 'react'
+import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { text, useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'

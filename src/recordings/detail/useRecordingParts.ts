@@ -1,5 +1,5 @@
-import { type AnyRecord, isRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { type AnyRecord, isRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { timeOf } from '../record/playbackState'
 import { recordingIdOf } from '../record/recording'
 import { LIBRARY_KEY, recordingDetailRequest, recordingPath } from '../record/recordingRequests'

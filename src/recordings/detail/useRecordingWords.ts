@@ -1,5 +1,5 @@
-import { type AnyRecord, isRecord, listOf, recordOf } from '@protocol/fields'
 import { keepPreviousData, useQuery, useQueryClient, type UseQueryResult } from '@tanstack/react-query'
+import { type AnyRecord, isRecord, listOf, recordOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'

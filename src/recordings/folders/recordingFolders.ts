@@ -1,5 +1,5 @@
-import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
+import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, translate } from '@/lib/language/translate'

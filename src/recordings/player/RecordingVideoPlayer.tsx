@@ -1,6 +1,6 @@
-import type { AnyRecord } from '@protocol/fields'
 import { Download, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import type { AnyRecord } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
 import { useTranslation } from '@/lib/language/translate'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { libraryPollInterval } from '../library/libraryPage'
 import { recordingPollInterval } from '../detail/useRecordingParts'
+import { libraryPollInterval } from '../library/libraryPage'
 import { getRecordingPlaybackState, NO_UPLOAD_NOTICE, UPLOAD_DELAYED_NOTICE } from './playbackState'
 import { normalizeRecording } from './recording'
 import { formatElapsedTime, formatRecordingDuration } from './recordingFormats'

@@ -1,5 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
 import { Download, MessageSquare } from 'lucide-react'
+import type { AnyRecord } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { useTranslation } from '@/lib/language/translate'

@@ -1,6 +1,6 @@
-import { type AnyRecord, numberOf } from '@protocol/fields'
 import { Download } from 'lucide-react'
 import { useEffect, useMemo, useRef, useState } from 'react'
+import { type AnyRecord, numberOf } from '@protocol/fields'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Button } from '@/components/ui/Button'
 import { SearchField } from '@/components/ui/SearchField'

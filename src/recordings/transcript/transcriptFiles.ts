@@ -1,7 +1,7 @@
 import { type AnyRecord, firstField, trimmedTextOf } from '@protocol/fields'
+import { utcDayOf } from '@protocol/utcDays'
 import { downloadText } from '@/lib/platform/downloadBlob'
 import { formatEvenTimeOfDay } from '@/lib/time/formats'
-import { utcDayOf } from '@protocol/utcDays'
 import { firstFilledText } from '../record/playbackState'
 import type { TranscriptLine } from './transcriptLines'
 

@@ -1,7 +1,7 @@
 import { memo, useEffect, useEffectEvent, useRef } from 'react'
 import type { RemoteAudioTrack } from '@/realtime/media/tracks'
-import { clampPlaybackVolume, listRemoteSounds, type RoomSounds } from './remoteSounds'
 import { RemoteSound } from './RemoteSound'
+import { clampPlaybackVolume, listRemoteSounds, type RoomSounds } from './remoteSounds'
 
 interface Speaker {
   /** Silences everybody, while their tracks go on playing. */

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
-import type { Box } from '../geometry/boxes'
 import type { RemoteVideoTrack } from '@/realtime/media/tracks'
+import type { Box } from '../geometry/boxes'
 import { STAGE_LAYOUT_CONFIGS } from '../rules/layouts/layoutConfigs'
 import { sceneCanvasTemplate } from '../rules/scenes/canvasTemplates'
 import type { StageParticipant } from '../tile/StageSurroundings'

@@ -1,5 +1,5 @@
-import type { SceneTransitionStyle } from '@protocol/room/sceneTransitions'
 import { useLayoutEffect, useRef } from 'react'
+import type { SceneTransitionStyle } from '@protocol/room/sceneTransitions'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
 
 const ENTRANCES: Partial<Record<SceneTransitionStyle, Keyframe[]>> = {

@@ -1,6 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
-import { OxaRoomTools } from '@/assistant/live/room-tools/OxaRoomTools'
 import { waitForCondition } from '@/assistant/live/room-tools/outcomes'
+import { OxaRoomTools } from '@/assistant/live/room-tools/OxaRoomTools'
 import type { NamedRecord, StudioCapabilities } from '@/assistant/live/room-tools/StudioCapabilities'
 import { roomLimitOf } from '@/audience/breakouts/BreakoutHost'
 import type { LibraryElement } from '@/elements/records/common/elementRecord'

@@ -1,5 +1,5 @@
-import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useTranslation } from '@/lib/language/translate'
+import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { useStudio } from '../state/useStudio'
 import { StatusMark } from '../top-bar/marks/StatusMark'

@@ -1,6 +1,6 @@
-import { createLive, type WritableLive } from '@/lib/live/Live'
-import { text } from '@/lib/language/text'
 import { getIntlLocale } from '@/lib/language/activeLocale'
+import { text } from '@/lib/language/text'
+import { createLive, type WritableLive } from '@/lib/live/Live'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import {
   DEFAULT_CAPTION_LANGUAGE,

@@ -1,6 +1,6 @@
-import type { WarmHandoff } from '@protocol/clinic'
 import { Stethoscope } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import type { WarmHandoff } from '@protocol/clinic'
 import { cancelWarmHandoff, warmHandoffErrorMessage } from '@/clinic/handoffApi'
 import HandoffHistoryButton from '@/clinic/history/HandoffHistoryButton'
 import { PatientPicker } from '@/clinic/request/PatientPicker'

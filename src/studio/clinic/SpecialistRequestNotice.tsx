@@ -1,6 +1,6 @@
-import type { PatientChoice, WarmHandoff } from '@protocol/clinic'
 import { Stethoscope } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import type { PatientChoice, WarmHandoff } from '@protocol/clinic'
 import { checkPatientEligibility, sendPatientChoice } from '@/clinic/request/patientChoice'
 import { specialistRequestStatusLine } from '@/clinic/request/statusLine'
 import { useAction } from '@/components/actions/useAction'

@@ -1,5 +1,5 @@
-import type { WarmHandoff } from '@protocol/clinic'
 import { useEffect, useState } from 'react'
+import type { WarmHandoff } from '@protocol/clinic'
 import { getWarmHandoff } from '@/clinic/handoffApi'
 import { askAgain } from '@/lib/async/askAgain'
 import { createStillWanted } from '@/lib/async/stillWanted'

@@ -1,5 +1,5 @@
-import { contractMarksIdOf } from '@protocol/contracts/live'
 import type { ReactNode } from 'react'
+import { contractMarksIdOf } from '@protocol/contracts/live'
 import { ContractShareMarksContext } from '@/contracts/core/viewer/marks/ContractShareMarksContext'
 import { useLive } from '@/lib/live/useLive'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'

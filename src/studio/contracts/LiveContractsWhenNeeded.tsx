@@ -1,5 +1,5 @@
-import { recordOf } from '@protocol/fields'
 import { useEffect, useState } from 'react'
+import { recordOf } from '@protocol/fields'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { contractShare } from '@/contracts/live/share/contractShare'
 import { OPEN_CONTRACTS } from '@/contracts/panel/openContracts'

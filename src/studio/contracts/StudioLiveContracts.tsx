@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { PartBoundary } from '@/components/parts/PartBoundary'
-import { buildContractLiveSession, type ContractLiveSession } from '@/contracts/live/liveSession'
 import { framePlace, shownFrames } from '@/contracts/live/frame/framePlace'
+import { buildContractLiveSession, type ContractLiveSession } from '@/contracts/live/liveSession'
 import { ParticipantLiveContracts } from '@/contracts/live/participant/ParticipantLiveContracts'
 import {
   contractShareSigners,

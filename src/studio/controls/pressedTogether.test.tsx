@@ -1,7 +1,7 @@
-import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import type { ComponentType } from 'react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
 import { fakeApiAnswer } from '@/lib/testing/fakeApi'
 import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
 import RecordingControls from '../broadcast/recording/screens/RecordingControls'

@@ -1,5 +1,5 @@
-import type { BreakoutSession, RoomParticipant } from '@protocol/room/records'
 import { expect, it } from 'vitest'
+import type { BreakoutSession, RoomParticipant } from '@protocol/room/records'
 import { DISCONNECTED } from '@/realtime/room/client/MeetingStateValue'
 import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
 import { playsForStage } from './studioStage'

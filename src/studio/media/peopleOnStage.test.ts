@@ -1,5 +1,5 @@
-import type { RoomParticipant } from '@protocol/room/records'
 import { expect, it } from 'vitest'
+import type { RoomParticipant } from '@protocol/room/records'
 import { EMPTY_SNAPSHOT, type RoomSnapshot } from '@/realtime/room/client/state/RoomState'
 import { peopleOnStageReader } from './peopleOnStage'
 

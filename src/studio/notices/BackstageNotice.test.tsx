@@ -1,7 +1,7 @@
 import { act, render, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
-import { createTestStudio } from '../testing/createTestStudio'
 import { StudioContext } from '../state/useStudio'
+import { createTestStudio } from '../testing/createTestStudio'
 import BackstageNotice from './BackstageNotice'
 
 test('a speaker learns that the audience does not have them, and only they do', () => {

@@ -1,6 +1,6 @@
-import type { WonLot } from '@protocol/room/auctions'
 import { Gavel } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
+import type { WonLot } from '@protocol/room/auctions'
 import { Button } from '@/components/ui/Button'
 import { auctionLink } from '@/elements/layer/roomStageActions'
 import { auctionSessionIn } from '@/elements/records/auction/bidding'

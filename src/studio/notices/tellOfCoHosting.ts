@@ -1,7 +1,7 @@
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
-import { watch } from '../state/watch'
 import type { Studio } from '../state/Studio'
+import { watch } from '../state/watch'
 
 /** Tells a guest whom the host has made a co-host: new buttons alone are easily missed. */
 export function tellOfCoHosting({ room, entry }: Studio, signal: AbortSignal): void {

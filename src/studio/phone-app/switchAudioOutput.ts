@@ -1,3 +1,4 @@
+import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
 import { text, translate } from '@/lib/language/translate'
 import { createLiveRecord } from '@/lib/live/Live'
 import {
@@ -8,7 +9,6 @@ import {
   setIosSpeakerOutputPreference,
   type AudioSessionInfo,
 } from '@/lib/platform/audioSession'
-import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
 import { NATIVE_CALL_TIMEOUT_MS } from '@/lib/platform/nativeVoice'
 import { toast } from '@/lib/toasts/toast'
 import type { Studio } from '../state/Studio'

@@ -1,7 +1,7 @@
 import { wait } from '@/lib/async/wait'
 import { importSpare } from '@/lib/lazy/loadFailure'
-import type { Studio } from '../state/Studio'
 import { settledOf } from '../state/settledOf'
+import type { Studio } from '../state/Studio'
 import { watch } from '../state/watch'
 
 type Preload = () => Promise<unknown>

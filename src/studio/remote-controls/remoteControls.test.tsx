@@ -1,5 +1,5 @@
-import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
 import { expect, test, vi } from 'vitest'
+import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import type { RoomNoticeHandlers } from '@/realtime/room/client/actions/RoomActions'
 import { announcementsOf } from '../announcements/Announcements'

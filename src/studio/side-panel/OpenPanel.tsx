@@ -1,7 +1,7 @@
 import { ArrowLeft, Info, PanelRightClose } from 'lucide-react'
 import { useEffect, useRef, type KeyboardEvent } from 'react'
-import { PartBoundary } from '@/components/parts/PartBoundary'
 import { LoaderScene } from '@/components/loading/LoaderScene'
+import { PartBoundary } from '@/components/parts/PartBoundary'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'

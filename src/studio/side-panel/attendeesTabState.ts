@@ -1,8 +1,8 @@
 import { isPersonParticipant, isServiceUid } from '@protocol/mediaUids'
 import { isWaitingGuestPending } from '@/entry/waiting-room/host/waitingList'
+import { webinarViewersOf } from '../panels/people/webinarViewers'
 import { deriveLive } from '../state/deriveLive'
 import { studioPart } from '../state/studioPart'
-import { webinarViewersOf } from '../panels/people/webinarViewers'
 
 /** How many are in the room, whether the room or only the media channel knows them, and how many wait to come in. */
 export const attendeesTabStateOf = studioPart((studio) => {

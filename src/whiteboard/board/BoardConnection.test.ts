@@ -1,13 +1,13 @@
+import { once } from 'node:events'
 /* oxlint-disable no-restricted-imports -- it runs in Node, with the real board service */
 import { connect, createServer, type Socket } from 'node:net'
-import { once } from 'node:events'
-import { type BoardChange, type Line, type Mark, WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { io } from 'socket.io-client'
 import { afterEach, expect, it, onTestFinished, vi } from 'vitest'
+import { type BoardChange, type Line, type Mark, WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { startLiveTest } from '../../../local-platform/live/startLiveTest'
 import type { TestPage } from '../../../local-platform/live/TestPage'
-import { copyOf, hasUnsentWork } from './BoardCopy'
 import { BoardConnection } from './BoardConnection'
+import { copyOf, hasUnsentWork } from './BoardCopy'
 
 const test = startLiveTest()
 const connections: BoardConnection[] = []

@@ -1,3 +1,4 @@
+import { io, type Socket } from 'socket.io-client'
 import {
   BOARD_LIMITS,
   type BoardChange,
@@ -6,7 +7,6 @@ import {
   type Line,
   WHITEBOARD_NAMESPACE,
 } from '@protocol/whiteboard'
-import { io, type Socket } from 'socket.io-client'
 import { createLive } from '@/lib/live/Live'
 import type { BoardPhase, JoinRoomOptions } from '../service/WhiteboardSdk'
 import { type BoardCopy, copyOf, postmarkOf } from './BoardCopy'

@@ -1,8 +1,8 @@
 /** The whiteboard service's script for the local platform: a file of its own in the build, loaded with the first board. */
 import { BOARD_LIMITS, type Mark, SHEET } from '@protocol/whiteboard'
 import type { BoardRoom, JoinRoomOptions } from '../service/WhiteboardSdk'
-import { hasUnsentWork } from './BoardCopy'
 import { BoardConnection } from './BoardConnection'
+import { hasUnsentWork } from './BoardCopy'
 import { BoardView } from './BoardView'
 import { InkPicture } from './InkPicture'
 import { isLine, isTextBox, paintText, takesAway } from './marks'

@@ -1,5 +1,5 @@
-import type { Line, Mark, Point, Rgb, TextBox } from '@protocol/whiteboard'
 import { getStroke } from 'perfect-freehand'
+import type { Line, Mark, Point, Rgb, TextBox } from '@protocol/whiteboard'
 
 /**
  * Large, because phones show the sheet much smaller: even the smallest size must be readable there.

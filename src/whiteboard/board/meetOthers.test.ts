@@ -1,5 +1,5 @@
-import type { BoardChange, Line, Mark, Point, TextBox } from '@protocol/whiteboard'
 import { expect, it } from 'vitest'
+import type { BoardChange, Line, Mark, Point, TextBox } from '@protocol/whiteboard'
 import { meetOthers } from './meetOthers'
 
 const line = (id: string, kind: Line['kind'], y: number): Line => ({

@@ -1,6 +1,6 @@
-import { SHEET } from '@protocol/whiteboard'
 import { type CSSProperties, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { SHEET } from '@protocol/whiteboard'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'

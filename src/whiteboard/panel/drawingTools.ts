@@ -1,5 +1,5 @@
-import type { Rgb } from '@protocol/whiteboard'
 import { Eraser, Pencil, SquareX, Type } from 'lucide-react'
+import type { Rgb } from '@protocol/whiteboard'
 import { text } from '@/lib/language/translate'
 import type { ToolSettings } from '../service/WhiteboardSdk'
 

@@ -1,14 +1,14 @@
-import { type User, USERS } from '../../users/users'
-import { badRequest, Refusal } from '../../../ground/refusal'
+import { HOUR_MS } from '@protocol/durations'
 import { letter } from '../../../ground/letters'
 import { digestOf, newSecret } from '../../../ground/oneTimeSecrets'
-import type { Platform } from '../../../platform'
+import { badRequest, Refusal } from '../../../ground/refusal'
 import { type Stored, recordKind } from '../../../ground/storage/records'
+import type { Platform } from '../../../platform'
+import { type User, USERS } from '../../users/users'
 import { challengesIn, closeChallenges } from '../challenges'
 import { factorsOf } from '../factors'
 import { forgetDevices } from '../rememberedDevices'
 import { HELP_REQUESTS } from './helpRequests'
-import { HOUR_MS } from '@protocol/durations'
 
 /** Somebody's request to replace a lost phone. */
 export interface Recovery {

@@ -1,15 +1,15 @@
 import type { FastifyInstance } from 'fastify'
-import { USERS } from '../../users/users'
+import { HOUR_MS } from '@protocol/durations'
 import { networkOf } from '../../../ground/effort'
-import { badRequest } from '../../../ground/refusal'
 import { bodyOf, normalizeEmail } from '../../../ground/http/fields'
 import { RateLimit } from '../../../ground/http/rateLimit'
+import { badRequest } from '../../../ground/refusal'
 import type { Platform } from '../../../platform'
+import { USERS } from '../../users/users'
 import { askForPhone, needChallenge } from '../challenges'
-import { openRecoveries } from './recoveries'
 import { rateLimited } from '../smsCodes'
 import { HELP_REQUESTS } from './helpRequests'
-import { HOUR_MS } from '@protocol/durations'
+import { openRecoveries } from './recoveries'
 
 /** The ways back in for people who cannot pass the second factor. */
 export function recoveryRoutes(api: FastifyInstance, platform: Platform) {

@@ -13,8 +13,8 @@ import {
   type OxaWorkspaceView,
 } from '@protocol/oxa/workspace'
 import { applyWorkspaceEdit, type OxaEditOp, type OxaEditor } from '@protocol/oxa/workspaceEdits'
-import { text } from '@/lib/language/text'
 import { utcDayOf } from '@protocol/utcDays'
+import { text } from '@/lib/language/text'
 import { capitalized, type Said, splitList, whole } from './actionWords'
 
 const MAX_DIAGRAMS = 30

@@ -1,6 +1,6 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { cutText } from '@protocol/fields'
 import type { ApiKey } from '@protocol/webhooks'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bodyOf } from '../../../ground/http/fields'
 import { inPieces, listInPieces } from '../../../ground/inPieces'
 import { digestOf, newSecret } from '../../../ground/oneTimeSecrets'

@@ -1,5 +1,5 @@
-import type { ZapierStatus } from '@protocol/connections'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { ZapierStatus } from '@protocol/connections'
 import { AUTOMATION_PATH } from '../../../accounts/oauth/clients'
 import { findGrant, GRANTS } from '../../../accounts/oauth/grants'
 import { tokenOf } from '../../../accounts/users/callers'

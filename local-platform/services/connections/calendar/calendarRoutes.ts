@@ -1,9 +1,9 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import {
   CALENDAR_MESSAGE_SOURCE,
   CALENDAR_RECONSENT_REQUIRED,
   type CalendarConnectionStatus,
 } from '@protocol/connections'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { USERS } from '../../../accounts/users/users'
 import { bodyOf, queryOf } from '../../../ground/http/fields'
 import { sendOutsidePage } from '../../../ground/http/outsidePage'

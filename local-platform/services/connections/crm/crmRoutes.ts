@@ -1,6 +1,6 @@
+import type { FastifyInstance } from 'fastify'
 import type { GoHighLevelStatus } from '@protocol/connections'
 import { textOf } from '@protocol/fields'
-import type { FastifyInstance } from 'fastify'
 import { bodyOf } from '../../../ground/http/fields'
 import { badRequest, Refusal } from '../../../ground/refusal'
 import type { Platform } from '../../../platform'

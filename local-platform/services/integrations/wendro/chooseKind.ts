@@ -1,7 +1,7 @@
-import type { ElementKind } from '@/lib/elements/elementKinds'
 import { mediaKindFromUrl } from '@/elements/wendro/reading/requestLinks'
 import { parseNamedLengths } from '@/elements/wendro/reading/requestWords'
 import { withDigits } from '@/elements/wendro/reading/spokenNumbers'
+import type { ElementKind } from '@/lib/elements/elementKinds'
 import { anyOf, quotedIn, splitLink } from './phrases'
 
 type Cues = readonly (readonly [ElementKind, RegExp])[]

@@ -1,5 +1,5 @@
-import { recordOf } from '@protocol/fields'
 import { expect, it } from 'vitest'
+import { recordOf } from '@protocol/fields'
 import { writeAuction, writeCheckout } from './writeSales'
 
 it.each([

@@ -1,3 +1,4 @@
+import { readAuction } from '@/elements/records/auction/auction'
 import {
   AMOUNT,
   amountIn,
@@ -5,7 +6,6 @@ import {
   titleCaseWords,
   withPlainAmounts,
 } from '@/elements/wendro/reading/requestWords'
-import { readAuction } from '@/elements/records/auction/auction'
 import { withDigits } from '@/elements/wendro/reading/spokenNumbers'
 import {
   anyOf,

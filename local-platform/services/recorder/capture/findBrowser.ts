@@ -1,6 +1,6 @@
 import { accessSync, constants } from 'node:fs'
-import { text } from '@/lib/language/text'
 import { delimiter, join } from 'node:path'
+import { text } from '@/lib/language/text'
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome']
 

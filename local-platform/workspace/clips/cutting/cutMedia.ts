@@ -1,4 +1,3 @@
-import { readingFile } from '../../../ground/apart/BadFile'
 import {
   ALL_FORMATS,
   Conversion,
@@ -8,6 +7,7 @@ import {
   Mp4OutputFormat,
   Output,
 } from 'mediabunny'
+import { readingFile } from '../../../ground/apart/BadFile'
 
 /**
  * Copies a stretch of a video into an MP4 file, without encoding it again. The packets begin at the

@@ -1,6 +1,6 @@
+import type { FastifyInstance } from 'fastify'
 import { SHARE_NETWORKS } from '@protocol/clips'
 import { choiceOf, listOf, recordOf } from '@protocol/fields'
-import type { FastifyInstance } from 'fastify'
 import { hashPassword } from '../../../accounts/users/passwords'
 import { bodyOf, type Fields, queryOf } from '../../../ground/http/fields'
 import { newSecret } from '../../../ground/oneTimeSecrets'

@@ -1,6 +1,6 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { DAY_MS } from '@protocol/durations'
 import { isEmailAddress } from '@protocol/emailAddress'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { openSharedPasswords } from '../../../accounts/users/sharedPasswords'
 import { networkOf } from '../../../ground/effort'
 import { bodyOf, normalizeEmail } from '../../../ground/http/fields'

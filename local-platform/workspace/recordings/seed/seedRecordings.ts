@@ -1,11 +1,11 @@
 import { readFile } from 'node:fs/promises'
+import { HOUR_MS } from '@protocol/durations'
 import { sessionsIn } from '../../../events/eventRecords'
 import type { Platform, Seed } from '../../../platform'
 import { ROOMS } from '../../rooms/roomRecord'
 import { NOT_SHARED, type Recording, RECORDING_FOLDERS } from '../recordingRecords'
 import { addFinishedRecording } from './addFinishedRecording'
 import { SAMPLE_CHAT, SAMPLE_FACTS, SAMPLE_LINES, SAMPLE_VIDEO } from './sampleMeeting'
-import { HOUR_MS } from '@protocol/durations'
 
 const PEOPLE = ['Hana Sato', 'Marco Rossi', 'Priya Nair', 'Tom Weber']
 

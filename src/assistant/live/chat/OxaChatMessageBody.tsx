@@ -1,6 +1,6 @@
+import { use } from 'react'
 import type { OxaMessagePart } from '@protocol/oxa/records'
 import type { OxaWorkspaceView } from '@protocol/oxa/workspace'
-import { use } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { confirmCardsOf, oxaChatMessageText, translateOxaLine } from '../../face/oxaLines'

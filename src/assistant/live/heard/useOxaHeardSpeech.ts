@@ -1,6 +1,6 @@
+import { useEffect, useState } from 'react'
 import { cutText, idText } from '@protocol/fields'
 import { wordsToOxa } from '@protocol/oxa/spokenNames'
-import { useEffect, useState } from 'react'
 import { type OxaHeardDraft, oxaHeardListeners } from './oxaHeardListeners'
 
 /** After a pause of this length, the speaker must say the assistant's name again. */

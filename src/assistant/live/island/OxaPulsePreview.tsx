@@ -1,5 +1,5 @@
-import { oxaNoteColor } from '@protocol/oxa/workspace'
 import { Square } from 'lucide-react'
+import { oxaNoteColor } from '@protocol/oxa/workspace'
 import { useTranslation } from '@/lib/language/translate'
 import { OXA_VIEW_ICONS } from '../../face/viewIcons'
 import type { OxaWorkspacePulse } from '../../workspace/workspacePulse'

@@ -1,5 +1,5 @@
-import type { OxaCard } from '@protocol/oxa/records'
 import { useEffect, useState } from 'react'
+import type { OxaCard } from '@protocol/oxa/records'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useLingering } from '@/lib/motion/useLingering'

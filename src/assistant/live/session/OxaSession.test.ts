@@ -1,6 +1,6 @@
 import { EventEmitter } from 'node:events'
-import { EMPTY_OXA_WORKSPACE } from '@protocol/oxa/workspace'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { EMPTY_OXA_WORKSPACE } from '@protocol/oxa/workspace'
 import { createLiveRecord } from '@/lib/live/Live'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { DISCONNECTED, type MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'

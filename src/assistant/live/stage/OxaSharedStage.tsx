@@ -1,5 +1,5 @@
-import type { OxaPresentedPayload } from '@protocol/oxa/workspace'
 import { MonitorOff } from 'lucide-react'
+import type { OxaPresentedPayload } from '@protocol/oxa/workspace'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { STAGE_LEVELS } from '@/stage/chrome'

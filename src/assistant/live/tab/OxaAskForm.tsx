@@ -1,6 +1,6 @@
-import { OXA_LONGEST_REQUEST, type OxaReply } from '@protocol/oxa/live'
 import { ArrowUp } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useState } from 'react'
+import { OXA_LONGEST_REQUEST, type OxaReply } from '@protocol/oxa/live'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { Textarea } from '@/components/ui/Textarea'

@@ -32,7 +32,7 @@ import { listInsights, ScenarioInsights } from './ScenarioInsights'
 const DELETE_TRANSCRIPT: ConfirmDialogConfig = {
   title: text('Delete this meeting transcript?'),
   description: text(
-    'This will remove the transcript and AI notes for this meeting. A recap from Oxa stays. This cannot be undone.',
+    'This will remove the transcript and AI notes for this meeting. This cannot be undone. A recap from Oxa stays.',
   ),
   badge: text('Permanent delete'),
   confirmLabel: text('Delete transcript'),

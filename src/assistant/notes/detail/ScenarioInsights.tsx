@@ -1,5 +1,5 @@
-import { listOf, recordOf, textOf } from '@protocol/fields'
 import { Mail } from 'lucide-react'
+import { listOf, recordOf, textOf } from '@protocol/fields'
 import { CopyButton } from '@/components/clipboard/CopyButton'
 import { Card } from '@/components/ui/Card'
 import { text, useTranslation } from '@/lib/language/translate'

@@ -1,6 +1,6 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
 import { Bot, Check, ChevronRight, Copy, RefreshCw, Sparkles } from 'lucide-react'
 import { useState } from 'react'
+import { type AnyRecord, textOf } from '@protocol/fields'
 import { useCopied } from '@/components/clipboard/useCopied'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'

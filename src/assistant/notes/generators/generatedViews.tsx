@@ -1,5 +1,5 @@
-import { type AnyRecord, isRecord, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { Activity, Frown, type LucideIcon, Meh, Smile } from 'lucide-react'
+import { type AnyRecord, isRecord, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { Badge } from '@/components/ui/Badge'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'

@@ -1,6 +1,6 @@
-import { type AnyRecord, listOf, textOf } from '@protocol/fields'
 import { FileText, type LucideIcon, Mail, MessageSquare, TrendingUp } from 'lucide-react'
 import type { ComponentType } from 'react'
+import { type AnyRecord, listOf, textOf } from '@protocol/fields'
 import { integrationsApi } from '@/lib/api/resources/integrationsApi'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'

@@ -1,6 +1,6 @@
-import type { OxaCommand, OxaCommandOutcome } from '@protocol/oxa/records'
 import { Check, Lock, type LucideIcon, MessageCircle, Mic } from 'lucide-react'
 import { useState } from 'react'
+import type { OxaCommand, OxaCommandOutcome } from '@protocol/oxa/records'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'

@@ -1,13 +1,14 @@
-import { type AnyRecord, idText, textOf } from '@protocol/fields'
-import type { OxaSessionRecap } from '@protocol/oxa/records'
 import { ArrowUpRight, MessageCircle } from 'lucide-react'
 import { Link } from 'react-router'
+import { type AnyRecord, idText, textOf } from '@protocol/fields'
+import type { OxaSessionRecap } from '@protocol/oxa/records'
 import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { openAskOxa } from '../../chat/openAskOxa'
 import { useOxaStatus } from '../../chat/useOxaStatus'
 import { OxaOrb } from '../../face/OxaOrb'
+import { hasMeetingNotes } from '../meetingNote'
 import { RECAP_SURFACE, RecapChips } from './RecapChips'
 import { useOxaSessionOf } from './recapQueries'
 import { recapPagePath, recapSessionId } from './recapTexts'
@@ -71,7 +72,9 @@ export function OxaRecapCard({ recording, className }: { recording: AnyRecord; c
           <div className="min-w-0">
             <h3 className="font-semibold">{t('Ask Oxa about this meeting')}</h3>
             <p className="text-sm text-muted-foreground">
-              {t('She answers from its notes, if it has any, and can follow up for you.')}
+              {hasMeetingNotes(recording)
+                ? t('She has its notes and can follow up for you.')
+                : t('She answers from its notes, if it has any, and can follow up for you.')}
             </p>
           </div>
         </header>

@@ -1,5 +1,3 @@
-import type { OxaSessionRecap } from '@protocol/oxa/records'
-import { completeOxaWorkspace, isOxaWorkspaceEmpty } from '@protocol/oxa/workspace'
 import {
   ArrowLeft,
   CircleCheck,
@@ -12,6 +10,8 @@ import {
   Sparkles,
 } from 'lucide-react'
 import { type ReactNode, Suspense } from 'react'
+import type { OxaSessionRecap } from '@protocol/oxa/records'
+import { completeOxaWorkspace, isOxaWorkspaceEmpty } from '@protocol/oxa/workspace'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'

@@ -1,5 +1,5 @@
-import type { OxaRecapDigest, OxaSessionRecap } from '@protocol/oxa/records'
 import { useQuery } from '@tanstack/react-query'
+import type { OxaRecapDigest, OxaSessionRecap } from '@protocol/oxa/records'
 import { statusOf } from '@/lib/api/ApiError'
 import { getOxaSession, listOxaRecaps, listOxaSessions } from '../../chat/oxaApi'
 import { useOxaStatus } from '../../chat/useOxaStatus'

@@ -1,6 +1,6 @@
-import type { OxaActionItem } from '@protocol/oxa/records'
 import { CalendarClock, Circle, CircleCheck, type LucideIcon, User } from 'lucide-react'
 import type { ReactNode } from 'react'
+import type { OxaActionItem } from '@protocol/oxa/records'
 import { Badge } from '@/components/ui/Badge'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'

@@ -1,3 +1,5 @@
+import { AnimatePresence } from 'motion/react'
+import { type DragEvent, useState } from 'react'
 import {
   EMPTY_OXA_WORKSPACE,
   nextOxaNoteColor,
@@ -6,8 +8,6 @@ import {
   oxaNoteColor,
 } from '@protocol/oxa/workspace'
 import type { OxaEdit } from '@protocol/oxa/workspaceEdits'
-import { AnimatePresence } from 'motion/react'
-import { type DragEvent, useState } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { InlineEditableText } from '../controls/InlineEditableText'

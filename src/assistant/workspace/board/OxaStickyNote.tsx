@@ -1,7 +1,7 @@
-import { OXA_TEXT_LIMITS, type OxaBoardNote, oxaNoteColor, oxaVoteCount } from '@protocol/oxa/workspace'
 import { ThumbsUp } from 'lucide-react'
 import { m } from 'motion/react'
 import { type CSSProperties, type DragEvent, type Ref, useState } from 'react'
+import { OXA_TEXT_LIMITS, type OxaBoardNote, oxaNoteColor, oxaVoteCount } from '@protocol/oxa/workspace'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { InlineEditableText } from '../controls/InlineEditableText'

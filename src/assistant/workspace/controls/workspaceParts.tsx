@@ -1,7 +1,7 @@
-import type { OxaWorkspaceView } from '@protocol/oxa/workspace'
 import { X } from 'lucide-react'
 import { domMax, LazyMotion, m, MotionConfig } from 'motion/react'
 import type { ReactNode, Ref } from 'react'
+import type { OxaWorkspaceView } from '@protocol/oxa/workspace'
 import { onFirstClick } from '@/components/actions/onFirstClick'
 import { cn } from '@/lib/look/classNames'
 import { OXA_VIEW_ICONS } from '../../face/viewIcons'

@@ -1,6 +1,6 @@
+import { Download, Trash2 } from 'lucide-react'
 import type { OxaDiagram } from '@protocol/oxa/workspace'
 import type { OxaEdit } from '@protocol/oxa/workspaceEdits'
-import { Download, Trash2 } from 'lucide-react'
 import { IconButton, type IconButtonProps } from '@/components/ui/IconButton'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'

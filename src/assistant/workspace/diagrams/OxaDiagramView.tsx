@@ -1,6 +1,6 @@
-import type { OxaDiagram } from '@protocol/oxa/workspace'
 import { ArrowRight } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import type { OxaDiagram } from '@protocol/oxa/workspace'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { drawingKeyOf, renderOxaDiagram } from './drawDiagram'

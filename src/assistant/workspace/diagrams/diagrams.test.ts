@@ -1,5 +1,5 @@
-import type { OxaDiagram } from '@protocol/oxa/workspace'
 import { expect, test, vi } from 'vitest'
+import type { OxaDiagram } from '@protocol/oxa/workspace'
 import { oxaDiagramText } from './diagramText'
 import { oxaDiagramFileName, renderOxaDiagram } from './drawDiagram'
 

@@ -1,5 +1,5 @@
-import type { OxaPlan, OxaPlanItem } from '@protocol/oxa/workspace'
 import { Flag } from 'lucide-react'
+import type { OxaPlan, OxaPlanItem } from '@protocol/oxa/workspace'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'

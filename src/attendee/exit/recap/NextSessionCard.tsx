@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { differenceInCalendarDays } from 'date-fns'
 import { Link } from 'react-router'
+import { HOUR_MS } from '@protocol/durations'
 import { Button } from '@/components/ui/Button'
 import { registerPageUrl } from '@/entry/links/refusals/refusalScreens'
 import { ASKED_ONCE } from '@/lib/api/askedOnce'
@@ -10,7 +11,6 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { readRememberedRegistration } from '@/public/model/page/registrationMemory'
-import { HOUR_MS } from '@protocol/durations'
 
 const SAVE_MY_SEAT = text('Save my seat')
 const SIGNUP_BUTTON_LABELS = new Map<unknown, string>([

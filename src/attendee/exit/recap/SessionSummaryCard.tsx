@@ -1,6 +1,6 @@
-import { numberOrNull } from '@protocol/fields'
 import { Clock, MessageCircle, Users, type LucideIcon } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { numberOrNull } from '@protocol/fields'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation, type Translate } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'

@@ -1,8 +1,8 @@
 import { useMemo } from 'react'
+import { MINUTE_MS } from '@protocol/durations'
 import { formatTimeOfDay } from '@/lib/time/formats'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { readRemovalHold } from '@/realtime/room/credentials/removalHold'
-import { MINUTE_MS } from '@protocol/durations'
 
 /** The removal that keeps this tab out of a room; null when nothing is known of one. */
 export interface RemovalHold {

@@ -1,8 +1,8 @@
 import { MonitorSmartphone } from 'lucide-react'
 import { Link } from 'react-router'
+import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
-import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 
 /** Adds to the path that this device wants to take over the seat. */

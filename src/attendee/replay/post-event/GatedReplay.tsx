@@ -1,7 +1,7 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
 import { Pause, Play } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Navigate } from 'react-router'
+import { type AnyRecord, textOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { registerPageUrl } from '@/entry/links/refusals/refusalScreens'

@@ -1,6 +1,6 @@
-import { type AnyRecord, idText, recordOf, textOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { Navigate, useSearchParams } from 'react-router'
+import { type AnyRecord, idText, recordOf, textOf } from '@protocol/fields'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { useWebinarViewerStatus } from '@/entry/event-gate/useWebinarViewerStatus'
 import { statusOf } from '@/lib/api/ApiError'

@@ -1,6 +1,6 @@
-import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { Play } from 'lucide-react'
 import { useState } from 'react'
+import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'

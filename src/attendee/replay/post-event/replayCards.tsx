@@ -1,7 +1,7 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
 import { CalendarClock, CloudOff, Hourglass, VideoOff } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { type AnyRecord, textOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { Spinner } from '@/components/ui/Spinner'

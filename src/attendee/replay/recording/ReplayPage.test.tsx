@@ -2,10 +2,10 @@ import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { MemoryRouter, Route, Routes } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import * as tokenStore from '@/lib/session/tokenStore'
-import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
-import ReplayPage from './ReplayPage'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { transcriptRefreshMs } from '@/recordings/transcript/transcriptLines'
+import ReplayPage from './ReplayPage'
 import { fetchReplayJson, fetchReplayTranscript } from './replayRequests'
 
 afterEach(() => {

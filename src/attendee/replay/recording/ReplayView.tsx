@@ -1,6 +1,6 @@
-import { type AnyRecord, recordOf } from '@protocol/fields'
 import { Download } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { type AnyRecord, recordOf } from '@protocol/fields'
 import { CopyButton } from '@/components/clipboard/CopyButton'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'

@@ -1,5 +1,5 @@
-import { type AnyRecord, trimmedTextOf } from '@protocol/fields'
 import { keepPreviousData, useQuery, useQueryClient, type UseQueryResult } from '@tanstack/react-query'
+import { type AnyRecord, trimmedTextOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { requestJson } from '@/lib/api/requestJson'
 import { useTranslation } from '@/lib/language/translate'

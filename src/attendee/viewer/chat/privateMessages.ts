@@ -1,5 +1,5 @@
-import { textOf } from '@protocol/fields'
 import { useEffect } from 'react'
+import { textOf } from '@protocol/fields'
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import type { RoomChatMessage } from '@/realtime/room/records/chat/chatMessages'

@@ -1,7 +1,7 @@
-import { listOf, recordOf } from '@protocol/fields'
-import type { StageElement } from '@protocol/room/records'
 import { keepPreviousData, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
+import { listOf, recordOf } from '@protocol/fields'
+import type { StageElement } from '@protocol/room/records'
 import { ContractStageRenderer } from '@/contracts/stage-element/card/ContractStageRenderer'
 import {
   type ContractElement,

@@ -1,5 +1,5 @@
-import Hls from 'hls.js/light'
 import workerPath from 'hls.js/dist/hls.worker.js?url'
+import Hls from 'hls.js/light'
 import { createLiveRecord } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import { isSafariLike } from '@/lib/platform/isSafariLike'

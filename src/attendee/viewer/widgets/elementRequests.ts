@@ -4,9 +4,9 @@ import { readLeadReward } from '@/elements/records/lead-form/leadReward'
 import { refusalIn } from '@/lib/api/ApiError'
 import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/text'
+import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
 import { viewerFields } from '../../identity/viewerCredentials'
 import type { Attendee } from '../../join/ViewerSession'
-import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
 import type { ViewerSocket } from '../../room/ViewerSocket'
 
 function isAlreadyVoted(error: unknown): boolean {

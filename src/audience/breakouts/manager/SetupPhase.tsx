@@ -17,6 +17,7 @@ import { roomLimitOf, type BreakoutHost } from '../BreakoutHost'
 import type { BreakoutDraft, DraftRoom } from '../draft/BreakoutDraft'
 import type { BreakoutCandidate } from '../draft/distribution'
 import { LONGEST_ROOM_NAME } from '../draft/roomNames'
+import { DropCard, MemberList } from './MemberList'
 import {
   AddRoomButton,
   DeleteRoomButton,
@@ -27,7 +28,6 @@ import {
   RoomTimer,
   SECTION_TITLE,
 } from './roomParts'
-import { DropCard, MemberList } from './MemberList'
 
 const MODES = [
   { mode: 'random', label: text('At random') },

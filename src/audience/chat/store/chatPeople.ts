@@ -1,3 +1,5 @@
+import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
+import { isViewerId } from '@protocol/room/viewers'
 import { computeLive } from '@/lib/live/computeLive'
 import type { Live } from '@/lib/live/Live'
 import { buildChatDirectory, findInDirectory, type ChatDirectory } from '../../directory/chatDirectory'
@@ -5,8 +7,6 @@ import { buildMentionCandidates, type MentionCandidate } from '../../directory/m
 import { findMentions, type ChatMention, type Mentioned } from '../mentions/mentions'
 import { partnerOf, privateChannel, type ChatMessage } from '../messages/chatMessage'
 import type { ChatSources } from './ChatSources'
-import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
-import { isViewerId } from '@protocol/room/viewers'
 
 const OXA: MentionCandidate = {
   id: OXA_PARTICIPANT_ID,

@@ -1,10 +1,10 @@
 import { Pencil, Plus, Trash2 } from 'lucide-react'
 import { useState, type FormEvent, type ReactNode } from 'react'
-import { focusOnMount } from '../panel/focusOnMount'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { focusOnMount } from '../panel/focusOnMount'
 import type { EditableList } from './RolesAndCategories'
 
 interface Named {

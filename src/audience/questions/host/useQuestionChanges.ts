@@ -1,6 +1,6 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { canShareIn, isSharedIn, type PublicationWindow, type QaQuestion } from '@protocol/room/questions'
 import { isWebinarLikeSessionType } from '@protocol/roles'
+import { canShareIn, isSharedIn, type PublicationWindow, type QaQuestion } from '@protocol/room/questions'
 import { useAction } from '@/components/actions/useAction'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'

@@ -1,8 +1,8 @@
 import { useTranslation } from '@/lib/language/translate'
 import type { AuthenticatorChallenge } from '../challenge/MfaChallenge'
+import { StepHeader } from '../shared/StepHeader'
 import { CodeField, CodeForm, VerifyButton } from './CodeEntry'
 import { AuthenticatorSetupSteps } from './setup/AuthenticatorSetupSteps'
-import { StepHeader } from '../shared/StepHeader'
 import type { AuthenticatorStep } from './useAuthenticatorStep'
 
 export interface AppCodeEntryProps {

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, type RefObject } from 'react'
 import { Button } from '@/components/ui/Button'
-import { cn } from '@/lib/look/classNames'
 import { useTranslation, type Translate } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { DoorCard } from '../../frame/DoorCard'
 import { LostCodeHelp } from '../recovery/help/LostCodeHelp'
 import { StepFooter } from '../shared/StepFooter'

@@ -1,6 +1,6 @@
 import { useTranslation } from '@/lib/language/translate'
-import { MfaMethodCard } from './MfaMethodCard'
 import { StepHeader } from '../shared/StepHeader'
+import { MfaMethodCard } from './MfaMethodCard'
 import type { AuthenticatorStep } from './useAuthenticatorStep'
 
 /** Asks how somebody wants to get their codes. */

@@ -2,8 +2,8 @@ import { useTranslation } from '@/lib/language/translate'
 import { DoorField } from '../../form/DoorField'
 import { SubmitButton } from '../../form/SubmitButton'
 import { DoorLinkButton } from '../../frame/DoorLink'
-import { countDigits } from './readUsPhone'
 import { StepHeader } from '../shared/StepHeader'
+import { countDigits } from './readUsPhone'
 import type { AuthenticatorStep } from './useAuthenticatorStep'
 
 const LONGEST_PHONE = 20

@@ -2,8 +2,8 @@ import { FieldErrorText } from '@/components/ui/FieldErrorText'
 import { useTranslation } from '@/lib/language/translate'
 import { SubmitButton } from '../../form/SubmitButton'
 import { DoorLinkButton } from '../../frame/DoorLink'
-import { CodeField, CodeForm, VerifyButton } from './CodeEntry'
 import { StepHeader } from '../shared/StepHeader'
+import { CodeField, CodeForm, VerifyButton } from './CodeEntry'
 import type { AuthenticatorStep } from './useAuthenticatorStep'
 
 function SendFirst({ step, last4 }: TextCodeEntryProps) {

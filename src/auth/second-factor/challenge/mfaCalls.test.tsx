@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { DAY_MS } from '@protocol/durations'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { sendMfaCode, verifyMfaCode } from './codes'
 import { isMfaRateLimited, MfaLoginError } from './MfaLoginError'
 import { getMfaRecoveryStatus, requestMfaRecovery } from './recovery'
 import { formatSignInRateLimit } from './signInRateLimit'
-import { DAY_MS } from '@protocol/durations'
 
 const NOW = Date.UTC(2026, 4, 1)
 const CODE = 'x'.repeat(43)

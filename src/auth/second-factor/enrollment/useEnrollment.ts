@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
+import { createStillWanted } from '@/lib/async/stillWanted'
 import { text } from '@/lib/language/translate'
 import { getAuthToken, isDurableSessionConfirmed } from '@/lib/session/tokenStore'
-import { createStillWanted } from '@/lib/async/stillWanted'
-import { startMfaEnrollment, type MfaSignInResult } from '../challenge/codes'
-import { useChallenge } from '../challenge/useChallenge'
 import { AUTH_SESSION_OPTIONS } from '../../session/authSessionOptions'
 import { keepSignIn } from '../../session/keepSignIn'
+import { startMfaEnrollment, type MfaSignInResult } from '../challenge/codes'
+import { useChallenge } from '../challenge/useChallenge'
 import { mayTryAgain, stateAfterPanel, stateAfterStart, type EnrollmentState } from './enrollmentState'
 
 export interface EnrollmentWays {

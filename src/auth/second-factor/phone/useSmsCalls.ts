@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react'
-import type { VerifiedFetch } from '../../human-verification/VerifiedFetch'
 import { isHumanVerificationError } from '../../human-verification/HumanVerificationError'
+import type { VerifiedFetch } from '../../human-verification/VerifiedFetch'
 import { sendMfaCode, verifyMfaCode } from '../challenge/codes'
 import {
   isMfaChallengeExpired,

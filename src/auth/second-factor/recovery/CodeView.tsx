@@ -1,7 +1,7 @@
+import { useId } from 'react'
 import { Label } from '@/components/ui/Label'
 import { Textarea } from '@/components/ui/Textarea'
 import { useTranslation } from '@/lib/language/translate'
-import { useId } from 'react'
 import { SubmitButton } from '../../form/SubmitButton'
 import { DoorLinkButton } from '../../frame/DoorLink'
 import { StepFooter } from '../shared/StepFooter'

@@ -1,6 +1,6 @@
-import type { AuthSessionOptions } from '@/lib/session/authSessionRequests'
-import { copyToClipboard } from '@/lib/platform/clipboard'
 import { createStillWanted } from '@/lib/async/stillWanted'
+import { copyToClipboard } from '@/lib/platform/clipboard'
+import type { AuthSessionOptions } from '@/lib/session/authSessionRequests'
 import { RECOVERY_TEXTS } from '../../doorTexts'
 import { isHumanVerificationError } from '../../human-verification/HumanVerificationError'
 import type { VerifiedFetch } from '../../human-verification/VerifiedFetch'

@@ -1,6 +1,6 @@
-import { cn } from '@/lib/look/classNames'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { describeRecoveryStatus } from './describeRecoveryStatus'
 import { formatRecoveryDate } from './formatRecoveryDate'
 import type { PhoneRecoveryState } from './PhoneRecovery'

@@ -1,5 +1,5 @@
-import type { AnnouncementVariant } from '@protocol/staff'
 import { CircleAlert, CircleCheck, type LucideIcon, Megaphone, Sparkles, TriangleAlert } from 'lucide-react'
+import type { AnnouncementVariant } from '@protocol/staff'
 import { text } from '@/lib/language/text'
 import type { ChromeBarTone } from '../ChromeBar'
 

@@ -1,6 +1,6 @@
-import type { AgencyActivityEntry } from '@protocol/partners/agency'
 import { Cog, CreditCard, Download, Users } from 'lucide-react'
 import { useState } from 'react'
+import type { AgencyActivityEntry } from '@protocol/partners/agency'
 import { HandoffHistorySection } from '@/clinic/history/HandoffHistorySection'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Alert } from '@/components/ui/Alert'

@@ -1,6 +1,6 @@
-import { type AgencyMember, type AgencyMembers, FLAGGED_STORAGE_GB } from '@protocol/partners/agency'
 import { HardDrive, Mail, Plus, Upload, UserCheck, Users } from 'lucide-react'
 import { useState } from 'react'
+import { type AgencyMember, type AgencyMembers, FLAGGED_STORAGE_GB } from '@protocol/partners/agency'
 import { type Action, useAction } from '@/components/actions/useAction'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Alert } from '@/components/ui/Alert'

@@ -1,6 +1,6 @@
-import type { AgencyPortalUser } from '@protocol/partners/agency'
 import { Camera } from 'lucide-react'
 import { Link } from 'react-router'
+import type { AgencyPortalUser } from '@protocol/partners/agency'
 import { Button } from '@/components/ui/Button'
 import { TextField } from '@/components/ui/TextField'
 import { type Translate, useTranslation } from '@/lib/language/translate'

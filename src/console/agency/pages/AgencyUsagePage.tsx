@@ -1,3 +1,4 @@
+import { Database, Flag, HardDrive } from 'lucide-react'
 import {
   type AgencyPortalOverview,
   type AgencyRecording,
@@ -6,7 +7,6 @@ import {
   type AgencyUsageSummary,
   DEFAULT_STORAGE_LIMIT_GB,
 } from '@protocol/partners/agency'
-import { Database, Flag, HardDrive } from 'lucide-react'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { type Translate, useTranslation } from '@/lib/language/translate'

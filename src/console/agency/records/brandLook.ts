@@ -1,5 +1,5 @@
-import type { AgencyColors, AgencyFont } from '@protocol/partners/agency'
 import type { CSSProperties } from 'react'
+import type { AgencyColors, AgencyFont } from '@protocol/partners/agency'
 import { parseBrandColor, readableInkOn } from '@/lib/branding/brandColors'
 
 export const fontStackOf = (font: AgencyFont) => `"${font}", Inter, ui-sans-serif, system-ui, sans-serif`

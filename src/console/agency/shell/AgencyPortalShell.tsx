@@ -1,7 +1,7 @@
-import type { AgencyPortalOverview } from '@protocol/partners/agency'
 import { ArrowLeft, Bell, Menu, Moon, Sun, X } from 'lucide-react'
 import { type ReactNode, useEffect, useState } from 'react'
 import { Link } from 'react-router'
+import type { AgencyPortalOverview } from '@protocol/partners/agency'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogClose, DialogTitle, DialogTrigger } from '@/components/ui/Dialog'
 import { FloatingLayer, useFloatingContainer } from '@/components/ui/FloatingLayer'

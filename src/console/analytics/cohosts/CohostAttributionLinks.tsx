@@ -1,6 +1,6 @@
-import { idText, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { Link2 } from 'lucide-react'
+import { idText, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Badge } from '@/components/ui/Badge'

@@ -1,5 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
 import { useState } from 'react'
+import type { AnyRecord } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
@@ -59,7 +59,7 @@ export function CohostInviteDialog({
         <div className="rounded-lg bg-muted/50 p-3 text-sm">
           <p className="font-medium">{t('What happens next:')}</p>
           <ul className="mt-1 list-disc pl-5 text-muted-foreground">
-            <li>{t('If they have a Halvo account, they become a co-host of this room right away')}</li>
+            <li>{t('If they have an Halvo account, they become a co-host of this room right away')}</li>
             <li>
               {t("If they don't, they show as Invite pending until they first open this room signed in")}
             </li>

@@ -1,5 +1,5 @@
-import { firstText, idText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import type { QueryClient } from '@tanstack/react-query'
+import { firstText, idText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { unwrapList, unwrapRecord } from '@/lib/api/answers'
 import { requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'

@@ -1,4 +1,3 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
 import {
   BookmarkPlus,
   CalendarDays,
@@ -10,6 +9,7 @@ import {
   TriangleAlert,
   Users,
 } from 'lucide-react'
+import { type AnyRecord, textOf } from '@protocol/fields'
 import { TableRowAction } from '@/components/tables/TableRowAction'
 import { Badge } from '@/components/ui/Badge'
 import { Card } from '@/components/ui/Card'

@@ -1,5 +1,5 @@
-import { textOf } from '@protocol/fields'
 import { BookmarkPlus } from 'lucide-react'
+import { textOf } from '@protocol/fields'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'

@@ -1,6 +1,6 @@
-import { listOf, numberOf } from '@protocol/fields'
 import { Upload } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
+import { listOf, numberOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
@@ -154,7 +154,9 @@ function CopyFromEvent({ eventId, allEvents, onClose }: PanelProps & { allEvents
   return (
     <div className="grid items-end gap-3 md:grid-cols-[1fr_auto]">
       <ChoiceField
-        label={t('Import the Tier 1 member list from a previous event. Everybody gets their link by email.')}
+        label={t(
+          'Import the Tier 1 member list from a previous event. Fresh tokens will be generated. Everybody gets their link by email.',
+        )}
         value={sourceId}
         choices={[['', t('Select a past event...')], ...others]}
         onChange={setSourceId}

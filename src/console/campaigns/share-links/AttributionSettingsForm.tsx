@@ -1,5 +1,5 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
 import { useState } from 'react'
+import { type AnyRecord, textOf } from '@protocol/fields'
 import { describeFailure, useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Card, CardTitle } from '@/components/ui/Card'
@@ -63,7 +63,7 @@ function RuleFields({ values, set }: { values: Values; set: (changes: Partial<Va
         label={t('Tier Structure')}
         value={values.tier_structure}
         options={[
-          { value: 'single', label: t('Single Tier'), description: t('One link for each member') },
+          { value: 'single', label: t('Single Tier'), description: t('Host assigns links only') },
           { value: 'two_tier', label: t('Two Tier'), description: t('You can add links under each member') },
         ]}
         onChange={(tier_structure) => set({ tier_structure })}

@@ -127,7 +127,7 @@ export function TeamShareLinksManager({ eventId, settings, allEvents }: TeamShar
       )}
       <Alert severity="info" role="note">
         {t(
-          'Links have at most two tiers. Each registration or sale counts for one link. Figures refresh every 5 minutes.',
+          'V1: Max 2 tiers · One attribution owner per conversion · No split credit · Attribution tree refreshes every 5 min',
         )}
       </Alert>
       {isError && (

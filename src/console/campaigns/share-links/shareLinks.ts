@@ -1,5 +1,5 @@
-import { type AnyRecord, recordOf } from '@protocol/fields'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { type AnyRecord, recordOf } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
 import { text } from '@/lib/language/text'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'

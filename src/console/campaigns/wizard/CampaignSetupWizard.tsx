@@ -1,6 +1,6 @@
-import type { AnyRecord } from '@protocol/fields'
 import { useState } from 'react'
 import { flushSync } from 'react-dom'
+import type { AnyRecord } from '@protocol/fields'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'

@@ -1,5 +1,5 @@
-import { type AnyRecord, firstText, textOf } from '@protocol/fields'
 import { Plus } from 'lucide-react'
+import { type AnyRecord, firstText, textOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { TextField } from '@/components/ui/TextField'
 import { ImageField } from '@/dashboard/schedule/fields/ImageField'

@@ -1,5 +1,5 @@
-import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import { Check } from 'lucide-react'
+import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import { DateTimeField } from '@/components/pickers/DateTimeField'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'

@@ -1,5 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
 import { CalendarDays, LayoutTemplate, Rocket, Sparkles, UserPlus } from 'lucide-react'
+import type { AnyRecord } from '@protocol/fields'
 import { nextSeriesStart } from '@/dashboard/sessions/series/seriesRule'
 import { text } from '@/lib/language/text'
 import type { CampaignForm } from '../record/campaign'

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { TickerStrip } from '@/components/charts/TickerStrip'
+import { useGlidingMarker } from '@/components/ui/useGlidingMarker'
 import { cn } from '@/lib/look/classNames'
 import { getDesktopBridge } from '@/lib/platform/desktopBridge'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
@@ -8,7 +9,6 @@ import { CONSOLE_SECTIONS, type ConsoleSubtab } from '../../navigation/sections'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { preloadHandlers } from '../../sections/screens'
 import { useActivity } from '../live/useActivity'
-import { useGlidingMarker } from '@/components/ui/useGlidingMarker'
 
 /** Brings the active tab into view, and says whether more tabs lie to the right. */
 function useTabRow(activeId: string | null) {

@@ -1,10 +1,10 @@
 import { Activity, X } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
+import { SessionTypeTile } from '@/dashboard/sessions/card/SessionTypeTile'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { useConsoleAccess } from '../../access/WorkspaceProvider'
-import { SessionTypeTile } from '@/dashboard/sessions/card/SessionTypeTile'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { frameState } from '../frameState'
 import { LiveDot } from '../marks'
@@ -63,7 +63,7 @@ function ActivityPanel() {
       </ul>
       {items.length > 0 && canAccessTab('analytics') && (
         <Button variant="outline" className="m-4" onClick={viewAll}>
-          {t('Open analytics')}
+          {t('View all activity')}
         </Button>
       )}
     </aside>

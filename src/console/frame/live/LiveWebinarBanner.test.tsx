@@ -24,7 +24,7 @@ afterEach(cleanup)
 // Whoever comes late gets into a webinar that runs, whatever its record says.
 test.each([
   ['live', 'people can still join it'],
-  ['scheduled', 'registrants can no longer join it'],
+  ['scheduled', 'Registrants can no longer join it'],
 ])('who marks a %s webinar as ended reads that %s', (given, words) => {
   status = given
   render(<LiveWebinarBanner />, { wrapper: MemoryRouter })

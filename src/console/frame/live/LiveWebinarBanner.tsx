@@ -30,8 +30,12 @@ function MarkEndedButton({ webinar }: { webinar: ScheduledSession }) {
     const isConfirmed = await confirmDialog({
       title: text('Mark as ended?'),
       description: isLiveSessionStatus(webinar.status)
-        ? text('It leaves your alerts. The webinar goes on in its room, and people can still join it.')
-        : text('It leaves your alerts, and registrants can no longer join it. Whoever is in the room stays.'),
+        ? text(
+            'This clears it from live/start alerts. The webinar goes on in its room, and people can still join it.',
+          )
+        : text(
+            'This clears it from live/start alerts. Registrants can no longer join it. Whoever is in the room stays.',
+          ),
       subject: webinar.title,
       badge: text('Session status'),
       confirmLabel: text('Mark as ended'),

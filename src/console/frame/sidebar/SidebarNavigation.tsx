@@ -3,6 +3,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Skeleton } from '@/components/ui/Skeleton'
+import { useGlidingMarker } from '@/components/ui/useGlidingMarker'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
@@ -17,7 +18,6 @@ import { preloadHandlers } from '../../sections/screens'
 import { closeOverlay } from '../frameState'
 import { Eyebrow } from '../marks'
 import { Tip } from '../Tip'
-import { useGlidingMarker } from '@/components/ui/useGlidingMarker'
 
 const RISE_STEP_MS = 24
 

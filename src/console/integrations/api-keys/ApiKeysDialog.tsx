@@ -1,7 +1,7 @@
-import type { ApiKey } from '@protocol/webhooks'
 import { useQuery } from '@tanstack/react-query'
 import { BookOpen, KeyRound } from 'lucide-react'
 import { useState } from 'react'
+import type { ApiKey } from '@protocol/webhooks'
 import { useAction } from '@/components/actions/useAction'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'

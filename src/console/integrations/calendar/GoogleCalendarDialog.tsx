@@ -1,11 +1,11 @@
+import { useQuery } from '@tanstack/react-query'
+import { CalendarDays } from 'lucide-react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import {
   CALENDAR_RECONSENT_REQUIRED,
   type CalendarConnectionStatus,
   type GoogleCalendar,
 } from '@protocol/connections'
-import { useQuery } from '@tanstack/react-query'
-import { CalendarDays } from 'lucide-react'
-import { useEffect, useEffectEvent, useState } from 'react'
 import { describeFailure, useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'

@@ -1,6 +1,6 @@
-import { GO_HIGH_LEVEL_TOKEN_PREFIX, type GoHighLevelStatus } from '@protocol/connections'
 import { Contact } from 'lucide-react'
 import { useId, useState } from 'react'
+import { GO_HIGH_LEVEL_TOKEN_PREFIX, type GoHighLevelStatus } from '@protocol/connections'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { TextField } from '@/components/ui/TextField'

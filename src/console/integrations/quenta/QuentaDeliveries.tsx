@@ -1,5 +1,5 @@
-import type { QuentaDelivery } from '@protocol/connections'
 import type { UseQueryResult } from '@tanstack/react-query'
+import type { QuentaDelivery } from '@protocol/connections'
 import { type Action, useAction } from '@/components/actions/useAction'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { ReadFailure } from '@/components/ui/ReadFailure'

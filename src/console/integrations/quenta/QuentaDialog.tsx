@@ -1,7 +1,7 @@
-import { QUENTA_TOKEN_PREFIX, type QuentaStatus } from '@protocol/connections'
 import { useQuery } from '@tanstack/react-query'
 import { BrainCircuit } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { QUENTA_TOKEN_PREFIX, type QuentaStatus } from '@protocol/connections'
 import { type Action, useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { TextField } from '@/components/ui/TextField'

@@ -1,5 +1,5 @@
-import type { ZapierStatus } from '@protocol/connections'
 import { Zap } from 'lucide-react'
+import type { ZapierStatus } from '@protocol/connections'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { useDisconnect } from '../disconnecting'
 import {

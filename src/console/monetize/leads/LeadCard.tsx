@@ -5,8 +5,8 @@ import { Button } from '@/components/ui/Button'
 import { getUiLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
 import { formatMoment } from '@/lib/time/formats'
+import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
 import { describeDelivery, type Lead, type OriginOf, scoreBandOf } from './lead'
 
 const BANDS = {

@@ -1,8 +1,8 @@
 import { act, cleanup, render, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
-import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import LeadsSection from './LeadsSection'
 
 vi.mock('../../data/rooms', () => ({ useAllRooms: () => ({ rooms: [] }) }))

@@ -1,8 +1,8 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
-import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import ProductsSection from './ProductsSection'
 
 const upload = vi.hoisted(() => ({}) as { finish: (file: { file_url: string }) => void })

@@ -69,7 +69,7 @@ export function ReferralConversionsTab({
                 'Orvane pays your rewards for new payments through Tramwick Pay. You request your earlier commission under Payouts.',
               )
             : t(
-                'As an Orvane affiliate, your rewards for these conversions are paid by Orvane through Tramwick Pay. The payouts you request here are for your Studio Rewards.',
+                'As a Orvane affiliate, your rewards for these conversions are paid by Orvane through Tramwick Pay. The payouts you request here are for your Studio Rewards.',
               )}
         </Note>
       )}

@@ -1,7 +1,7 @@
-import type { ReferralAccount } from '@protocol/partners/referrals'
 import { Check, Copy, Mail, Pencil, QrCode, X } from 'lucide-react'
 import { QRCodeSVG } from 'qrcode.react'
 import { useState } from 'react'
+import type { ReferralAccount } from '@protocol/partners/referrals'
 import { useAction } from '@/components/actions/useAction'
 import { useCopied } from '@/components/clipboard/useCopied'
 import { WebAddress } from '@/components/clipboard/WebAddress'

@@ -1,3 +1,4 @@
+import { ArrowRight } from 'lucide-react'
 import { payoutOffer } from '@protocol/partners/payoutOffer'
 import { rewardsValueCents } from '@protocol/partners/payouts'
 import {
@@ -5,7 +6,7 @@ import {
   hasEarlierCommission,
   type ReferralProgramSummary,
 } from '@protocol/partners/referrals'
-import { ArrowRight } from 'lucide-react'
+import { formatUtcLongDate } from '@protocol/utcDays'
 import { formatCentsAsUsd, formatRewardAmount } from '@/components/money/moneyTexts'
 import { ReferralsSectionCard, ReferralsStatCard } from '@/components/money/ReferralsCards'
 import { Alert } from '@/components/ui/Alert'
@@ -13,7 +14,6 @@ import { Button } from '@/components/ui/Button'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { signUpAddress } from '@/lib/links/signUpAddress'
-import { formatUtcLongDate } from '@protocol/utcDays'
 import { Note } from '../controls'
 import { withdrawalNote } from '../payouts/describeOffer'
 import { formatRewardsWeekRange } from '../program'
@@ -133,7 +133,7 @@ function EarningsSources({ summary, isOrvaneMember, openTab }: ReferralsOverview
             heading={t('Referral rewards through Orvane')}
             lines={[
               t(
-                'As an Orvane member, your referral rewards are paid by Orvane through Tramwick Pay. Halvo Studio pays no separate commission.',
+                'As a Orvane member, your referral rewards are paid by Orvane through Tramwick Pay. Halvo Studio pays no separate commission.',
               ),
             ]}
             value={t('In Tramwick Pay')}
@@ -243,7 +243,7 @@ export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
             affiliate={affiliate}
             title={text('Your White Label Program Referral Link')}
             description={text(
-              'Share the Halvo White Label Program. You get credit for everyone who creates their account through this link.',
+              'Share the Halvo White Label Program with your referral credit included. You get credit for everyone who creates their account through this link.',
             )}
             shareText="Run video meetings, webinars and live streams under your own brand with the Halvo White Label Program:"
             emailSubject="Launch your own branded video platform with Halvo White Label"

@@ -1,6 +1,7 @@
+import { useState } from 'react'
 import { type PayoutMethod, WALLET_PATTERN } from '@protocol/partners/payouts'
 import type { ReferralAccount, ScheduledPayoutChange } from '@protocol/partners/referrals'
-import { useState } from 'react'
+import { formatUtcShortDate } from '@protocol/utcDays'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
@@ -10,7 +11,6 @@ import { Input } from '@/components/ui/Input'
 import { TextField } from '@/components/ui/TextField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
-import { formatUtcShortDate } from '@protocol/utcDays'
 import { ChoiceButtons, Note } from '../controls'
 import { saveReferralPayoutSettings, uploadReferralTaxForm } from '../referralsApi'
 import { isBadTaxFile, type TaxFormChoice, TaxFormPicker } from './TaxFormPicker'
@@ -161,7 +161,7 @@ export function PayoutMethodDialog({
         )}
         <WalletField byPaypal={byPaypal} value={wallet} onChange={setWallet} />
         {needsTaxForm && !byPaypal && (
-          <Note>{t('You only need a tax form while a PayPal payout is still under way.')}</Note>
+          <Note>{t('PayPal payouts still need a tax form until your switch to Rally takes effect.')}</Note>
         )}
         {needsTaxForm && <TaxFormPicker choice={taxForm} onChange={setTaxForm} tax={tax} />}
         {hasBadFile && (

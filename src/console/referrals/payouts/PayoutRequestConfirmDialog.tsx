@@ -1,5 +1,6 @@
 import type { PayoutOffer } from '@protocol/partners/payoutOffer'
 import type { PayoutRun } from '@protocol/partners/payouts'
+import { formatUtcDateRange, formatUtcLongDate } from '@protocol/utcDays'
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { type Fact, Facts } from '@/components/money/ReferralsCards'
 import { Button } from '@/components/ui/Button'
@@ -7,7 +8,6 @@ import { DialogFooter } from '@/components/ui/Dialog'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { type Translate, useTranslation } from '@/lib/language/translate'
-import { formatUtcDateRange, formatUtcLongDate } from '@protocol/utcDays'
 
 /** When a run's requests are reviewed, and when they are paid. */
 export const runFacts = (t: Translate, run: PayoutRun): Fact[] => [

@@ -1,6 +1,6 @@
+import { FileCheck, Upload } from 'lucide-react'
 import { TAX_FORM_LIMIT_BYTES, type TaxFormType } from '@protocol/partners/payouts'
 import type { TaxFormOnFile } from '@protocol/partners/referrals'
-import { FileCheck, Upload } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { ChoiceButtons } from '../controls'
 import { PAYOUT_TAX_FORMS } from '../program'

@@ -5,10 +5,10 @@ import {
   type ReferralAccount,
   type ScheduledPayoutChange,
 } from '@protocol/partners/referrals'
+import { formatUtcShortDate } from '@protocol/utcDays'
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import type { Fact } from '@/components/money/ReferralsCards'
 import type { Translate } from '@/lib/language/translate'
-import { formatUtcShortDate } from '@protocol/utcDays'
 import { shortenWalletAddress } from '../program'
 
 function describeChange(t: Translate, { method, paypalEmail, wallet, effectiveRun }: ScheduledPayoutChange) {

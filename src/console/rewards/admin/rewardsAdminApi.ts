@@ -1,5 +1,5 @@
-import { listOf, recordOf, textOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
+import { listOf, recordOf, textOf } from '@protocol/fields'
 import type { KeyHeader } from '@/components/actions/useSendOnce'
 import { apiClient } from '@/lib/api/apiClient'
 import { requestJson } from '@/lib/api/requestJson'

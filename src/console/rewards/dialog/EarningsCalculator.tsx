@@ -1,5 +1,5 @@
-import { STANDARD_REWARD_RULES } from '@protocol/partners/rewards'
 import { useState } from 'react'
+import { STANDARD_REWARD_RULES } from '@protocol/partners/rewards'
 import { Button } from '@/components/ui/Button'
 import { Slider } from '@/components/ui/Slider'
 import { text, useTranslation } from '@/lib/language/translate'

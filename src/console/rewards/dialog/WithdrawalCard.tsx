@@ -5,6 +5,7 @@ import { describeFailure, useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
 import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { Button } from '@/components/ui/Button'
+import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { TextField } from '@/components/ui/TextField'
@@ -46,20 +47,26 @@ function WithdrawalForm(funds: Funds) {
   const [wallet, setWallet] = useState('')
   const amount = parseDecimal(typedAmount)
   const send = useSendOnce('withdrawal', rewardsApi.requestWithdrawal, () => refreshOwnRewards(cache))
-  const submitWithdrawal = useAction(async () => {
-    const walletAddress = wallet.trim()
-    const problem = findWithdrawalProblem(t, funds, amount, walletAddress)
-    if (problem) return void toast.error(problem)
-    try {
-      await send({ amount, walletAddress })
-    } catch (failure) {
-      return void toast.error(t('Withdrawal request failed: {error}', { error: describeFailure(t, failure) }))
-    }
-    toast.success(t('Withdrawal request submitted!'))
-    setAmount('')
-    setWallet('')
-    await refreshOwnRewards(cache)
-  })
+  // In place: in the Studio, toasts wait until this popover closes.
+  const submitWithdrawal = useAction(
+    async () => {
+      const walletAddress = wallet.trim()
+      const problem = findWithdrawalProblem(t, funds, amount, walletAddress)
+      if (problem) throw new Error(problem)
+      try {
+        await send({ amount, walletAddress })
+      } catch (cause) {
+        throw new Error(t('Withdrawal request failed: {error}', { error: describeFailure(t, cause) }), {
+          cause,
+        })
+      }
+      toast.success(t('Withdrawal request submitted!'))
+      setAmount('')
+      setWallet('')
+      await refreshOwnRewards(cache)
+    },
+    { showsErrorInPlace: true },
+  )
   return (
     <RewardsCard title={`✅ ${t("You're eligible to withdraw!")}`} className="border-success/30 bg-success/6">
       <Hint>
@@ -103,6 +110,7 @@ function WithdrawalForm(funds: Funds) {
           value={wallet}
           onChange={setWallet}
         />
+        {submitWithdrawal.error && <ErrorText role="alert">{submitWithdrawal.error}</ErrorText>}
         <Button type="submit" disabled={submitWithdrawal.isBusy}>
           {submitWithdrawal.isBusy ? t('Processing...') : t('Request Withdrawal')}
         </Button>

@@ -1,5 +1,5 @@
-import { idText, isRecord, listOf, textOf } from '@protocol/fields'
 import { FileText, MessageCircleQuestion, Sparkles, Trash2, Users } from 'lucide-react'
+import { idText, isRecord, listOf, textOf } from '@protocol/fields'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/components/ui/Dialog'

@@ -1,7 +1,7 @@
-import { type AnyRecord, idText, isRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { useQueryClient } from '@tanstack/react-query'
 import { Check, Download, Link2, Play } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { type AnyRecord, idText, isRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'

@@ -1,7 +1,7 @@
-import { type AnyRecord, idText, isRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { Check, Circle, ListChecks, type LucideIcon, NotebookPen, StickyNote } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { type AnyRecord, idText, isRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { OxaOrb } from '@/assistant/face/OxaOrb'
 import { useOxaSessionOf } from '@/assistant/notes/recap/recapQueries'
 import { recapPagePath } from '@/assistant/notes/recap/recapTexts'

@@ -1,5 +1,5 @@
-import { type AnyRecord, idText, numberOf, textOf } from '@protocol/fields'
 import { ArrowUp, CircleCheck, CircleDashed } from 'lucide-react'
+import { type AnyRecord, idText, numberOf, textOf } from '@protocol/fields'
 import { useTranslation } from '@/lib/language/translate'
 
 function Question({ asked }: { asked: AnyRecord }) {

@@ -1,5 +1,5 @@
-import { numberOf, textOf } from '@protocol/fields'
 import { memo, useDeferredValue, useState } from 'react'
+import { numberOf, textOf } from '@protocol/fields'
 import { SearchField } from '@/components/ui/SearchField'
 import { useTranslation } from '@/lib/language/translate'
 import { formatMinuteClock } from '@/lib/time/formats'

@@ -20,7 +20,7 @@ const SHORTEST_RETRY_SECONDS = 5
 const DELETE_QUESTION: ConfirmDialogConfig = {
   title: text('Delete this meeting transcript?'),
   description: text(
-    'This will remove the transcript, AI summary, and action items for this session. A recap from Oxa stays. This cannot be undone.',
+    'This will remove the transcript, AI summary, and action items for this session. This cannot be undone. A recap from Oxa stays.',
   ),
   confirmLabel: text('Delete transcript'),
   tone: 'danger',

@@ -1,7 +1,7 @@
-import { idText, textOf } from '@protocol/fields'
 import { History, NotebookPen, SearchX } from 'lucide-react'
 import { type ReactNode, Suspense, useRef, useState } from 'react'
 import { Link } from 'react-router'
+import { idText, textOf } from '@protocol/fields'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'

@@ -1,5 +1,5 @@
-import { numberOf } from '@protocol/fields'
 import { LayoutGrid, List } from 'lucide-react'
+import { numberOf } from '@protocol/fields'
 import { PageTurner } from '@/components/tables/PageTurner'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'

@@ -1,4 +1,3 @@
-import { type AnyRecord, isRecord, listOf, numberOf, numberOrNull, textOf } from '@protocol/fields'
 import {
   ArrowRightLeft,
   Calendar,
@@ -13,6 +12,7 @@ import {
   Users,
   Video,
 } from 'lucide-react'
+import { type AnyRecord, isRecord, listOf, numberOf, numberOrNull, textOf } from '@protocol/fields'
 import { Badge } from '@/components/ui/Badge'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { initialsOf } from '@/stage/rules/tiles/initialsOf'

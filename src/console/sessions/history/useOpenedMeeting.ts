@@ -1,6 +1,6 @@
-import { idText } from '@protocol/fields'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { useSearchParams } from 'react-router'
+import { idText } from '@protocol/fields'
 import { fetchHandoffHistory } from '@/clinic/handoffApi'
 import { useAction } from '@/components/actions/useAction'
 import { text, useTranslation } from '@/lib/language/translate'

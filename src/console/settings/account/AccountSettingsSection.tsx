@@ -1,6 +1,6 @@
-import { recordOf, type AnyRecord } from '@protocol/fields'
 import { Building2, LogOut, Scale, TriangleAlert } from 'lucide-react'
 import { Suspense, useId, useState } from 'react'
+import { recordOf, type AnyRecord } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { LegalLinks } from '@/components/branding/LegalLinks'
 import { useDraft } from '@/components/forms/useDraft'

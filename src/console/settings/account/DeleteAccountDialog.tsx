@@ -1,5 +1,5 @@
-import { recordOf, textOf } from '@protocol/fields'
 import { useEffect, useState } from 'react'
+import { recordOf, textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { AccountDeletionScreen } from '@/components/session/AccountDeletionScreen'
 import { Alert } from '@/components/ui/Alert'

@@ -1,6 +1,6 @@
-import { HANDOFF_EMAIL_PATTERN } from '@protocol/emailAddress'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Stethoscope } from 'lucide-react'
+import { HANDOFF_EMAIL_PATTERN } from '@protocol/emailAddress'
 import { Form } from '@/components/forms/Form'
 import { useDraft } from '@/components/forms/useDraft'
 import { useForm } from '@/components/forms/useForm'

@@ -1,5 +1,5 @@
-import { recordOf, textOf } from '@protocol/fields'
 import { DoorOpen } from 'lucide-react'
+import { recordOf, textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { useDraft } from '@/components/forms/useDraft'
 import { ReadFailure } from '@/components/ui/ReadFailure'

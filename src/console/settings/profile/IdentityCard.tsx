@@ -1,6 +1,6 @@
-import { recordOf, textOf } from '@protocol/fields'
 import { Camera, UserRound } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { recordOf, textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { Form } from '@/components/forms/Form'
 import { useDraft } from '@/components/forms/useDraft'

@@ -1,5 +1,5 @@
-import { textOf } from '@protocol/fields'
 import { Archive, Shield } from 'lucide-react'
+import { textOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { ReadFailure } from '@/components/ui/ReadFailure'

@@ -1,6 +1,6 @@
-import { idText, listOf, textOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { idText, listOf, textOf } from '@protocol/fields'
 import { unwrapList } from '@/lib/api/answers'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { translateErrorMessage } from '@/lib/language/errorText'

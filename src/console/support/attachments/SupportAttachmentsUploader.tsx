@@ -1,6 +1,6 @@
-import { SUPPORT_ATTACHMENT_TYPES } from '@protocol/support'
 import { Paperclip } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
+import { SUPPORT_ATTACHMENT_TYPES } from '@protocol/support'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'

@@ -1,6 +1,6 @@
+import { statusOf } from '@/lib/api/ApiError'
 import { authApi } from '@/lib/api/authApi'
 import { isRetryableUploadError } from '@/lib/api/integrations/uploads'
-import { statusOf } from '@/lib/api/ApiError'
 import { createRequestKeys } from '@/lib/api/requestKeys'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { text } from '@/lib/language/translate'

@@ -1,7 +1,7 @@
-import type { HelpArticle } from '@protocol/support'
 import { keepPreviousData, useQuery } from '@tanstack/react-query'
 import { ChevronDown, Search } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
+import type { HelpArticle } from '@protocol/support'
 import { Button } from '@/components/ui/Button'
 import { Card, CardContent, CardHeader, CardTitle } from '@/components/ui/Card'
 import { Input } from '@/components/ui/Input'

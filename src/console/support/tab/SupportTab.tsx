@@ -1,7 +1,7 @@
-import type { SupportTicket } from '@protocol/support'
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Inbox, LifeBuoy } from 'lucide-react'
 import { useState } from 'react'
+import type { SupportTicket } from '@protocol/support'
 import { Card, CardHeader, CardTitle } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'

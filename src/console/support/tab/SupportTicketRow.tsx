@@ -1,12 +1,12 @@
-import type { SupportTicket, TicketStatus } from '@protocol/support'
 import { ChevronDown, Film, ImageIcon } from 'lucide-react'
+import type { SupportTicket, TicketStatus } from '@protocol/support'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { getUiLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { safeLink } from '@/lib/safety/safeLink'
-import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
 import { formatDay } from '@/lib/time/formats'
+import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
 import { TICKET_CATEGORY_LABELS, TICKET_STATUS_LABELS } from '../ticketForm'
 
 const STATUS_VARIANTS: Record<TicketStatus, BadgeProps['variant']> = {

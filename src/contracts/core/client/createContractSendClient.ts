@@ -19,6 +19,7 @@ import {
   readServiceReceipt,
   roomsPage,
 } from '../receipts/sending'
+import { CONTRACTS_BASE_PATH } from './connectContracts'
 import {
   type CallOptions,
   type ContractRequestInit,
@@ -26,7 +27,6 @@ import {
   PRIVATE_REQUEST,
   withQuery,
 } from './contractRequest'
-import { CONTRACTS_BASE_PATH } from './connectContracts'
 import { contractErrorCode, contractsError, readArgument, readReceipt, refuseUnless } from './errors'
 
 /** A setup to save. An existing draft is named by its id and the revision that was edited. */

@@ -1,5 +1,5 @@
-import { recordOf, textOf } from '@protocol/fields'
 import { type Reader, readWhole } from '@protocol/contracts/readers'
+import { recordOf, textOf } from '@protocol/fields'
 
 /** Every failure of the contracts clients. Screens choose their sentence by `code`, never by the message. */
 export class ContractsApiError extends Error {

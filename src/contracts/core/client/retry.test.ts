@@ -1,5 +1,5 @@
-import type { ContractRecipientView } from '@protocol/contracts/records'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { ContractRecipientView } from '@protocol/contracts/records'
 import { contractsError } from './errors'
 import { retryContractRequest, saveRecipientEmailWithRetry } from './retry'
 

@@ -1,3 +1,4 @@
+import type { PDFDocumentProxy } from 'pdfjs-dist'
 import {
   CONTRACT_FINAL_PDF_MAX_BYTES,
   CONTRACT_MAX_PAGES,
@@ -6,7 +7,6 @@ import {
 } from '@protocol/contracts/formats'
 import type { ContractPageSize } from '@protocol/contracts/records'
 import { recordOf } from '@protocol/fields'
-import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { text } from '@/lib/language/text'
 import { sha256Hex } from '../client/bytes'
 import { loadContractPdf } from './loadContractPdf'

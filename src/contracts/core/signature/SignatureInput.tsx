@@ -1,6 +1,6 @@
-import type { SignatureFont, SignatureMethod, TypedMark } from '@protocol/contracts/records'
 import { Eraser } from 'lucide-react'
 import { useId, useState } from 'react'
+import type { SignatureFont, SignatureMethod, TypedMark } from '@protocol/contracts/records'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
 import { useUiLocale } from '@/lib/language/LocaleScope'

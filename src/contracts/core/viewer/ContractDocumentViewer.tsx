@@ -1,6 +1,6 @@
-import type { ContractPageSize } from '@protocol/contracts/records'
 import { FileText } from 'lucide-react'
 import { type DragEvent, useState } from 'react'
+import type { ContractPageSize } from '@protocol/contracts/records'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useContractPdf } from '../pdf/useContractPdf'

@@ -1,6 +1,6 @@
-import type { ContractFieldType, ContractPageSize, ContractViewField } from '@protocol/contracts/records'
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { type CSSProperties, lazy, type MouseEvent, Suspense, useEffect, useState } from 'react'
+import type { ContractFieldType, ContractPageSize, ContractViewField } from '@protocol/contracts/records'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useElementSize } from '@/lib/look/useElementSize'
@@ -8,8 +8,8 @@ import { isContractFieldType } from '../document/fields'
 import { FieldOutline } from './FieldOutline'
 import { PageEntries } from './PageEntries'
 import { PageField, type PageFieldProps } from './PageField'
-import type { PageRegistry } from './usePageRegistry'
 import { useIsNearView, usePagePicture } from './usePagePicture'
+import type { PageRegistry } from './usePageRegistry'
 import { pointOn } from './viewPosition'
 
 const ContractMarksLayer = lazy(async () => ({

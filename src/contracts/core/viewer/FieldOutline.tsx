@@ -1,5 +1,5 @@
-import type { ContractFieldType, ContractPageSize } from '@protocol/contracts/records'
 import { type CSSProperties, useEffect, useRef } from 'react'
+import type { ContractFieldType, ContractPageSize } from '@protocol/contracts/records'
 import { clampFieldGeometry, defaultFieldSize } from '../document/fields'
 import { pointOn } from './viewPosition'
 

@@ -1,6 +1,6 @@
+import { type CSSProperties, type PointerEvent, useRef, useState } from 'react'
 import type { ContractFieldType, ContractViewField } from '@protocol/contracts/records'
 import { isRecord, textOf } from '@protocol/fields'
-import { type CSSProperties, type PointerEvent, useRef, useState } from 'react'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { ENTRY_LEADING, ENTRY_SIZES } from '../document/entrySizes'
 import { clampFieldGeometry, type FieldBox } from '../document/fields'

@@ -1,6 +1,6 @@
-import type { ContractPageSize } from '@protocol/contracts/records'
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { useState } from 'react'
+import type { ContractPageSize } from '@protocol/contracts/records'
 import { useTranslation } from '@/lib/language/translate'
 import { useIsNearView, usePagePicture } from '../../core/viewer/usePagePicture'
 

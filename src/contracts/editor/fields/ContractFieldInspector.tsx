@@ -1,6 +1,6 @@
+import { Copy, Trash2 } from 'lucide-react'
 import { type ContractTemplateRole, HOST_DETAILS, type HostDetail } from '@protocol/contracts/records'
 import { choiceOf } from '@protocol/fields'
-import { Copy, Trash2 } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { text, useTranslation } from '@/lib/language/translate'

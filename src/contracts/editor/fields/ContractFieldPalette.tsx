@@ -1,4 +1,3 @@
-import type { ContractFieldType, ContractTemplateRole } from '@protocol/contracts/records'
 import {
   AtSign,
   Calendar,
@@ -9,6 +8,7 @@ import {
   SquareCheck,
   Type,
 } from 'lucide-react'
+import type { ContractFieldType, ContractTemplateRole } from '@protocol/contracts/records'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import type { ContractField } from '../../core/document/contractDraft'

@@ -7,8 +7,8 @@ import type { DraftUpdate } from '../../core/document/editHistory'
 import type { ContractProblem } from '../../core/document/validateContract'
 import { useTeamMembers } from '../../pickers/useTeamMembers'
 import { EditorPanel } from '../EditorPanel'
-import { RoleEntry } from './RoleEntry'
 import { addHost, addSigner, hasRoomForRole, removeRoles } from './roleEdits'
+import { RoleEntry } from './RoleEntry'
 
 export interface SigningOrderProps {
   draft: ContractDraft

@@ -1,6 +1,6 @@
-import type { ContractTemplateRole } from '@protocol/contracts/records'
 import { ArrowDown, ArrowUp, GripVertical, Trash2 } from 'lucide-react'
 import { type DragEvent, useState } from 'react'
+import type { ContractTemplateRole } from '@protocol/contracts/records'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'

@@ -1,5 +1,5 @@
-import type { ContractSettings } from '@protocol/contracts/records'
 import type { ReactNode } from 'react'
+import type { ContractSettings } from '@protocol/contracts/records'
 import { SwitchRow } from '@/components/ui/SwitchRow'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { ChoiceButtons } from '../../controls/ChoiceButtons'

@@ -1,8 +1,8 @@
 import { expect, it, vi } from 'vitest'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import { sampleCopy } from '../testing/sampleCopy'
-import { loadTemplateForEditor } from './loadTemplateForEditor'
 import { LibraryStore } from './LibraryStore'
+import { loadTemplateForEditor } from './loadTemplateForEditor'
 
 const PAGES = [{ width: 612, height: 792 }]
 vi.mock('../../core/pdf/inspectContractPdf', () => ({

@@ -1,5 +1,5 @@
-import type { LiveContractShare } from '@protocol/contracts/live'
 import { useMemo, useState } from 'react'
+import type { LiveContractShare } from '@protocol/contracts/live'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { usePageRegistry } from '../../core/viewer/usePageRegistry'

@@ -1,6 +1,6 @@
-import type { ContractTeamCopy } from '@protocol/contracts/records'
 import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
+import type { ContractTeamCopy } from '@protocol/contracts/records'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import { ChangeRequests } from './ChangeRequests'

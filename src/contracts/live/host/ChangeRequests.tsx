@@ -1,6 +1,6 @@
-import type { ContractTeamCopy } from '@protocol/contracts/records'
 import { MessageSquareText } from 'lucide-react'
 import { useState } from 'react'
+import type { ContractTeamCopy } from '@protocol/contracts/records'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'

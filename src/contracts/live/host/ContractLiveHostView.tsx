@@ -1,6 +1,6 @@
-import type { LiveContractShare } from '@protocol/contracts/live'
 import { Download, Library, PenLine } from 'lucide-react'
 import { type ReactNode, useEffect, useEffectEvent, useMemo, useState } from 'react'
+import type { LiveContractShare } from '@protocol/contracts/live'
 import { Button } from '@/components/ui/Button'
 import { type Translate, text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'

@@ -1,5 +1,5 @@
-import type { ContractSharePosition, LiveContractShare } from '@protocol/contracts/live'
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import type { ContractSharePosition, LiveContractShare } from '@protocol/contracts/live'
 import type { ViewPosition } from '../../core/viewer/viewPosition'
 import { emitContractShareView } from '../share/shareRequests'
 import { useFollowedView } from '../share/useFollowedView'

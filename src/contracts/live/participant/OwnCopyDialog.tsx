@@ -1,5 +1,5 @@
-import type { OwnLiveCopy } from '@protocol/contracts/live'
 import { useMemo, useState } from 'react'
+import type { OwnLiveCopy } from '@protocol/contracts/live'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'

@@ -1,6 +1,6 @@
-import type { LiveContractShare } from '@protocol/contracts/live'
 import { useEffect, useMemo, useState } from 'react'
 import { createPortal } from 'react-dom'
+import type { LiveContractShare } from '@protocol/contracts/live'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'

@@ -1,6 +1,6 @@
+import { CircleCheck, Download, PenLine } from 'lucide-react'
 /** What a participant has around their copy on stage. */
 import type { ContractRecipientView } from '@protocol/contracts/records'
-import { CircleCheck, Download, PenLine } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -8,9 +8,9 @@ import { getRoleKindLabel } from '../../core/document/roles'
 import { hasFinalFailed } from '../../signing/page/describeCopy'
 import { ProposalForm } from '../../signing/page/signingParts'
 import type { LoadedCopy } from '../../signing/session/ContractSigningSession'
-import { isFinalReady, signatureOf } from '../../signing/session/viewRules'
 import type { SigningSession } from '../../signing/session/SigningSession'
 import { canSignNow, copyOf, isAtRest } from '../../signing/session/signingState'
+import { isFinalReady, signatureOf } from '../../signing/session/viewRules'
 import {
   Amendments,
   BANNER_CLASSES,

@@ -1,6 +1,6 @@
-import { CONTRACT_MAX_ROLES, isTime } from '@protocol/contracts/formats'
 import { ChevronDown } from 'lucide-react'
 import { useId, useState } from 'react'
+import { CONTRACT_MAX_ROLES, isTime } from '@protocol/contracts/formats'
 import { Badge } from '@/components/ui/Badge'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'

@@ -1,5 +1,5 @@
-import { recordOf, textOf } from '@protocol/fields'
 import { useEffect, useState } from 'react'
+import { recordOf, textOf } from '@protocol/fields'
 import { askAgain } from '@/lib/async/askAgain'
 import { text } from '@/lib/language/text'
 import type { ContractProposalPage } from '@/realtime/room/client/actions/RoomActions'

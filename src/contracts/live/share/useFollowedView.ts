@@ -1,5 +1,5 @@
-import type { ContractShareView } from '@protocol/contracts/live'
 import { useMemo } from 'react'
+import type { ContractShareView } from '@protocol/contracts/live'
 import type { FollowedView } from '../../core/viewer/viewPosition'
 
 /** A leader's view for the viewer: a new object only when the leader has moved. */

@@ -1,6 +1,6 @@
-import { isLiveContractGroupId } from '@protocol/contracts/live'
 import { MonitorUp, X } from 'lucide-react'
 import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { isLiveContractGroupId } from '@protocol/contracts/live'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'

@@ -1,5 +1,5 @@
-import type { LiveContractShare } from '@protocol/contracts/live'
 import { useEffect, useState } from 'react'
+import type { LiveContractShare } from '@protocol/contracts/live'
 import { askAgain } from '@/lib/async/askAgain'
 import { translate } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'

@@ -1,7 +1,7 @@
-import { DAY_MS } from '@protocol/durations'
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import type { SavedContractTemplate } from '@protocol/contracts/records'
 import type { SendResult } from '@protocol/contracts/sending'
-import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
+import { DAY_MS } from '@protocol/durations'
 import {
   connectTestClients,
   freshKey,

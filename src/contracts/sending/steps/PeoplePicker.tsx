@@ -1,7 +1,7 @@
-import type { ContractObserver } from '@protocol/contracts/records'
 import { useInfiniteQuery, useQuery, useQueryClient } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
 import { useState } from 'react'
+import type { ContractObserver } from '@protocol/contracts/records'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Input } from '@/components/ui/Input'

@@ -1,5 +1,5 @@
-import type { SendItem, SendPerson } from '@protocol/contracts/sending'
 import { ArrowDown, ArrowUp, Pencil, Trash2 } from 'lucide-react'
+import type { SendItem, SendPerson } from '@protocol/contracts/sending'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'

@@ -1,6 +1,6 @@
-import { CONTRACT_MAX_BATCH } from '@protocol/contracts/sending'
 import { Users } from 'lucide-react'
 import { useState } from 'react'
+import { CONTRACT_MAX_BATCH } from '@protocol/contracts/sending'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { SwitchRow } from '@/components/ui/SwitchRow'

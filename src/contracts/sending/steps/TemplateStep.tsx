@@ -1,6 +1,6 @@
-import type { SavedContractTemplate } from '@protocol/contracts/records'
 import { useInfiniteQuery, useQuery } from '@tanstack/react-query'
 import { useId } from 'react'
+import type { SavedContractTemplate } from '@protocol/contracts/records'
 import { Button } from '@/components/ui/Button'
 import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Skeleton } from '@/components/ui/Skeleton'

@@ -1,5 +1,5 @@
-import type { ContractObserver } from '@protocol/contracts/records'
 import { type KeyboardEvent, type ReactNode, useRef } from 'react'
+import type { ContractObserver } from '@protocol/contracts/records'
 import { Button } from '@/components/ui/Button'
 import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'

@@ -1,5 +1,5 @@
-import type { ContractViewField, SignatureMethod } from '@protocol/contracts/records'
 import { useEffect, useRef, useState } from 'react'
+import type { ContractViewField, SignatureMethod } from '@protocol/contracts/records'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'

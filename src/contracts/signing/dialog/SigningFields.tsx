@@ -1,6 +1,6 @@
+import type { ComponentProps, ReactNode } from 'react'
 import type { ContractViewField } from '@protocol/contracts/records'
 import { textOf } from '@protocol/fields'
-import type { ComponentProps, ReactNode } from 'react'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { TextField } from '@/components/ui/TextField'

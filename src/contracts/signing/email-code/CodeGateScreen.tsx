@@ -1,6 +1,6 @@
-import type { SignerIntro } from '@protocol/contracts/records'
 import { Mail } from 'lucide-react'
 import { type ReactNode, useEffect, useId, useRef, useState } from 'react'
+import type { SignerIntro } from '@protocol/contracts/records'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'
@@ -11,8 +11,8 @@ import { useLive } from '@/lib/live/useLive'
 import { preloadDocument } from '../page/lazyCopyScreen'
 import { NoticeLine } from '../page/NoticeLine'
 import { CardText, MessageCard, Named } from '../page/SigningShell'
-import { focusFirst } from '../session/useSigningSession'
 import type { SigningState } from '../session/signingState'
+import { focusFirst } from '../session/useSigningSession'
 import { canVerify, describeSentCode, type EmailCodeGate, isRejected } from './EmailCodeGate'
 
 function introSentence(intro: SignerIntro | null): string {

@@ -1,5 +1,5 @@
-import { isContractExpired } from '@protocol/contracts/expiry'
 import { CalendarX, Link2Off } from 'lucide-react'
+import { isContractExpired } from '@protocol/contracts/expiry'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { fillSentence } from '@/lib/language/fillSentence'

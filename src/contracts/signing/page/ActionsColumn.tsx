@@ -4,9 +4,9 @@ import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
-import { areProposalsOpen, canRecipientSign, isFinalReady, ownFieldsOf } from '../session/viewRules'
 import type { SigningSession } from '../session/SigningSession'
 import { canSignNow } from '../session/signingState'
+import { areProposalsOpen, canRecipientSign, isFinalReady, ownFieldsOf } from '../session/viewRules'
 import {
   type CopyFacts,
   describeObstacle,

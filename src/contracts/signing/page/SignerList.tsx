@@ -1,5 +1,5 @@
-import type { ContractRecipientView } from '@protocol/contracts/records'
 import { Check, Clock } from 'lucide-react'
+import type { ContractRecipientView } from '@protocol/contracts/records'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatMoment } from '@/lib/time/formats'

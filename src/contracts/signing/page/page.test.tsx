@@ -1,7 +1,7 @@
 import { renderHook } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
-import { viewOf } from '../testing/fakeSigning'
 import { FIRST_STATE, type SigningState } from '../session/signingState'
+import { viewOf } from '../testing/fakeSigning'
 import { brandPalette } from './brandPalette'
 import { parseSignerRedirect, useSignerRedirect } from './signerRedirect'
 

@@ -1,5 +1,5 @@
-import type { ContractRecipientView } from '@protocol/contracts/records'
 import { useEffect, useRef } from 'react'
+import type { ContractRecipientView } from '@protocol/contracts/records'
 import { copyOf, type SigningState } from '../session/signingState'
 
 const REDIRECT_AFTER_MS = 2500

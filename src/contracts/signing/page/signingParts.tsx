@@ -1,7 +1,7 @@
-/** What a signer sees both on the signing page and in the frame on a meeting's stage. */
-import { CONTRACT_PROPOSAL_MAX_LENGTH } from '@protocol/contracts/formats'
 import { Download } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+/** What a signer sees both on the signing page and in the frame on a meeting's stage. */
+import { CONTRACT_PROPOSAL_MAX_LENGTH } from '@protocol/contracts/formats'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
@@ -16,9 +16,9 @@ import {
 import { useImageAddresses } from '../../core/viewer/useImageAddresses'
 import { SigningDialog } from '../dialog/SigningDialog'
 import type { LoadedCopy } from '../session/ContractSigningSession'
-import { ownFieldsOf, ownRecipientOf } from '../session/viewRules'
 import type { SigningSession } from '../session/SigningSession'
 import { canSignNow, copyOf } from '../session/signingState'
+import { ownFieldsOf, ownRecipientOf } from '../session/viewRules'
 import { brandPalette } from './brandPalette'
 
 interface SigningProps {

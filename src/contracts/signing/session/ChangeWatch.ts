@@ -2,9 +2,9 @@ import { recordOf } from '@protocol/fields'
 import { wait } from '@/lib/async/wait'
 import { contractErrorCode } from '../../core/client/errors'
 import type { ContractSigningSession, LoadedCopy } from './ContractSigningSession'
-import { isFinalReady } from './viewRules'
 import type { SigningSession } from './SigningSession'
 import { copyOf, isAtRest } from './signingState'
+import { isFinalReady } from './viewRules'
 
 const QUICK_POLL_MS = 3000
 const SLOW_POLL_MS = [30_000, 40_000] as const

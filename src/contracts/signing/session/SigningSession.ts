@@ -10,14 +10,14 @@ import type { SigningForm } from '../dialog/signingForm'
 import { EmailCodeGate } from '../email-code/EmailCodeGate'
 import { SigningLink } from '../email-code/SigningLink'
 import { LINK_FAILURE_CODES, localizedRecipientText } from '../messages'
+import { ChangeWatch } from './ChangeWatch'
 import type { ContractSigningSession, SignatureImages } from './ContractSigningSession'
 import { createContractSigningSession, type LiveSessionSetup } from './createSigningSession'
+import { LiveSigner } from './LiveSigner'
 import type { SigningDetails } from './readSigningDetails'
 import { insist, type LiveSigningApi, type SigningApi } from './signingApi'
-import { canRecipientSign, isSameIdentity, signatureOf } from './viewRules'
-import { ChangeWatch } from './ChangeWatch'
-import { LiveSigner } from './LiveSigner'
 import { alertFor, canSignNow, copyOf, FIRST_STATE, isAtRest, type SigningState } from './signingState'
+import { canRecipientSign, isSameIdentity, signatureOf } from './viewRules'
 
 /** How a signer reaches a copy: by the link of an invitation, or as a participant of a live meeting. */
 export type SigningSetup = { copyId: string; inspectDocument?: typeof inspectContractPdf } & (

@@ -1,5 +1,5 @@
-import type { ContractRecipientView } from '@protocol/contracts/records'
 import { describe, expect, it, vi } from 'vitest'
+import type { ContractRecipientView } from '@protocol/contracts/records'
 import { contractsError } from '../../core/client/errors'
 import {
   COMPLETED,

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { contractsError } from '../../core/client/errors'
 import { localizedRecipientText, recipientErrorMessage } from '../messages'
-import { createLiveSigningSession } from './createSigningSession'
 import { COMPLETED, COPY_ID, detailsOf, fakeSigning, signatureBy, viewOf } from '../testing/fakeSigning'
+import { createLiveSigningSession } from './createSigningSession'
 import { SigningSession, type SigningSetup } from './SigningSession'
 import { canSignNow, copyOf } from './signingState'
 

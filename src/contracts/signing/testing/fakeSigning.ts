@@ -1,5 +1,5 @@
-import type { ContractCommand, ContractRecipientView, ContractViewField } from '@protocol/contracts/records'
 import { vi } from 'vitest'
+import type { ContractCommand, ContractRecipientView, ContractViewField } from '@protocol/contracts/records'
 import type { inspectContractPdf } from '../../core/pdf/inspectContractPdf'
 import type { SigningDetails } from '../session/readSigningDetails'
 import type { SigningApi } from '../session/signingApi'

@@ -1,7 +1,7 @@
-import { recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, PenLine } from 'lucide-react'
 import { useState } from 'react'
+import { recordOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Skeleton } from '@/components/ui/Skeleton'
 import {

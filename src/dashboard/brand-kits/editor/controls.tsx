@@ -1,6 +1,6 @@
-import { numberOf, textOf } from '@protocol/fields'
 import { TriangleAlert } from 'lucide-react'
 import { useId, useState } from 'react'
+import { numberOf, textOf } from '@protocol/fields'
 import { Badge } from '@/components/ui/Badge'
 import { Input } from '@/components/ui/Input'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'

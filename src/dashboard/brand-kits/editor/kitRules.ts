@@ -1,6 +1,6 @@
 import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
-import { contrastRatio, READABLE } from '@/lib/look/hexColors'
 import { text, type Translate } from '@/lib/language/translate'
+import { contrastRatio, READABLE } from '@/lib/look/hexColors'
 import { type BrandKit, SYSTEM_COLOR_KEYS } from '@/stage/rules/branding/brandKit'
 
 const BRAND_KIT_NAME_MAX = 50

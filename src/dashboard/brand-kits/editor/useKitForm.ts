@@ -1,5 +1,5 @@
-import type { AnyRecord } from '@protocol/fields'
 import { useState } from 'react'
+import type { AnyRecord } from '@protocol/fields'
 import { useDraft } from '@/dashboard/schedule/form/useDraft'
 import type { BrandKit } from '@/stage/rules/branding/brandKit'
 import { editableKit } from '../kitRecords'

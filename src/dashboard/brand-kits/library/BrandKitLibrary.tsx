@@ -1,7 +1,7 @@
-import type { AnyRecord } from '@protocol/fields'
 import { LayoutGrid, List, Palette, Plus, Sparkles, Star } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
 import { useNavigate } from 'react-router'
+import type { AnyRecord } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'

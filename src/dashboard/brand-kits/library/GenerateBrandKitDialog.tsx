@@ -1,6 +1,6 @@
-import { recordOf, textOf } from '@protocol/fields'
 import { Sparkles } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { recordOf, textOf } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'

@@ -1,5 +1,5 @@
-import { recordOf } from '@protocol/fields'
 import { useNavigate } from 'react-router'
+import { recordOf } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { useTranslation } from '@/lib/language/translate'

@@ -1,5 +1,5 @@
-import { type AnyRecord, recordOf } from '@protocol/fields'
 import { afterEach, expect, it, vi } from 'vitest'
+import { type AnyRecord, recordOf } from '@protocol/fields'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { readAttendee } from '../attendees/attendee'
 import { AUDIENCES, NEW_CAMPAIGN } from './campaign'

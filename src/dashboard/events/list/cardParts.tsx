@@ -1,5 +1,5 @@
-import { textOf } from '@protocol/fields'
 import { type ReactNode, useState } from 'react'
+import { textOf } from '@protocol/fields'
 import { Badge } from '@/components/ui/Badge'
 import { Button, type ButtonProps } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'

@@ -1,6 +1,6 @@
-import { numberOf, textOf } from '@protocol/fields'
 import { Ban, ChevronDown, ClipboardList, Link2, Pencil, Play, Users } from 'lucide-react'
 import { useState } from 'react'
+import { numberOf, textOf } from '@protocol/fields'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { scheduledSessionType } from '@/dashboard/sessions/sessionRecord'

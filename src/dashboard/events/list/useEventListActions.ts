@@ -1,6 +1,6 @@
-import { textOf } from '@protocol/fields'
 import { useQueryClient } from '@tanstack/react-query'
 import { useNavigate } from 'react-router'
+import { textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { scheduledSessionStatus } from '@/dashboard/sessions/sessionRecord'
 import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'

@@ -1,4 +1,5 @@
 import { type AnyRecord, firstText, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
+import { utcDayOf } from '@protocol/utcDays'
 import { kindOfType, type SessionKind } from '@/dashboard/schedule/sessionKinds'
 import {
   readStreamDestination,
@@ -7,7 +8,6 @@ import {
 import { layoutChoiceOf } from '@/dashboard/webinars/fields/LandingLayoutChooser'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import { isoToZonedLocal, normalizeZoneName, toWallTime, wallTimeToInstant } from '@/lib/time/wallClock'
-import { utcDayOf } from '@protocol/utcDays'
 
 export const DURATION_OPTIONS = [30, 60, 90, 120, 180]
 

@@ -1,5 +1,5 @@
-import { listOf, recordOf, textOf } from '@protocol/fields'
 import { type QueryClient, useQuery } from '@tanstack/react-query'
+import { listOf, recordOf, textOf } from '@protocol/fields'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import type { AskedQuestion } from './answers'
 import { emailKeyOf, type Registrant, registrationStatus } from './registrant'

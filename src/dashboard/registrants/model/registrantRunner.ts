@@ -1,5 +1,5 @@
-import { recordOf } from '@protocol/fields'
 import type { QueryClient } from '@tanstack/react-query'
+import { recordOf } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
 import { wait } from '@/lib/async/wait'
 import { translate } from '@/lib/language/translate'

@@ -1,5 +1,5 @@
-import type { RegistrantAction } from '@protocol/registrants'
 import { Ban, Check, MailPlus, MessageSquare, Trash2, X } from 'lucide-react'
+import type { RegistrantAction } from '@protocol/registrants'
 import { TableRowAction } from '@/components/tables/TableRowAction'
 import { useTranslation } from '@/lib/language/translate'
 import { bulkRemovalConsequences, bulkTurnAwayConsequences } from '../model/confirmations'

@@ -1,6 +1,6 @@
-import type { RegistrantOutcome } from '@protocol/registrants'
 import { Check, CircleAlert, CircleCheck, Link2, TriangleAlert, X } from 'lucide-react'
 import { useEffect, useId, useRef } from 'react'
+import type { RegistrantOutcome } from '@protocol/registrants'
 import { TableRowAction } from '@/components/tables/TableRowAction'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'

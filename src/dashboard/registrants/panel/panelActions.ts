@@ -1,5 +1,5 @@
-import type { RegistrantAction, RegistrantOutcome } from '@protocol/registrants'
 import type { QueryClient } from '@tanstack/react-query'
+import type { RegistrantAction, RegistrantOutcome } from '@protocol/registrants'
 import { createRequestKeys } from '@/lib/api/requestKeys'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { createStillWanted } from '@/lib/async/stillWanted'

@@ -1,7 +1,7 @@
-import { firstText, recordOf } from '@protocol/fields'
 import { Check, Copy, Ellipsis, LayoutTemplate, Lock, Play, Settings2 } from 'lucide-react'
 import { lazy, memo, Suspense, useState, type CSSProperties } from 'react'
 import { useNavigate } from 'react-router'
+import { firstText, recordOf } from '@protocol/fields'
 import { useCopied } from '@/components/clipboard/useCopied'
 import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
 import { Badge } from '@/components/ui/Badge'

@@ -1,5 +1,5 @@
-import { firstText, listOf, recordOf, textOf } from '@protocol/fields'
 import { useState, type ReactNode } from 'react'
+import { firstText, listOf, recordOf, textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'

@@ -1,4 +1,3 @@
-import { firstField, firstText, numberOf, recordOf } from '@protocol/fields'
 import {
   Briefcase,
   CalendarDays,
@@ -14,6 +13,7 @@ import {
   Wrench,
   type LucideIcon,
 } from 'lucide-react'
+import { firstField, firstText, numberOf, recordOf } from '@protocol/fields'
 import { text, type Translate } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { buildStudioUrl } from '@/lib/links/studioUrl'

@@ -1,6 +1,6 @@
-import type { RoomPreset } from '@protocol/presets/roomPreset'
 import { EllipsisVertical, Play, Star } from 'lucide-react'
 import { Fragment } from 'react'
+import type { RoomPreset } from '@protocol/presets/roomPreset'
 import { Button } from '@/components/ui/Button'
 import {
   DropdownMenu,

@@ -1,6 +1,6 @@
-import { normalizeRoomPreset, PRESET_CATEGORIES, type PresetCategory } from '@protocol/presets/roomPreset'
 import { LayoutTemplate, ListFilter, Plus, Sparkles, Upload } from 'lucide-react'
 import { useMemo, useRef, useState } from 'react'
+import { normalizeRoomPreset, PRESET_CATEGORIES, type PresetCategory } from '@protocol/presets/roomPreset'
 import type { Action } from '@/components/actions/useAction'
 import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
 import { Alert } from '@/components/ui/Alert'

@@ -1,9 +1,9 @@
 import { isRecord, textOf, trimmedTextOf } from '@protocol/fields'
 import { PRESET_CATEGORIES, presetContentOf, type RoomPreset } from '@protocol/presets/roomPreset'
+import { utcDayOf } from '@protocol/utcDays'
 import { translate } from '@/lib/language/translate'
 import { downloadBlob } from '@/lib/platform/downloadBlob'
 import { slugifyRoomName } from '@/lib/rooms/roomNames'
-import { utcDayOf } from '@protocol/utcDays'
 
 const FORMAT_VERSION = 1
 

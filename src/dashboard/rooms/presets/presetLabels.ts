@@ -1,10 +1,3 @@
-import type {
-  CommerceFeature,
-  CoreFeature,
-  PermissionLevel,
-  PresetCategory,
-  PresetPermission,
-} from '@protocol/presets/roomPreset'
 import {
   Aperture,
   Captions,
@@ -36,6 +29,13 @@ import {
   Wrench,
   type LucideIcon,
 } from 'lucide-react'
+import type {
+  CommerceFeature,
+  CoreFeature,
+  PermissionLevel,
+  PresetCategory,
+  PresetPermission,
+} from '@protocol/presets/roomPreset'
 import { text } from '@/lib/language/text'
 
 interface Described {

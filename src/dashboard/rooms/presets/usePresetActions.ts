@@ -1,6 +1,6 @@
-import { presetContentOf, type RoomPreset } from '@protocol/presets/roomPreset'
 import { useState } from 'react'
 import { useNavigate } from 'react-router'
+import { presetContentOf, type RoomPreset } from '@protocol/presets/roomPreset'
 import { describeFailure, useAction } from '@/components/actions/useAction'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, translate } from '@/lib/language/translate'

@@ -1,6 +1,6 @@
-import { type AnyRecord, isRecord, listOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { Suspense } from 'react'
+import { type AnyRecord, isRecord, listOf } from '@protocol/fields'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
 import { statusOf } from '@/lib/api/ApiError'
 import { text } from '@/lib/language/translate'

@@ -3,6 +3,7 @@ import { Link, useNavigate } from 'react-router'
 import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { RowActions, TableRowAction } from '@/components/tables/TableRowAction'
+import { useRowsInReach } from '@/components/tables/useRowsInReach'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
@@ -16,7 +17,6 @@ import { ListTrouble } from '../ListTrouble'
 import { getRoomFigures } from '../my-rooms/describeRoom'
 import * as read from '../room'
 import { useRoomSwitch, type ListState, type RoomOperations } from '../roomsScreen'
-import { useRowsInReach } from '@/components/tables/useRowsInReach'
 import {
   canEditSharedRoom,
   canToggleRoom,

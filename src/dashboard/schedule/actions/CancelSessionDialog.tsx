@@ -1,5 +1,5 @@
-import { recordOf } from '@protocol/fields'
 import { useQueryClient } from '@tanstack/react-query'
+import { recordOf } from '@protocol/fields'
 import { describeFailure, useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import * as Prompt from '@/components/ui/AlertDialog'

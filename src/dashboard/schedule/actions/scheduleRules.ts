@@ -1,5 +1,5 @@
-import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { differenceInCalendarDays } from 'date-fns/differenceInCalendarDays'
+import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import {
   isLiveSessionStatus,
   scheduledSessionStart,

@@ -1,5 +1,5 @@
-import { type AnyRecord, isRecord } from '@protocol/fields'
 import type { QueryClient } from '@tanstack/react-query'
+import { type AnyRecord, isRecord } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
 import {
   getScheduledSessionId,

@@ -1,6 +1,6 @@
-import { listOf, textOf } from '@protocol/fields'
 import { Plus, Repeat } from 'lucide-react'
 import { type CSSProperties, type DragEvent, useState } from 'react'
+import { listOf, textOf } from '@protocol/fields'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
 import {
   getScheduledSessionId,

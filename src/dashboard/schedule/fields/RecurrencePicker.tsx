@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { DAY_MS } from '@protocol/durations'
 import { DatePickerButton } from '@/components/pickers/DatePickerButton'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
@@ -7,7 +8,6 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { formatDateInZone } from '@/lib/time/formats'
 import { zonedDayOf, zonedLocalToIso } from '@/lib/time/wallClock'
 import { ChoiceField } from './inputs'
-import { DAY_MS } from '@protocol/durations'
 
 const FREQUENCIES = [
   ['never', text('Does not repeat')],

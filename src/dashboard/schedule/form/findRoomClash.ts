@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@protocol/durations'
 import type { Room } from '@/dashboard/rooms/room'
 import { seriesOccurrencesBetween, sessionDurationMs } from '@/dashboard/sessions/series/seriesRule'
 import {
@@ -9,7 +10,6 @@ import {
 } from '@/dashboard/sessions/sessionRecord'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { type MeetingForm, startInstantOf } from './meetingForm'
-import { MINUTE_MS } from '@protocol/durations'
 
 interface Schedule {
   stored: SessionRecord | null

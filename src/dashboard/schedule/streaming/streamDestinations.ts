@@ -1,5 +1,5 @@
-import { type AnyRecord, firstText, idText, listOf, recordOf, textOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
+import { type AnyRecord, firstText, idText, listOf, recordOf, textOf } from '@protocol/fields'
 import { streamingDestinationsApi } from '@/lib/api/resources/streamingDestinationsApi'
 import { text } from '@/lib/language/translate'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'

@@ -1,5 +1,5 @@
-import { numberOf, recordOf } from '@protocol/fields'
 import { useQueryClient } from '@tanstack/react-query'
+import { numberOf, recordOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { apiClient } from '@/lib/api/apiClient'

@@ -1,6 +1,6 @@
-import { firstText } from '@protocol/fields'
 import { BarChart3, ChevronRight, Play, Repeat, Settings2, Users, type LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
+import { firstText } from '@protocol/fields'
 import { CopyButton } from '@/components/clipboard/CopyButton'
 import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
 import { Badge } from '@/components/ui/Badge'

@@ -1,5 +1,3 @@
-import { DAY_MS } from '@protocol/durations'
-import { firstText, listOf, numberOf, recordOf } from '@protocol/fields'
 import {
   Armchair,
   CalendarDays,
@@ -12,6 +10,8 @@ import {
   type LucideIcon,
 } from 'lucide-react'
 import type { ComponentProps } from 'react'
+import { DAY_MS } from '@protocol/durations'
+import { firstText, listOf, numberOf, recordOf } from '@protocol/fields'
 import {
   hasSeatForWaitlist,
   LOWER_BOUND_HINT,

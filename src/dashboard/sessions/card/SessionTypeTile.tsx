@@ -1,6 +1,6 @@
 import { Film, Radio, Video } from 'lucide-react'
-import { themeOfSessionType } from '../sessionTypeThemes'
 import { cn } from '@/lib/look/classNames'
+import { themeOfSessionType } from '../sessionTypeThemes'
 
 function TypeIcon({ type }: { type: string }) {
   if (type === 'webinar') return <Film />

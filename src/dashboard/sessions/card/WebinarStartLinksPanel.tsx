@@ -1,5 +1,5 @@
-import { textOf } from '@protocol/fields'
 import { Play } from 'lucide-react'
+import { textOf } from '@protocol/fields'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Card, CardDescription, CardTitle } from '@/components/ui/Card'

@@ -1,6 +1,6 @@
-import { numberOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
 import { Info } from 'lucide-react'
+import { numberOf } from '@protocol/fields'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { text, useTranslation } from '@/lib/language/translate'

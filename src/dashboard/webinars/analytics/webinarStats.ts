@@ -1,5 +1,5 @@
-import { numberOf, recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
+import { numberOf, recordOf } from '@protocol/fields'
 import type { RegistrationCounts, Seats } from '@/dashboard/registrants/model/registrationCounts'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 

@@ -1,4 +1,3 @@
-import { textOf } from '@protocol/fields'
 import {
   ArrowLeft,
   ChartColumn,
@@ -11,6 +10,7 @@ import {
   Users,
 } from 'lucide-react'
 import { useState } from 'react'
+import { textOf } from '@protocol/fields'
 import { AmbientGlows } from '@/components/ambient/AmbientGlows'
 import { ConfirmAddressBanner } from '@/components/chrome/ConfirmAddressBanner'
 import { confirmDiscard } from '@/components/forms/useUnsavedWork'

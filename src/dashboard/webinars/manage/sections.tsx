@@ -1,7 +1,7 @@
-import { textOf } from '@protocol/fields'
 import { Code, ExternalLink, LayoutTemplate, Link2, type LucideIcon, Mail, Play, Rocket } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
+import { textOf } from '@protocol/fields'
 import { CopyButton } from '@/components/clipboard/CopyButton'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'

@@ -1,5 +1,5 @@
-import { type AnyRecord, firstField, textOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
+import { type AnyRecord, firstField, textOf } from '@protocol/fields'
 import {
   hasSeatForWaitlist,
   useRegistrationCountFloors,

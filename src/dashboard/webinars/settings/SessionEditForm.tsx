@@ -1,6 +1,6 @@
-import type { AnyRecord } from '@protocol/fields'
 import { TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import type { AnyRecord } from '@protocol/fields'
 import { layEditsOver } from '@/components/forms/layEditsOver'
 import { useForm } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'

@@ -1,7 +1,7 @@
-import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { useQueryClient } from '@tanstack/react-query'
 import { ArrowLeft, ArrowRight } from 'lucide-react'
 import { Suspense, useDeferredValue, useEffect, useRef } from 'react'
+import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { Spinner } from '@/components/ui/Spinner'

@@ -1,5 +1,5 @@
-import { type AnyRecord, firstText, idText, recordOf, textOf } from '@protocol/fields'
 import { ClipboardList, Image, MessagesSquare, PlayCircle, Users } from 'lucide-react'
+import { type AnyRecord, firstText, idText, recordOf, textOf } from '@protocol/fields'
 import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'

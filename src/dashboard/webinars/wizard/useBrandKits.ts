@@ -1,5 +1,5 @@
-import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
+import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
 
 const NO_KITS: readonly AnyRecord[] = []

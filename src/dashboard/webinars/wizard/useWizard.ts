@@ -1,5 +1,5 @@
-import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { useState } from 'react'
+import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { layEditsOver } from '@/components/forms/layEditsOver'
 import { useForm } from '@/components/forms/useForm'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'

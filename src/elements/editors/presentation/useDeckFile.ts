@@ -1,5 +1,5 @@
-import { recordOf, textOf } from '@protocol/fields'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { recordOf, textOf } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { text } from '@/lib/language/translate'

@@ -1,13 +1,13 @@
 import { idText, recordOf, textOf, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import { elementRecordId, lookupElementFolder, pickElementFolder } from '@/lib/elements/elementFolders'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
+import { SOUND_EFFECT_PLAYBACK_DEFAULTS } from '../../records/common/elementFromFile'
 import {
   elementFolderIdOrNull,
   elementRecordIdOrNull,
   type ElementFolder,
   type LibraryElement,
 } from '../../records/common/elementRecord'
-import { SOUND_EFFECT_PLAYBACK_DEFAULTS } from '../../records/common/elementFromFile'
 import { isLiveElementType } from '../../records/designed/liveElementCatalog'
 import { isDesignerElement } from '../../records/designed/liveElementDesign'
 

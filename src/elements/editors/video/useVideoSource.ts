@@ -1,5 +1,5 @@
-import { recordOf } from '@protocol/fields'
 import { useState } from 'react'
+import { recordOf } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
 import { text } from '@/lib/language/translate'
 import { parseEmbeddedVideoUrl, youtubeThumbnailUrl } from '@/lib/links/embeddedVideo'

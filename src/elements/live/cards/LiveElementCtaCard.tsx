@@ -1,6 +1,7 @@
 import { ArrowRight, ArrowUpRight, Clock } from 'lucide-react'
 import { fillSentence } from '@/lib/language/fillSentence'
 import { useTranslation } from '@/lib/language/translate'
+import type { LiveCardProps } from './LiveCardProps'
 import {
   CardFrame,
   CardIcon,
@@ -12,7 +13,6 @@ import {
   InertButton,
 } from './parts/cardParts'
 import { countdownLeftMs, formatCountdown } from './parts/cardTexts'
-import type { LiveCardProps } from './LiveCardProps'
 import { OdometerText } from './parts/OdometerText'
 
 function OfferCountdown({ model, level, now }: LiveCardProps<'cta'>) {

@@ -1,6 +1,7 @@
 import { Check, LoaderCircle } from 'lucide-react'
 import { useEffect, useId, useRef, useState, type SyntheticEvent } from 'react'
 import { text, useTranslation } from '@/lib/language/translate'
+import type { LiveCardProps } from './LiveCardProps'
 import {
   CardFrame,
   CardIcon,
@@ -11,7 +12,6 @@ import {
   Sheen,
 } from './parts/cardParts'
 import { leadEmailProblem, SAMPLE_ADDRESS } from './parts/cardTexts'
-import type { LiveCardProps } from './LiveCardProps'
 
 interface LeadFormProps {
   buttonText: string

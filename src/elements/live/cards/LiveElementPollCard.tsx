@@ -4,9 +4,9 @@ import { fillSentence } from '@/lib/language/fillSentence'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { rippleAt } from '../motion/rippleAt'
+import type { LiveCardProps } from './LiveCardProps'
 import { CardFrame, CardIcon, CardKicker, CardTitle } from './parts/cardParts'
 import { hasText } from './parts/cardTexts'
-import type { LiveCardProps } from './LiveCardProps'
 import { OdometerText } from './parts/OdometerText'
 
 type PollProps = LiveCardProps<'poll'>

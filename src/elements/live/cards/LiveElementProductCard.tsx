@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { fillSentence } from '@/lib/language/fillSentence'
 import { useTranslation } from '@/lib/language/translate'
 import { LIVE_ELEMENT_CONTENT_SCHEMAS, type LiveContent } from '../../records/designed/contentSchemas'
+import type { LiveCardProps } from './LiveCardProps'
 import {
   CardFrame,
   CardIcon,
@@ -13,7 +14,6 @@ import {
   InertButton,
 } from './parts/cardParts'
 import { formatPrice, hasText } from './parts/cardTexts'
-import type { LiveCardProps } from './LiveCardProps'
 import { OdometerText } from './parts/OdometerText'
 
 type Product = LiveContent<'product_showcase'>['products'][number]

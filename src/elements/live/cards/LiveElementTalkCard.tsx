@@ -1,6 +1,6 @@
+import type { LiveCardProps } from './LiveCardProps'
 import { CardFrame, CardKicker, CardSubLine, CardTitle } from './parts/cardParts'
 import { hasText } from './parts/cardTexts'
-import type { LiveCardProps } from './LiveCardProps'
 
 /** A caption for the point that the host is on. */
 export function LiveElementTalkCard({ model, level }: LiveCardProps<'talking_point'>) {

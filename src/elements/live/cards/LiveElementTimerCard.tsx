@@ -1,8 +1,8 @@
 import { Hourglass, Radio } from 'lucide-react'
 import { cn } from '@/lib/look/classNames'
+import type { LiveCardProps } from './LiveCardProps'
 import { CardFrame, CardIcon } from './parts/cardParts'
 import { countdownLeftMs, formatCountdown, hasText } from './parts/cardTexts'
-import type { LiveCardProps } from './LiveCardProps'
 import { OdometerText } from './parts/OdometerText'
 
 const URGENT_MS = 10_000

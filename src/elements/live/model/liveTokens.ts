@@ -1,10 +1,4 @@
 import { idText, isRecord, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
-import type { LivePreset } from '../../records/designed/liveElementCatalog'
-import type {
-  LiveColorRole,
-  LiveElementKit,
-  LiveElementOverrides,
-} from '../../records/designed/liveElementDesign'
 import {
   adjustForContrast,
   contrastRatio,
@@ -14,6 +8,12 @@ import {
   READABLE,
   readableOn,
 } from '@/lib/look/hexColors'
+import type { LivePreset } from '../../records/designed/liveElementCatalog'
+import type {
+  LiveColorRole,
+  LiveElementKit,
+  LiveElementOverrides,
+} from '../../records/designed/liveElementDesign'
 import { cleanFontName, DEFAULT_LIVE_FONT, EDITORIAL_FONT, resolveLiveFont } from './liveFonts'
 
 const LIVE_KIT_DEFAULTS = { primary: '#6A20BF', accent: '#00C853', font: DEFAULT_LIVE_FONT } as const

@@ -1,5 +1,5 @@
-import type { Look } from '@/lib/motion/timeline'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
+import type { Look } from '@/lib/motion/timeline'
 import type { LiveMotion, LiveZone } from '../../records/designed/liveElementCatalog'
 import type { LiveElementDesign } from '../../records/designed/liveElementDesign'
 

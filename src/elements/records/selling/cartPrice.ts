@@ -1,5 +1,5 @@
-import { currencyFormat, toMajorUnits, toMinorUnits } from '@/lib/minorUnits'
 import { text } from '@/lib/language/text'
+import { currencyFormat, toMajorUnits, toMinorUnits } from '@/lib/minorUnits'
 import type { CheckoutDiscountCode, CheckoutPayload, CheckoutProduct } from './checkout'
 import type { CheckoutQuote, PriceLines } from './commerce'
 

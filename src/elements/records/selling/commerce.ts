@@ -1,7 +1,7 @@
 /** The records of selling as the API answers them. Amounts are major units, unless their name ends in `Minor`. */
 
-import type { CheckoutAutomationConfig } from './checkout'
 import { HOUR_MS } from '@protocol/durations'
+import type { CheckoutAutomationConfig } from './checkout'
 
 export const PRODUCT_TYPES = ['digital', 'physical', 'service', 'event'] as const
 export const CURRENCIES = ['USD', 'EUR', 'GBP', 'CAD', 'AUD'] as const

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@protocol/durations'
 import { askAgain } from '@/lib/async/askAgain'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { createLiveRecord } from '@/lib/live/Live'
@@ -10,7 +11,6 @@ import {
 } from '../../records/selling/commerce'
 import { navigateCheckoutTab } from '../../selling/checkoutTab'
 import { commerceApi } from '../../selling/commerceApi'
-import { MINUTE_MS } from '@protocol/durations'
 
 /** A payment page that the buyer was sent to. */
 export interface HandOff {

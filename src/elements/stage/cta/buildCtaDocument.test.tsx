@@ -6,8 +6,8 @@ import {
   normalizeCtaConfig,
   readCta,
 } from '@/elements/records/cta/cta'
-import { contrastRatio } from '@/lib/look/hexColors'
 import { chooseCtaTemplate, withoutCtaBrandKit } from '@/elements/records/cta/editCta'
+import { contrastRatio } from '@/lib/look/hexColors'
 import { buildCtaDocument } from './buildCtaDocument'
 
 const parse = (cta: object) => new DOMParser().parseFromString(buildCtaDocument(cta, 'centered'), 'text/html')

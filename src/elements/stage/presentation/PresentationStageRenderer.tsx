@@ -1,4 +1,3 @@
-import { recordOf } from '@protocol/fields'
 import {
   type FocusEvent,
   useEffect,
@@ -9,6 +8,7 @@ import {
   useState,
 } from 'react'
 import { createPortal } from 'react-dom'
+import { recordOf } from '@protocol/fields'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useElementSize } from '@/lib/look/useElementSize'

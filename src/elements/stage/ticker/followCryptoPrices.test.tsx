@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { MINUTE_MS } from '@protocol/durations'
 import { buildTickerPayload, readTicker } from '@/elements/records/cryptoTicker'
 import { logger } from '@/lib/logging/logger'
 import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import { followCryptoPrices } from './followCryptoPrices'
-import { MINUTE_MS } from '@protocol/durations'
 
 let stop: AbortController
 

@@ -8,8 +8,8 @@ import { isReported } from '../../editors/router/reportedErrors'
 import type { StoredBrandKit } from '../../editors/wizard/useBrandKits'
 import { promptElementLibrarySignIn } from '../../library/libraryFailures'
 import { generateWendroElement } from '../../wendro/generation/generateWendroElement'
-import { describeShipped, whatIsOpen } from '../../wendro/whatIsOpen'
 import { isWendroInputError, wendroInputError, type WendroChoice } from '../../wendro/wendroRequest'
+import { describeShipped, whatIsOpen } from '../../wendro/whatIsOpen'
 import { revealElement, type ElementWorkspace } from '../ElementWorkspace'
 
 export const POLLS_OFF = text(

@@ -1,9 +1,9 @@
 import { act, renderHook } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
 import { logger } from '@/lib/logging/logger'
-import { WithQueries } from '@/lib/testing/WithQueries'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { LibraryStore, type LibrarySource } from '../../library/LibraryStore'
 import { useMarketplace } from './useMarketplace'
 

@@ -1,6 +1,6 @@
 import { afterEach, describe, expect, test, vi } from 'vitest'
-import { recordOf, textOf } from '@protocol/fields'
 import { publicElement } from '@protocol/elementViews'
+import { recordOf, textOf } from '@protocol/fields'
 import { fakeApiAnswer, refusal, type SentRequest } from '@/lib/testing/fakeApi'
 import type { WendroRequest } from '../wendroRequest'
 import { generateWendroElement } from './generateWendroElement'

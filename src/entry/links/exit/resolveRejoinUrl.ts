@@ -1,5 +1,5 @@
-import { validateRoomLink } from '@/lib/links/roomLink'
 import { parseUrl } from '@/lib/links/parseUrl'
+import { validateRoomLink } from '@/lib/links/roomLink'
 import { canonicalRoomPath } from './canonicalRoomPath'
 import { isRejoinableExitReason } from './exitReasons'
 import { restoreRejoinCredentials } from './rejoinMemory'

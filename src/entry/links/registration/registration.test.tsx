@@ -1,8 +1,8 @@
 import { act, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import { WithQueries } from '@/lib/testing/WithQueries'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { openPage } from '@/lib/testing/openPage'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { restoreExitRegistrationToken } from './exitRegistrationToken'
 import { buildSeatInUseExitUrl } from './seatInUseExitUrl'
 import {

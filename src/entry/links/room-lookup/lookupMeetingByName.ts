@@ -1,7 +1,7 @@
 import { isRecord, trimmedTextOf } from '@protocol/fields'
-import { isReservedPathSegment } from '@/lib/links/isReservedPathSegment'
 import { ApiError } from '@/lib/api/ApiError'
 import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
+import { isReservedPathSegment } from '@/lib/links/isReservedPathSegment'
 
 export interface RoomLookupResult {
   /** "unknown" when nobody could say: the room may well exist. */

@@ -1,7 +1,7 @@
 import { createLiveRecord, type Live, type LiveRecord } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
-import { isNativeVoiceAvailable } from '@/lib/platform/nativeVoice'
 import { isMobileRuntime } from '@/lib/platform/device'
+import { isNativeVoiceAvailable } from '@/lib/platform/nativeVoice'
 import { isPhoneDevice } from '@/lib/platform/phoneLayout'
 import type { User } from '@/lib/session/user'
 import { storeAudioRoute } from '@/realtime/local-media/devices/audioRoutes'

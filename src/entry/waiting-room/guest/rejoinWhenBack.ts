@@ -1,5 +1,5 @@
-import type { GuestConnection } from './GuestConnection'
 import { HOST_STATUS_TIMEOUT_MS } from './followHostPresence'
+import type { GuestConnection } from './GuestConnection'
 
 /**
  * After sleep or a time offline, the connection may be dead without having noticed. This tests it,

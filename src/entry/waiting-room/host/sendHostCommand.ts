@@ -1,7 +1,7 @@
 import type { WaitingRoomRequests } from '@protocol/room/waitingRoom'
+import { wait } from '@/lib/async/wait'
 import { text } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { wait } from '@/lib/async/wait'
 import {
   isServerClockFresh,
   requestServerClockPing,

@@ -1,8 +1,8 @@
 import type { AnyRecord } from '@protocol/fields'
 import { queryOf, unwrapList, unwrapRecord } from '@/lib/api/answers'
 import { apiRequest, sanitizeRequestBody } from '@/lib/api/apiRequest'
-import type { EntityOperations } from '@/lib/api/entityClient'
 import { sortRecords } from '@/lib/api/entities/sortRecords'
+import type { EntityOperations } from '@/lib/api/entityClient'
 
 const ASSETS = '/element/assets'
 

@@ -1,6 +1,6 @@
 import { queryOf, unwrapList } from '@/lib/api/answers'
-import { apiRequest, sanitizeRequestBody } from '@/lib/api/apiRequest'
 import { statusOf } from '@/lib/api/ApiError'
+import { apiRequest, sanitizeRequestBody } from '@/lib/api/apiRequest'
 import type { EntityOperations } from '@/lib/api/entityClient'
 
 const PAGE_SIZE = 50

@@ -2,8 +2,8 @@ import { isRecord, type AnyRecord } from '@protocol/fields'
 import { queryOf, unwrapList, unwrapRecord } from '@/lib/api/answers'
 import { apiRequest } from '@/lib/api/apiRequest'
 import type { EntityOperations } from '@/lib/api/entityClient'
-import { text } from '@/lib/language/translate'
 import { requestJson } from '@/lib/api/requestJson'
+import { text } from '@/lib/language/translate'
 
 /** What visitors left in lead forms. A lead can be sent and deleted, never changed. */
 export const leadsClient: EntityOperations = {

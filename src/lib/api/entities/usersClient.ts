@@ -2,8 +2,8 @@ import type { AnyRecord } from '@protocol/fields'
 import { toCamelCase } from '@protocol/recordKeys'
 import { queryOf, textField, unwrapList, unwrapRecord } from '@/lib/api/answers'
 import { apiRequest } from '@/lib/api/apiRequest'
-import type { EntityOperations } from '@/lib/api/entityClient'
 import { sortRecords } from '@/lib/api/entities/sortRecords'
+import type { EntityOperations } from '@/lib/api/entityClient'
 
 const SEARCHED_USERS = 200
 

@@ -1,10 +1,9 @@
 import { beforeEach, describe, expect, it } from 'vitest'
-
 import { isRetryableUploadError, uploadTimeoutMs } from '@/lib/api/integrations/uploads'
 import { serverMessage } from '@/lib/api/integrations/virtualBackgrounds'
 import { integrationsApi } from '@/lib/api/resources/integrationsApi'
-import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import { clearAuthStore, setAuthToken } from '@/lib/session/tokenStore'
+import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 
 const { Core } = integrationsApi
 const file = new File(['slides'], 'slides.pdf')

@@ -1,10 +1,10 @@
 import { isRecord, type AnyRecord } from '@protocol/fields'
 import { ACCOUNT_CHANGED } from '@/lib/api/accountChanged'
 import { textField } from '@/lib/api/answers'
-import { normalizeApiRecord } from '@/lib/api/apiRequest'
-import { text } from '@/lib/language/translate'
 import { ApiError, isTimeout, refusalIn } from '@/lib/api/ApiError'
+import { normalizeApiRecord } from '@/lib/api/apiRequest'
 import { requestJson } from '@/lib/api/requestJson'
+import { text } from '@/lib/language/translate'
 import { getAuthToken, isAuthSessionBlocked, SESSION_REQUIRED_MESSAGE } from '@/lib/session/tokenStore'
 
 const BASE_TIMEOUT_MS = 210_000

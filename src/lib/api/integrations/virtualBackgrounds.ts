@@ -1,11 +1,11 @@
 import { isRecord, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import { textField, unwrapList, unwrapRecord } from '@/lib/api/answers'
+import { refusalIn } from '@/lib/api/ApiError'
 import { apiRequest, normalizeApiRecord } from '@/lib/api/apiRequest'
 import { formOf } from '@/lib/api/integrations/uploads'
+import { requestJson } from '@/lib/api/requestJson'
 import { handleRoomMoved } from '@/lib/api/roomMoved'
 import { text } from '@/lib/language/translate'
-import { refusalIn } from '@/lib/api/ApiError'
-import { requestJson } from '@/lib/api/requestJson'
 import { SESSION_REQUIRED_MESSAGE } from '@/lib/session/tokenStore'
 
 export interface VirtualBackground extends AnyRecord {

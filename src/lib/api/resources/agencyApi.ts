@@ -1,8 +1,8 @@
 import { isRecord, type AnyRecord } from '@protocol/fields'
 import { textField } from '@/lib/api/answers'
 import { formOf } from '@/lib/api/integrations/uploads'
-import { text } from '@/lib/language/translate'
 import { requestFile, requestJson, type JsonRequest } from '@/lib/api/requestJson'
+import { text } from '@/lib/language/translate'
 import { type HandoffFilters, handoffHistoryPath } from './handoffHistoryPath'
 
 const requestCsv = (path: string): Promise<Blob> =>

@@ -1,5 +1,4 @@
 import { describe, expect, it } from 'vitest'
-
 import { agencyApi } from '@/lib/api/resources/agencyApi'
 import { sceneOverlayBindingsApi } from '@/lib/api/resources/sceneOverlayBindingsApi'
 import { streamingDestinationsApi } from '@/lib/api/resources/streamingDestinationsApi'

@@ -1,6 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
-import { text } from '@/lib/language/translate'
 import { requestJson, type JsonRequest } from '@/lib/api/requestJson'
+import { text } from '@/lib/language/translate'
 import { appParams } from '@/lib/settings/appParams'
 
 const request = <Answer>(path: string, options?: JsonRequest): Promise<Answer> =>

@@ -1,5 +1,4 @@
 import { expect, it, vi } from 'vitest'
-
 import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
 
 async function startApp(platform: 'ios' | 'android') {

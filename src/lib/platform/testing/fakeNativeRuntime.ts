@@ -1,5 +1,4 @@
 import { vi } from 'vitest'
-
 import type { NativeRuntime } from '@/lib/platform/nativePlugins'
 
 type PluginMethods = Record<string, (args: never) => unknown>

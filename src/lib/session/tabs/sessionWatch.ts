@@ -1,18 +1,10 @@
-import { addDiagnosticBreadcrumb } from '@/lib/logging/diagnostics'
 import { isLiveSessionPage } from '@/lib/live/liveSession'
+import { addDiagnosticBreadcrumb } from '@/lib/logging/diagnostics'
 import {
   announceAccountDeletionStatus,
   fetchAccountDeletionStatus,
   isAccountDeletedLocally,
 } from '../accountDeletion'
-import {
-  ACCOUNT_DELETED_NOTICE,
-  AUTH_NOTICE_KEY,
-  parseAuthNotice,
-  SESSION_REJECTED_NOTICE,
-  SIGNED_OUT_NOTICE,
-  type AuthNotice,
-} from './authNotices'
 import {
   canStaySignedOut,
   endLocalSession,
@@ -24,6 +16,14 @@ import {
 import { leaveForSignIn } from '../leaveForSignIn'
 import { noteSessionRejectedForSignIn } from '../signInNotice'
 import { getAuthToken } from '../tokenStore'
+import {
+  ACCOUNT_DELETED_NOTICE,
+  AUTH_NOTICE_KEY,
+  parseAuthNotice,
+  SESSION_REJECTED_NOTICE,
+  SIGNED_OUT_NOTICE,
+  type AuthNotice,
+} from './authNotices'
 
 /** What the watch has to know of the session it looks after. */
 export interface WatchedSession {

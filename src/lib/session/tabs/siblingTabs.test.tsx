@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { tokenOf } from '@/lib/testing/fakeApi'
-import { answerSiblingTabs, probeSiblingTabSession } from './siblingTabs'
 import { clearAuthStore, getAuthToken, setAuthToken, suppressRestore } from '../tokenStore'
+import { answerSiblingTabs, probeSiblingTabSession } from './siblingTabs'
 
 const ADA = tokenOf('ada')
 const channels: BroadcastChannel[] = []

@@ -1,6 +1,6 @@
+import type { ReactNode } from 'react'
 import { type AnyRecord, idText, textOf } from '@protocol/fields'
 import type { SystemAlert } from '@protocol/partners/affiliateAdmin'
-import type { ReactNode } from 'react'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatAdminDateTime } from '../../kit/formats'

@@ -1,7 +1,7 @@
-import { LONGEST_REASON } from '@protocol/partners/affiliateAdmin'
 import { useQuery } from '@tanstack/react-query'
 import { BellOff } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
+import { LONGEST_REASON } from '@protocol/partners/affiliateAdmin'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -78,7 +78,7 @@ export function SystemAlertsPanel() {
     <>
       <PanelHeading
         title={t('System Alerts')}
-        text={t('Payouts, referrals and deletions that need a look.')}
+        text={t('Review purchase problems, billing failures, and account alerts.')}
       />
       <AdminChoices
         label={t('Filter by status')}

@@ -1,6 +1,6 @@
-import type { AffiliateRecord } from '@protocol/partners/affiliateAdmin'
 import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft } from 'lucide-react'
+import type { AffiliateRecord } from '@protocol/partners/affiliateAdmin'
 import { describeFailure } from '@/components/actions/useAction'
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { ReferralsStatCard } from '@/components/money/ReferralsCards'

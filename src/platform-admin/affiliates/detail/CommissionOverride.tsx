@@ -1,6 +1,6 @@
-import { percentOf } from '@protocol/partners/referrals'
-import type { AffiliateRecord } from '@protocol/partners/affiliateAdmin'
 import { type FormEvent, useState } from 'react'
+import type { AffiliateRecord } from '@protocol/partners/affiliateAdmin'
+import { percentOf } from '@protocol/partners/referrals'
 import { Button } from '@/components/ui/Button'
 import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'

@@ -1,3 +1,4 @@
+import { type FormEvent, type ReactNode, useState } from 'react'
 import {
   type AffiliateDetailRecord,
   type CommissionEvent,
@@ -5,7 +6,6 @@ import {
   LONGEST_REASON,
 } from '@protocol/partners/affiliateAdmin'
 import { formatSubscriptionTier } from '@protocol/partners/referrals'
-import { type FormEvent, type ReactNode, useState } from 'react'
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'

@@ -1,11 +1,11 @@
+import { useQuery } from '@tanstack/react-query'
+import { type FormEvent, useState } from 'react'
 import {
   MAX_COMPARISONS,
   type PaymentsPreview,
   PREVIEW_TIME_ZONE as timeZone,
   type PreviewFigures,
 } from '@protocol/partners/affiliateAdmin'
-import { useQuery } from '@tanstack/react-query'
-import { type FormEvent, useState } from 'react'
 import { describeFailure } from '@/components/actions/useAction'
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
@@ -64,7 +64,7 @@ function PreviewResult({ preview }: { preview: PaymentsPreview }) {
     <>
       <p className="text-muted-foreground">
         {t(
-          'This estimate uses the payments recorded in Studio. Earlier payments may be missing. Payments with missing evidence need review before a decision.',
+          'This estimate uses the Stripe invoices recorded in Studio. Earlier payments may be missing. Payments with missing evidence need review before a decision.',
         )}
       </p>
       {range && <p>{t('Recorded dates (Eastern Time): {range}', { range })}</p>}

@@ -1,6 +1,6 @@
+import { useId, useState } from 'react'
 import { LONGEST_REASON, type PayoutReviewRow, type ReviewAction } from '@protocol/partners/affiliateAdmin'
 import type { PayoutProgram } from '@protocol/partners/payouts'
-import { useId, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
 import { ErrorText } from '@/components/ui/ErrorText'

@@ -1,9 +1,10 @@
+import { type FormEvent, useState } from 'react'
 import {
   LONGEST_REASON,
   type ReferralOperations,
   type UncreditedOrder,
 } from '@protocol/partners/affiliateAdmin'
-import { type FormEvent, useState } from 'react'
+import { formatUtcPastDate } from '@protocol/utcDays'
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
@@ -11,7 +12,6 @@ import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
-import { formatUtcPastDate } from '@protocol/utcDays'
 import { AdminDisclosure } from '../../kit/controls'
 import { AdminEmptyState } from '../../kit/states'
 import { affiliatesApi } from '../affiliatesApi'

@@ -1,5 +1,5 @@
-import { LONGEST_REASON, type RallyPayout, type RallyReceipt } from '@protocol/partners/affiliateAdmin'
 import type { ComponentProps, FormEvent, ReactNode } from 'react'
+import { LONGEST_REASON, type RallyPayout, type RallyReceipt } from '@protocol/partners/affiliateAdmin'
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'

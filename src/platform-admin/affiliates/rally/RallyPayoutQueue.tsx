@@ -1,7 +1,7 @@
-import type { RallyReceipt } from '@protocol/partners/affiliateAdmin'
 import { useQuery } from '@tanstack/react-query'
 import { Download, Wallet } from 'lucide-react'
 import { useState } from 'react'
+import type { RallyReceipt } from '@protocol/partners/affiliateAdmin'
 import { useTranslation } from '@/lib/language/translate'
 import { downloadBlob } from '@/lib/platform/downloadBlob'
 import { AdminActionButton, AdminChoices } from '../../kit/controls'

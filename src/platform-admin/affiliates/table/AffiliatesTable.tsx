@@ -1,7 +1,7 @@
-import type { AffiliateRecord } from '@protocol/partners/affiliateAdmin'
 import { useQuery } from '@tanstack/react-query'
 import { Pencil, Users } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import type { AffiliateRecord } from '@protocol/partners/affiliateAdmin'
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { DataTable, type DataTableColumn, type SortDirection } from '@/components/tables/DataTable'
 import { SearchField } from '@/components/ui/SearchField'

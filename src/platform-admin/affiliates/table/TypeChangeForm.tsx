@@ -1,5 +1,5 @@
-import { type AffiliateRecord, LONGEST_REASON } from '@protocol/partners/affiliateAdmin'
 import { type FormEvent, useState } from 'react'
+import { type AffiliateRecord, LONGEST_REASON } from '@protocol/partners/affiliateAdmin'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'

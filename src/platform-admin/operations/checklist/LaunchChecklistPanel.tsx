@@ -1,6 +1,6 @@
-import type { LaunchChecklist, LaunchChecklistItem } from '@protocol/staffOperations'
 import { useQuery } from '@tanstack/react-query'
 import { CircleCheck, CircleX, Info, TriangleAlert } from 'lucide-react'
+import type { LaunchChecklist, LaunchChecklistItem } from '@protocol/staffOperations'
 import { Badge } from '@/components/ui/Badge'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'

@@ -1,7 +1,7 @@
-import type { HealthCheck, SystemHealth } from '@protocol/staffOperations'
 import { useQuery } from '@tanstack/react-query'
 import { Activity, Hourglass, Radio, VideoOff } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import type { HealthCheck, SystemHealth } from '@protocol/staffOperations'
 import { Badge } from '@/components/ui/Badge'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { useTranslation } from '@/lib/language/translate'

@@ -1,5 +1,5 @@
-import type { PlatformAdminUser } from '@protocol/staff'
 import type { FormEvent } from 'react'
+import type { PlatformAdminUser } from '@protocol/staff'
 import { useDraft } from '@/components/forms/useDraft'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'

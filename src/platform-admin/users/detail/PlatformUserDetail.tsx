@@ -1,7 +1,7 @@
-import type { PlatformAdminUser, PlatformAdminUserDetail } from '@protocol/staff'
 import { useQuery } from '@tanstack/react-query'
 import { ChevronLeft, Eye, KeyRound, LogOut, UserX } from 'lucide-react'
 import { useLocation, useNavigate } from 'react-router'
+import type { PlatformAdminUser, PlatformAdminUserDetail } from '@protocol/staff'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'

@@ -1,6 +1,6 @@
-import { LONGEST_STAFF_NOTE, type StaffNote } from '@protocol/staff'
 import { Plus, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { LONGEST_STAFF_NOTE, type StaffNote } from '@protocol/staff'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { TableRowAction } from '@/components/tables/TableRowAction'
 import { Textarea } from '@/components/ui/Textarea'

@@ -1,7 +1,7 @@
-import type { AccessMode, PlatformAdminUser } from '@protocol/staff'
 import { useQueryClient } from '@tanstack/react-query'
 import { Ban, CircleCheck, CirclePause, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import type { AccessMode, PlatformAdminUser } from '@protocol/staff'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'

@@ -1,6 +1,6 @@
-import type { PlatformAdminSession } from '@protocol/staff'
 import { useQuery } from '@tanstack/react-query'
 import { LogOut } from 'lucide-react'
+import type { PlatformAdminSession } from '@protocol/staff'
 import { TableRowAction } from '@/components/tables/TableRowAction'
 import { useTranslation } from '@/lib/language/translate'
 import { platformAdminApi } from '../../client'

@@ -1,5 +1,5 @@
-import type { FeatureUsage, PlatformAdminUser, PlatformAdminUserDetail } from '@protocol/staff'
 import { BarChart3 } from 'lucide-react'
+import type { FeatureUsage, PlatformAdminUser, PlatformAdminUserDetail } from '@protocol/staff'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { AdminMetricRow, AdminMetrics, AdminSection, AdminStatCard } from '../../kit/cards'
@@ -23,7 +23,7 @@ export function UsageSection({ counts }: Pick<PlatformAdminUser, 'counts'>) {
     <AdminSection title={t('Usage')}>
       <AdminMetrics>
         <AdminMetricRow label={t('Rooms')} value={counts.rooms} />
-        <AdminMetricRow label={t('Live sessions')} value={counts.liveRooms} />
+        <AdminMetricRow label={t('Live rooms')} value={counts.liveRooms} />
         <AdminMetricRow label={t('Scheduled sessions')} value={counts.scheduledSessions} />
         <AdminMetricRow label={t('Recordings')} value={counts.recordings} />
         <AdminMetricRow label={t('Leads')} value={counts.leads} />

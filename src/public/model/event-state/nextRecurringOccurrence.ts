@@ -2,8 +2,8 @@ import { HOUR_MS } from '@protocol/durations'
 import { idText } from '@protocol/fields'
 import { parseDateText } from '@/lib/time/clockTexts'
 import { createRecurrence, isRecurrenceFrequency, type Recurrence } from '@/lib/time/recurrence'
-import { normalizeZoneName, readZonedInstant, zonedDayOf } from '@/lib/time/wallClock'
 import { serverNow } from '@/lib/time/serverNow'
+import { normalizeZoneName, readZonedInstant, zonedDayOf } from '@/lib/time/wallClock'
 import {
   fieldsOf,
   firstFilled,

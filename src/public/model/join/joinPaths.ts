@@ -1,10 +1,10 @@
 import { firstText } from '@protocol/fields'
 import { createPageUrl } from '@/lib/links/pageUrl'
-import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { parseUrl } from '@/lib/links/parseUrl'
-import { fieldsOf, type EventLike } from '../eventFields'
+import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { computeEventPageState } from '../event-state/computeEventPageState'
 import { isEventLive } from '../event-state/eventQuestions'
+import { fieldsOf, type EventLike } from '../eventFields'
 import { isMeetingNoun } from '../page/sessionNoun'
 import { isOpenAccessWebinar, isSetFlag } from './isOpenAccessWebinar'
 

@@ -2,8 +2,8 @@ import { firstText, numberOrNull } from '@protocol/fields'
 import { serverNow } from '@/lib/time/serverNow'
 import { computeEventPageState, type EventPageState } from '../event-state/computeEventPageState'
 import { nextRecurringOccurrence } from '../event-state/nextRecurringOccurrence'
-import { isReplayAccessPossible } from '../replay/replayState'
 import { type EventLike, fieldsOf, firstInstant } from '../eventFields'
+import { isReplayAccessPossible } from '../replay/replayState'
 
 /** The state of an event's page, with what only a landing page shows. */
 export interface LandingState extends EventPageState {

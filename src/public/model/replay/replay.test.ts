@@ -1,8 +1,8 @@
 import { expect, it } from 'vitest'
+import { resolveLandingTemplate } from '../page/landingTemplate'
+import { wordingFor } from '../page/sessionNoun'
 import { REPLAY_NOTICE_TEXTS, replayNoticeText } from './replayNotice'
 import { buildPostEventReplayPath, postEventReplayRedirect } from './replayPaths'
-import { wordingFor } from '../page/sessionNoun'
-import { resolveLandingTemplate } from '../page/landingTemplate'
 
 const PAGE = '/PostEventReplay?webinar_id='
 

@@ -1,6 +1,6 @@
-import { firstText } from '@protocol/fields'
 import { ArrowRight, CalendarPlus, Mail } from 'lucide-react'
 import { useState } from 'react'
+import { firstText } from '@protocol/fields'
 import { Spinner } from '@/components/ui/Spinner'
 import { openLinkInNewWindow } from '@/lib/platform/openLinks'
 import { NEVER_STARTED, wasNeverStarted } from '../../model/event-state/eventQuestions'

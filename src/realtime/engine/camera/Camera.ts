@@ -1,6 +1,7 @@
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { TIMED_OUT, untilAborted, withDeadline } from '@/lib/async/withDeadline'
 import { logger } from '@/lib/logging/logger'
+import { isMobileRuntime } from '@/lib/platform/device'
 import { toast } from '@/lib/toasts/toast'
 import {
   applyCameraResolution,
@@ -23,7 +24,6 @@ import {
   getTrackDeviceId,
   isTrackLive,
 } from '@/realtime/local-media/surfaces/trackTools'
-import { isMobileRuntime } from '@/lib/platform/device'
 import type { MediaEngine } from '@/realtime/media/MediaEngine'
 import { errorMessageOf, isDeviceNotFoundError, isPermissionDeniedError } from '@/realtime/media/mediaErrors'
 import type { LocalVideoTrack } from '@/realtime/media/tracks'

@@ -1,10 +1,10 @@
-import { untilAborted } from '@/lib/async/withDeadline'
+import { BACKGROUND_FAILED_MESSAGE, backgroundKey } from '@/components/backgrounds/backgroundChoice'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { wait } from '@/lib/async/wait'
+import { untilAborted } from '@/lib/async/withDeadline'
 import { applyCameraEffects, type CameraEffectsResult } from '@/realtime/local-media/effects/cameraEffects'
 import { canUseWebCameraEffects } from '@/realtime/local-media/effects/effectSupport'
 import { cameraTouchUp, touchUpStrength } from '@/realtime/local-media/effects/touchUp'
-import { BACKGROUND_FAILED_MESSAGE, backgroundKey } from '@/components/backgrounds/backgroundChoice'
 import type { LocalVideoTrack } from '@/realtime/media/tracks'
 import type { Engine } from '../core/Engine'
 

@@ -1,3 +1,4 @@
+import { MINUTE_MS } from '@protocol/durations'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { wait } from '@/lib/async/wait'
 import { withDeadline } from '@/lib/async/withDeadline'
@@ -18,7 +19,6 @@ import type { Devices } from '../devices/installDevices'
 import { AudioInterruptionGuard } from '../health/createAudioInterruptionGuard'
 import { readPhoneCallOwnership } from '../health/readPhoneCallOwnership'
 import { replayRemoteAudio } from '../microphone/captureMicrophoneTrack'
-import { MINUTE_MS } from '@protocol/durations'
 
 const LADDER_PAUSES_MS = [1_500, 5_000, 5_000]
 const LADDER_ATTEMPT_MS = 15_000

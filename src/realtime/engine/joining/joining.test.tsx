@@ -1,6 +1,6 @@
-import { OWN_UID, startTestSession } from '../testing/startTestSession'
 import { expect, it, vi } from 'vitest'
 import { SIGNED_OUT_EVENT } from '@/lib/session/endSession'
+import { OWN_UID, startTestSession } from '../testing/startTestSession'
 
 const BEN = 1_000_002
 

@@ -17,8 +17,8 @@ import { closeTrackQuietly } from '@/realtime/local-media/surfaces/trackTools'
 import type { MediaEngine } from '@/realtime/media/MediaEngine'
 import type { LocalAudioTrack } from '@/realtime/media/tracks'
 import { announceAudioEvent, REMOTE_AUDIO_REPLAY_EVENT } from '@/realtime/playback/audioEvents'
-import { resumeStageAudio } from '@/realtime/playback/stageAudio'
 import { microphoneVolumeFor } from '@/realtime/playback/microphoneDucking'
+import { resumeStageAudio } from '@/realtime/playback/stageAudio'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 
 /** Longer than the limit of the capture itself, whose error says more. */

@@ -1,6 +1,6 @@
-import { startTestSession } from '../testing/startTestSession'
 import { expect, it, vi } from 'vitest'
 import { subscriptionDiagnostics } from '../subscriptions/diagnostics'
+import { startTestSession } from '../testing/startTestSession'
 
 vi.mock('@/lib/settings/buildEnv', async (importOriginal) => ({
   ...(await importOriginal<object>()),

@@ -1,8 +1,8 @@
-import { OWN_UID, startTestSession } from '../testing/startTestSession'
-import { screenShareUidFor, toCompanionUid } from '@protocol/mediaUids'
 import { expect, it } from 'vitest'
+import { screenShareUidFor, toCompanionUid } from '@protocol/mediaUids'
 import { subscriptionDiagnostics } from '../subscriptions/diagnostics'
 import { sharedPlacesOf } from '../subscriptions/translationVoices'
+import { OWN_UID, startTestSession } from '../testing/startTestSession'
 
 const BEN = 1_000_002
 const CARL = 1_000_003

@@ -1,6 +1,6 @@
-import { OWN_UID, startTestSession } from '../testing/startTestSession'
 import { expect, it, vi } from 'vitest'
 import type { RealtimeSessionOptions } from '../session/RealtimeSessionOptions'
+import { OWN_UID, startTestSession } from '../testing/startTestSession'
 
 const BEN = 1_000_002
 const CARL = 1_000_003

@@ -1,5 +1,5 @@
-import { toUidKey, type MediaUid } from '@protocol/mediaUids'
 import { recordOf, textOf } from '@protocol/fields'
+import { toUidKey, type MediaUid } from '@protocol/mediaUids'
 import { isRecorderMode } from '@/lib/live/recorderMode'
 import { logMediaTrace } from '@/realtime/local-media/surfaces/mediaTrace'
 import {

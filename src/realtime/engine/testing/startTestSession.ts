@@ -1,5 +1,5 @@
-import type { MediaUid } from '@protocol/mediaUids'
 import { onTestFinished, vi } from 'vitest'
+import type { MediaUid } from '@protocol/mediaUids'
 import { loadMediaEngine } from '@/realtime/media/loadMediaEngine'
 import type { MediaEngine } from '@/realtime/media/MediaEngine'
 import type { MediaType } from '@/realtime/media/tracks'

@@ -1,7 +1,7 @@
-import { startTestSession } from '../testing/startTestSession'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { getProvenPolicy } from '@/realtime/local-media/camera/cameraMarks'
+import { startTestSession } from '../testing/startTestSession'
 import './createPhoneCare'
 import { rateEncodePerformance, rateRemoteFreezes } from './ratings'
 

@@ -1,11 +1,11 @@
 import { translate } from '@/lib/language/translate'
-import { isSafariLike } from '@/lib/platform/isSafariLike'
 import {
   canShareDesktopSound,
   hasDesktopScreenSharePicker,
   usesSystemScreenSharePicker,
   type ScreenShareType,
 } from '@/lib/platform/desktopScreenShare'
+import { isSafariLike } from '@/lib/platform/isSafariLike'
 import {
   isScreenSharePickRefused,
   prepareScreenSharePick,

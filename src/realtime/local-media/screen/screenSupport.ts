@@ -1,11 +1,11 @@
 import { text } from '@/lib/language/text'
-import { isIosDevice, isMobileOrTabletBrowser } from '@/lib/platform/device'
-import { isSafariLike } from '@/lib/platform/isSafariLike'
 import {
   canShareDesktopSound,
   hasDesktopScreenSharePicker,
   type ScreenShareType,
 } from '@/lib/platform/desktopScreenShare'
+import { isIosDevice, isMobileOrTabletBrowser } from '@/lib/platform/device'
+import { isSafariLike } from '@/lib/platform/isSafariLike'
 import type { MediaClient } from '@/realtime/media/MediaClient'
 import { getCaptureSettings } from '../surfaces/trackTools'
 

@@ -1,7 +1,7 @@
 import type { MediaEngine } from '../MediaEngine'
-import { askForFaults } from './pageFaults'
 import { LocalNetworkClient } from './client/LocalNetworkClient'
 import { openCamera, openMicrophone, openScreen } from './openDevices'
+import { askForFaults } from './pageFaults'
 import { closeSound, resumeSound, soundContextEvents } from './soundContext'
 import { CameraTrack, PictureTrack } from './tracks/PictureTrack'
 import { SoundTrack } from './tracks/SoundTrack'

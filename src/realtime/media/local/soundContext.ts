@@ -1,5 +1,5 @@
-import type { EngineEvents } from '../MediaEngine'
 import { Listeners } from '../Listeners'
+import type { EngineEvents } from '../MediaEngine'
 
 /** Tells when the browser stops or starts all sound that goes through the audio graph. */
 export const soundContextEvents = new Listeners<EngineEvents>()

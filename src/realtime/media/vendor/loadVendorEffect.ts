@@ -1,3 +1,4 @@
+import { BUILD_ENV } from '@/lib/settings/buildEnv'
 import type {
   BackgroundProcessor,
   CheckedExtension,
@@ -5,7 +6,6 @@ import type {
   NoiseSuppressionProcessor,
   TouchUpProcessor,
 } from '../effects'
-import { BUILD_ENV } from '@/lib/settings/buildEnv'
 import { MediaError } from '../mediaErrors'
 
 interface VendorEffects {

@@ -6,8 +6,8 @@ import type { Connection, HandoffSocket } from '../socket/HandoffSocket'
 import type { RoomNoticeHandlers } from './actions/RoomActions'
 import type { SelfUnmute } from './connection/SelfUnmute'
 import type { RoomInputs } from './RoomInputs'
-import type { Moment, RoomStore } from './state/RoomStore'
 import type { ForcedLeave, RoomState } from './state/RoomState'
+import type { Moment, RoomStore } from './state/RoomStore'
 
 export interface RoomSocket extends HandoffSocket, RoomLinkState, MediaSeatCheckState {
   /** This connection has entered the room's channel. */

@@ -1,6 +1,6 @@
 import { idText } from '@protocol/fields'
-import { translate } from '@/lib/language/translate'
 import type { ChatMessage } from '@protocol/room/records'
+import { translate } from '@/lib/language/translate'
 import type { ChatDeliveryState, RoomChatMessage } from '../records/chat/chatMessages'
 import { isSameIdText } from '../records/fields'
 import { getServerNow } from '../socket/serverClock'

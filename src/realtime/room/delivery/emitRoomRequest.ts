@@ -1,5 +1,5 @@
-import { translate } from '@/lib/language/translate'
 import type { RequestAnswer, RoomAnswer, RoomPayload, RoomRequestName } from '@protocol/room/events'
+import { translate } from '@/lib/language/translate'
 import { isRoomLinkReady, type DeliverySocket } from './DeliverySocket'
 import { sendWithAnswer } from './sendWithAnswer'
 

@@ -1,5 +1,5 @@
-import { translate } from '@/lib/language/translate'
 import type { ActionDelivery, PressAnswer, RoomPayload, RoomRequestName } from '@protocol/room/events'
+import { translate } from '@/lib/language/translate'
 import { isServerClockFresh, requestServerClockPing, serverTimeAtPerfStamp } from '../socket/serverClock'
 import { isInRoom, type DeliverySocket } from './DeliverySocket'
 import { sendWithAnswer } from './sendWithAnswer'

@@ -1,5 +1,5 @@
-import type { ClientToServerEvents, ServerToClientEvents } from '@protocol/room/events'
 import type { Socket } from 'socket.io-client'
+import type { ClientToServerEvents, ServerToClientEvents } from '@protocol/room/events'
 
 /** Event names and what their listeners get, as a type alias (an interface does not fit). */
 export type SocketEvents = Socket extends Socket<infer Events> ? Events : never

@@ -1,6 +1,6 @@
-import type { ChatMessage } from '@protocol/room/records'
-import type { JoinPayload } from '@protocol/room/events'
 import { afterEach, expect, test, vi } from 'vitest'
+import type { JoinPayload } from '@protocol/room/events'
+import type { ChatMessage } from '@protocol/room/records'
 import { createHandoffSocket } from './createHandoffSocket'
 import type { Handoff, HandoffSocket } from './HandoffSocket'
 import { startTestRoomServer, type TestRoomServer, until } from './testing/startTestRoomServer'

@@ -1,5 +1,5 @@
-import type { ClientToServerEvents, ServerToClientEvents } from '@protocol/room/events'
 import type { Socket } from 'socket.io-client'
+import type { ClientToServerEvents, ServerToClientEvents } from '@protocol/room/events'
 import { logger } from '@/lib/logging/logger'
 import { followHandoff, type ReceivedEvent } from './followHandoff'
 import type { Connection, Handoff, HandoffSocket, ReleaseMove, SocketEvents } from './HandoffSocket'

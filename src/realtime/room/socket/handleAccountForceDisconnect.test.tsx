@@ -1,5 +1,5 @@
-import type { ForceDisconnect } from '@protocol/room/events'
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { ForceDisconnect } from '@protocol/room/events'
 import { ACCOUNT_DELETION_STATUS_EVENT } from '@/lib/session/accountDeletion'
 import { getAuthToken, setAuthToken } from '@/lib/session/tokenStore'
 import { fakeApi, tokenOf } from '@/lib/testing/fakeApi'

@@ -2,13 +2,13 @@ import { handleSessionRejected } from '@/lib/api/apiRequest'
 import { logger } from '@/lib/logging/logger'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import type { SocketAuthSource } from './createSocketAuthSource'
+import type { ConnectError, LinkEvents } from './HandoffSocket'
 import {
   classifyHandshakeError,
   handshakeRetryDelay,
   isTerminalSocketCredentialError,
   readHandshakeErrorCode,
 } from './handshake'
-import type { ConnectError, LinkEvents } from './HandoffSocket'
 
 interface HandshakeRejection {
   readonly code: string | null

@@ -1,7 +1,7 @@
-import { logger } from '@/lib/logging/logger'
 import { wait } from '@/lib/async/wait'
-import { handshakeRetryDelay } from './handshake'
+import { logger } from '@/lib/logging/logger'
 import type { ReleaseMove } from './HandoffSocket'
+import { handshakeRetryDelay } from './handshake'
 
 const MOVE_DEADLINE_MS = 10_000
 

@@ -1,9 +1,9 @@
-import type { ClientToServerEvents, ServerToClientEvents } from '@protocol/room/events'
 import { io } from 'socket.io-client'
+import type { ClientToServerEvents, ServerToClientEvents } from '@protocol/room/events'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import type { SocketAuthSource } from './createSocketAuthSource'
-import { socketHandshakeOptions } from './handshake'
 import type { Connection, SocketEvents } from './HandoffSocket'
+import { socketHandshakeOptions } from './handshake'
 
 /** The socket server stands beside the API. */
 export const roomServerOrigin = (): string => API_BASE_URL.replace(/\/api$/, '') || window.location.origin

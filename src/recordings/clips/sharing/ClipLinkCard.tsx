@@ -1,6 +1,6 @@
-import { SHARE_NETWORKS, type ShareNetwork } from '@protocol/clips'
 import { Check, Copy, Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import { SHARE_NETWORKS, type ShareNetwork } from '@protocol/clips'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'

@@ -1,3 +1,4 @@
+import { Globe, Lock, Mail } from 'lucide-react'
 import type { ShareNetwork } from '@protocol/clips'
 import {
   type AnyRecord,
@@ -9,7 +10,6 @@ import {
   recordOf,
   textOf,
 } from '@protocol/fields'
-import { Globe, Lock, Mail } from 'lucide-react'
 import { apiClient } from '@/lib/api/apiClient'
 import { text, translate } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'

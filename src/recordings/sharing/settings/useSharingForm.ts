@@ -1,5 +1,5 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
 import { useEffect, useState } from 'react'
+import { type AnyRecord, textOf } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { useTranslation } from '@/lib/language/translate'

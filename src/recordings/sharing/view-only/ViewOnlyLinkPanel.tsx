@@ -1,6 +1,6 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
 import { Check, Link2, RefreshCw, X } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type AnyRecord, textOf } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'

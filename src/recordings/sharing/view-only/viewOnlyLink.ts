@@ -1,5 +1,5 @@
-import { recordOf, textOf } from '@protocol/fields'
 import { Ban, Clock, type LucideIcon, UserLock, VideoOff } from 'lucide-react'
+import { recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { isViewOnly, type Recording } from '../../record/recording'
 

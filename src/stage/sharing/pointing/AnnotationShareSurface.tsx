@@ -1,6 +1,6 @@
+import { useRef, useState, type PointerEvent, type ReactNode } from 'react'
 import { cutText } from '@protocol/fields'
 import type { AnnotationState } from '@protocol/room/records'
-import { useRef, useState, type PointerEvent, type ReactNode } from 'react'
 import { askText } from '@/lib/dialogs/textQuestion'
 import { text, translate } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'

@@ -1,5 +1,5 @@
-import type { LaserPointerState } from '@protocol/room/records'
 import { useEffect, useEffectEvent, useRef, type PointerEvent, type ReactNode } from 'react'
+import type { LaserPointerState } from '@protocol/room/records'
 import { createLaserReporter, MIDDLE } from './createLaserReporter'
 import { LaserPointerOverlay } from './LaserPointerOverlay'
 import { pointOnPicture, type AnnotationPoint } from './strokes'

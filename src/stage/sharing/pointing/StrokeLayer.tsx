@@ -1,6 +1,6 @@
+import { memo, useEffect, useId, useState } from 'react'
 import { listOf, textOf } from '@protocol/fields'
 import type { AnnotationStroke } from '@protocol/room/records'
-import { memo, useEffect, useId, useState } from 'react'
 import { STAGE_LEVELS } from '../../chrome'
 import { ANNOTATION_COLORS, DEFAULT_PEN_COLOR } from './palettes'
 import { annotationPath, pointsOf, VANISH, type AnnotationPoint } from './strokes'

@@ -1,5 +1,5 @@
-import { DEFAULT_HOST_CONTROLS, type RecordingState } from '@protocol/room/records'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { DEFAULT_HOST_CONTROLS, type RecordingState } from '@protocol/room/records'
 import { logger } from '@/lib/logging/logger'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal, type SentRequest } from '@/lib/testing/fakeApi'

@@ -4,8 +4,8 @@ import {
   loadDestinations,
   type RtmpDestination,
 } from '@/components/streaming/savedDestinations'
-import { statusOf } from '@/lib/api/ApiError'
 import { apiClient } from '@/lib/api/apiClient'
+import { statusOf } from '@/lib/api/ApiError'
 import { streamPlatformOf } from '@/lib/streamPlatforms'
 import type { Studio } from '../../state/Studio'
 import type { StreamStartRequest } from './streamDestination'

@@ -1,6 +1,6 @@
+import { translate } from '@/lib/language/translate'
 import { importSpare } from '@/lib/lazy/loadFailure'
 import { createLive, createLiveRecord, type Live } from '@/lib/live/Live'
-import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { loadPageMediaEngine } from '@/realtime/media/loadMediaEngine'
 import { isLeaving, type Studio } from '../../state/Studio'

@@ -1,8 +1,8 @@
 import { Clapperboard, Shapes, type LucideIcon } from 'lucide-react'
 import { text } from '@/lib/language/text'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
-import { hasProduction } from '../../production/panel/productionFeatures'
 import type { SlotEntry } from '../../places/Place'
+import { hasProduction } from '../../production/panel/productionFeatures'
 import { ElementsSection } from './ElementsSection'
 
 export interface SidebarSection extends SlotEntry {

@@ -1,5 +1,5 @@
-import { isRecord } from '@protocol/fields'
 import { useQuery } from '@tanstack/react-query'
+import { isRecord } from '@protocol/fields'
 import { useRegistrationLinkQuery } from '@/entry/links/registration/useRegistrationLink'
 import { statusOf } from '@/lib/api/ApiError'
 import { getAuthToken } from '@/lib/session/tokenStore'
@@ -7,8 +7,8 @@ import { API_BASE_URL } from '@/lib/settings/appParams'
 import type { EventLike } from '@/public/model/eventFields'
 import { putVisitInviteInHash, takeVisitInviteToken } from '@/realtime/room/credentials/clinic/visitInvite'
 import type { StudioAddress } from '../studioAddress'
-import type { EntryGateState } from './entryGateState'
 import { askLookup, LOOKUP_POLICY } from './askLookup'
+import type { EntryGateState } from './entryGateState'
 import { lookUpRoom } from './lookUpRoom'
 
 async function lookUpVisit(roomKey: string, signal: AbortSignal) {

@@ -1,5 +1,5 @@
-import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
 import { afterEach, expect, it, vi } from 'vitest'
+import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
 import { recallPrejoin, rememberPrejoin } from '../../gate/prejoinMemory'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { followDevices } from '../followDevices'

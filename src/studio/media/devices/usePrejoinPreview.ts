@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { wait } from '@/lib/async/wait'
 import { useLive } from '@/lib/live/useLive'
 import { logger } from '@/lib/logging/logger'
 import { standardCameraConstraints } from '@/realtime/local-media/devices/cameraConstraints'
@@ -7,7 +8,6 @@ import {
   PREJOIN_RELEASED_EVENT,
   releasePrejoinCamera,
 } from '@/realtime/local-media/devices/prejoinHandOff'
-import { wait } from '@/lib/async/wait'
 import { useStudio, useStudioRole } from '../../state/useStudio'
 import { deviceWishesOf } from '../deviceWishes'
 

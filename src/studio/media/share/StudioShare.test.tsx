@@ -1,5 +1,5 @@
-import type { ShareAnswer } from '@protocol/room/events'
 import { expect, it, onTestFinished, vi } from 'vitest'
+import type { ShareAnswer } from '@protocol/room/events'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { DEFAULT_SESSION } from '@/realtime/engine/session/defaultSession'

@@ -6,8 +6,8 @@ import { translate } from '@/lib/language/translate'
 import { createLive } from '@/lib/live/Live'
 import { toast } from '@/lib/toasts/toast'
 import { admissionGrantHeaders } from '@/realtime/room/credentials/admissionGrants'
-import { studioPart } from '../../state/studioPart'
 import type { Studio } from '../../state/Studio'
+import { studioPart } from '../../state/studioPart'
 
 const POLL_MS = 5_000
 const SLOWEST_POLL_MS = 60_000

@@ -1,9 +1,9 @@
 import { firstField, idText } from '@protocol/fields'
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
+import { webinarViewersOf } from '../../panels/people/webinarViewers'
 import { isLeaving, type Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
-import { webinarViewersOf } from '../../panels/people/webinarViewers'
 import { isEndingForAll } from './endMeetingForAll'
 
 interface RoomPeople {

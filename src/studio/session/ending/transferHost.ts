@@ -1,5 +1,5 @@
-import type { RoomParticipant } from '@protocol/room/records'
 import { normalizePermissionRole } from '@protocol/roles'
+import type { RoomParticipant } from '@protocol/room/records'
 import { translate } from '@/lib/language/translate'
 import { ROLE_RANK } from '@/lib/studio/roles'
 import { showToast, toast } from '@/lib/toasts/toast'

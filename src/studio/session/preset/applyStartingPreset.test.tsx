@@ -1,5 +1,5 @@
-import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
 import { expect, it, vi } from 'vitest'
+import { DEFAULT_HOST_CONTROLS } from '@protocol/room/records'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'

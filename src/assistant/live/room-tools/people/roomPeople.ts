@@ -1,6 +1,6 @@
 import { type AnyRecord, idText, recordOf, textOf } from '@protocol/fields'
-import { normalizePermissionRole, type PermissionRole } from '@protocol/roles'
 import type { OxaActionResult, OxaPerson } from '@protocol/oxa/tools'
+import { normalizePermissionRole, type PermissionRole } from '@protocol/roles'
 import { text } from '@/lib/language/text'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import {

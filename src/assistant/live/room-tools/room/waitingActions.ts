@@ -1,6 +1,6 @@
 import { textOf } from '@protocol/fields'
-import type { OxaActionResult } from '@protocol/oxa/tools'
 import { isAlsoCalled, matchOxaName } from '@protocol/oxa/spokenNames'
+import type { OxaActionResult } from '@protocol/oxa/tools'
 import {
   getWaitingEntryId,
   isWaitingGuestPending,

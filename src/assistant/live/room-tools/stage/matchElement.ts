@@ -1,6 +1,6 @@
 import { textOf } from '@protocol/fields'
-import type { OxaActionResult } from '@protocol/oxa/tools'
 import { askWhich, matchOxaName, type NameMatch, normalizeSpokenName } from '@protocol/oxa/spokenNames'
+import type { OxaActionResult } from '@protocol/oxa/tools'
 import { isElementKind, resolveElementTypeAlias } from '@/elements/records/common/elementRecord'
 import { text } from '@/lib/language/text'
 import { idOfRecord, oxaActionFailed, oxaActionOk, type OxaToolContext } from '../outcomes'

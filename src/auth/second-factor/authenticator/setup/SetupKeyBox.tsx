@@ -1,8 +1,8 @@
 import { Check, Copy } from 'lucide-react'
+import { useCopied } from '@/components/clipboard/useCopied'
 import { Button } from '@/components/ui/Button'
 import { FieldErrorText } from '@/components/ui/FieldErrorText'
 import { useTranslation } from '@/lib/language/translate'
-import { useCopied } from '@/components/clipboard/useCopied'
 
 const inGroups = (key: string): string => key.match(/.{1,4}/g)?.join(' ') ?? ''
 

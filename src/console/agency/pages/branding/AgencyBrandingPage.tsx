@@ -1,5 +1,5 @@
-import { AGENCY_FONTS } from '@protocol/partners/agency'
 import { Check, Globe, RotateCcw } from 'lucide-react'
+import { AGENCY_FONTS } from '@protocol/partners/agency'
 import { FieldErrorText } from '@/components/ui/FieldErrorText'
 import { Input } from '@/components/ui/Input'
 import { TextField } from '@/components/ui/TextField'

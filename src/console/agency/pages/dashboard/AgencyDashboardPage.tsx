@@ -1,6 +1,6 @@
-import type { AgencyPortalOverview } from '@protocol/partners/agency'
 import { Globe, Plus, ShieldCheck, SlidersHorizontal, Upload, Users } from 'lucide-react'
 import { useState } from 'react'
+import type { AgencyPortalOverview } from '@protocol/partners/agency'
 import { CopyButton } from '@/components/clipboard/CopyButton'
 import { Card } from '@/components/ui/Card'
 import { useTranslation } from '@/lib/language/translate'

@@ -1,6 +1,6 @@
+import { DoorOpen, type LucideIcon, Users } from 'lucide-react'
 import { listOf, recordOf } from '@protocol/fields'
 import type { AgencyPortalOverview } from '@protocol/partners/agency'
-import { DoorOpen, type LucideIcon, Users } from 'lucide-react'
 import { text } from '@/lib/language/translate'
 import { readStoredRecord, writeStorageItem } from '@/lib/platform/storage'
 

@@ -1,5 +1,5 @@
-import type { BulkOnboardVerdict } from '@protocol/partners/agency'
 import { Check } from 'lucide-react'
+import type { BulkOnboardVerdict } from '@protocol/partners/agency'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge } from '@/components/ui/Badge'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'

@@ -1,5 +1,5 @@
-import type { BulkOnboardResult, BulkOnboardRow, NewMember } from '@protocol/partners/agency'
 import { useState } from 'react'
+import type { BulkOnboardResult, BulkOnboardRow, NewMember } from '@protocol/partners/agency'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
 import { statusOf } from '@/lib/api/ApiError'

@@ -1,5 +1,5 @@
-import { AGENCY_NOTIFICATIONS, type AgencyHandoff, type AgencyNotification } from '@protocol/partners/agency'
 import { Palette } from 'lucide-react'
+import { AGENCY_NOTIFICATIONS, type AgencyHandoff, type AgencyNotification } from '@protocol/partners/agency'
 import { TimezonePicker } from '@/components/pickers/TimezonePicker'
 import { Field } from '@/components/ui/Field'
 import { SwitchRow } from '@/components/ui/SwitchRow'

@@ -1,6 +1,6 @@
-import type { HandoffSenderDomainCheck } from '@protocol/partners/agency'
 import { useQuery } from '@tanstack/react-query'
 import { RefreshCw } from 'lucide-react'
+import type { HandoffSenderDomainCheck } from '@protocol/partners/agency'
 import { agencyApi } from '@/lib/api/resources/agencyApi'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'

@@ -1,5 +1,5 @@
-import type { AgencyProfile } from '@protocol/partners/agency'
 import { Lock, RefreshCw } from 'lucide-react'
+import type { AgencyProfile } from '@protocol/partners/agency'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { TextField } from '@/components/ui/TextField'

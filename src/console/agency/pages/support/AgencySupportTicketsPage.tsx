@@ -1,6 +1,6 @@
-import type { AgencySupportTicket } from '@protocol/partners/agency'
 import { CircleAlert, CircleCheck, Clock, Ticket } from 'lucide-react'
 import { useState } from 'react'
+import type { AgencySupportTicket } from '@protocol/partners/agency'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge } from '@/components/ui/Badge'
 import { SearchField } from '@/components/ui/SearchField'

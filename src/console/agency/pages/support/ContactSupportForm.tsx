@@ -1,15 +1,15 @@
-import type { AgencySupport } from '@protocol/partners/agency'
-import { TICKET_LENGTHS } from '@protocol/support'
 import { Send } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
+import type { AgencySupport } from '@protocol/partners/agency'
+import { TICKET_LENGTHS } from '@protocol/support'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Field } from '@/components/ui/Field'
-import { TextField } from '@/components/ui/TextField'
 import { Textarea } from '@/components/ui/Textarea'
+import { TextField } from '@/components/ui/TextField'
 import {
   SupportAttachmentsUploader,
   useSupportAttachments,

@@ -1,6 +1,6 @@
-import type { InboundRegistrationWebhook, InboundTestResult, IntakeWebinar } from '@protocol/webhooks'
 import { Trash2 } from 'lucide-react'
 import { useState } from 'react'
+import type { InboundRegistrationWebhook, InboundTestResult, IntakeWebinar } from '@protocol/webhooks'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { ChoiceSelect, type ChoiceSelectProps } from '@/components/ui/ChoiceSelect'

@@ -1,6 +1,6 @@
-import type { InboundRegistrationWebhook, IntakeWebinar } from '@protocol/webhooks'
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import type { InboundRegistrationWebhook, IntakeWebinar } from '@protocol/webhooks'
 import { describeFailure, useAction } from '@/components/actions/useAction'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'

@@ -1,5 +1,5 @@
-import type { OutboundWebhook } from '@protocol/webhooks'
 import { Send, Trash2 } from 'lucide-react'
+import type { OutboundWebhook } from '@protocol/webhooks'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'

@@ -1,5 +1,5 @@
-import { type OutboundWebhook, WEBHOOK_EVENT_IDS, type WebhookEventId } from '@protocol/webhooks'
 import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { type OutboundWebhook, WEBHOOK_EVENT_IDS, type WebhookEventId } from '@protocol/webhooks'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'

@@ -1,5 +1,5 @@
-import type { PausedFormWebhook } from '@protocol/webhooks'
 import { useQuery } from '@tanstack/react-query'
+import type { PausedFormWebhook } from '@protocol/webhooks'
 import { webhooksApi } from '@/lib/api/resources/webhooksApi'
 import { useTranslation } from '@/lib/language/translate'
 import { PausedLink } from '../../pieces/PausedLink'

@@ -1,6 +1,6 @@
-import type { OutboundWebhook, WebhookEventId } from '@protocol/webhooks'
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import type { OutboundWebhook, WebhookEventId } from '@protocol/webhooks'
 import { useAction } from '@/components/actions/useAction'
 import { webhooksApi } from '@/lib/api/resources/webhooksApi'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'

@@ -1,5 +1,5 @@
-import type { LaserPointerState } from '@protocol/room/records'
 import { useEffect, useEffectEvent, useRef } from 'react'
+import type { LaserPointerState } from '@protocol/room/records'
 import { createLaserReporter } from '@/stage/sharing/pointing/createLaserReporter'
 import { laserColorById } from '@/stage/sharing/pointing/palettes'
 import { pointOn } from '../viewPosition'

@@ -1,5 +1,5 @@
-import type { AnnotationStroke, LaserPointerState } from '@protocol/room/records'
 import { createContext } from 'react'
+import type { AnnotationStroke, LaserPointerState } from '@protocol/room/records'
 import type { AnnotationShareSurfaceProps } from '@/stage/sharing/pointing/AnnotationShareSurface'
 
 type StrokeStart = Parameters<NonNullable<AnnotationShareSurfaceProps['onStrokeStart']>>[0]

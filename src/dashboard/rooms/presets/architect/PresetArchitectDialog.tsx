@@ -1,6 +1,6 @@
-import type { RoomPreset } from '@protocol/presets/roomPreset'
 import { LayoutTemplate, Shuffle, Sparkles } from 'lucide-react'
 import { useRef, useState } from 'react'
+import type { RoomPreset } from '@protocol/presets/roomPreset'
 import { describeFailure } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/components/ui/Dialog'

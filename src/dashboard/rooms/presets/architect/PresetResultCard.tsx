@@ -1,6 +1,6 @@
-import { COMMERCE_FEATURES, CORE_FEATURES, type RoomPreset } from '@protocol/presets/roomPreset'
 import { ChevronDown } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
+import { COMMERCE_FEATURES, CORE_FEATURES, type RoomPreset } from '@protocol/presets/roomPreset'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'

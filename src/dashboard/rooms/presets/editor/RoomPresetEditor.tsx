@@ -1,3 +1,4 @@
+import { useState } from 'react'
 import { changePreset, type PresetChanges } from '@protocol/presets/presetDefaults'
 import {
   createBlankRoomPreset,
@@ -5,7 +6,6 @@ import {
   type PresetCategory,
   type RoomPreset,
 } from '@protocol/presets/roomPreset'
-import { useState } from 'react'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
@@ -20,8 +20,8 @@ import {
 } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { TextField } from '@/components/ui/TextField'
 import { Textarea } from '@/components/ui/Textarea'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { RecordSelect } from '../../editor/RecordSelect'
 import type { Room } from '../../room'

@@ -1,3 +1,5 @@
+import { Check, Info, type LucideIcon } from 'lucide-react'
+import { useId, type ReactNode } from 'react'
 import {
   PERMISSION_LEVELS,
   permissionLevelOf,
@@ -7,8 +9,6 @@ import {
   type PresetPermission,
   type RoomPreset,
 } from '@protocol/presets/roomPreset'
-import { Check, Info, type LucideIcon } from 'lucide-react'
-import { useId, type ReactNode } from 'react'
 import { Switch } from '@/components/ui/Switch'
 import { Tooltip, TooltipContent, TooltipTrigger } from '@/components/ui/Tooltip'
 import { useTranslation } from '@/lib/language/translate'

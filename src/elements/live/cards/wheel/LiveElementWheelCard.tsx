@@ -1,9 +1,9 @@
 import { LoaderCircle, PartyPopper } from 'lucide-react'
 import { fillSentence } from '@/lib/language/fillSentence'
 import { useTranslation, type Translate } from '@/lib/language/translate'
+import type { LiveCardProps } from '../LiveCardProps'
 import { CardFrame, CardIcon, CardKicker, CardTitle, InertButton, Sheen } from '../parts/cardParts'
 import { hasText } from '../parts/cardTexts'
-import type { LiveCardProps } from '../LiveCardProps'
 import { useSpinReplay } from './useSpinReplay'
 import { WheelFace } from './WheelFace'
 

@@ -1,6 +1,6 @@
+import { useEffect, useEffectEvent, useState } from 'react'
 import { choiceOf, textOf } from '@protocol/fields'
 import type { RoomPayload } from '@protocol/room/events'
-import { useEffect, useEffectEvent, useState } from 'react'
 import { wait } from '@/lib/async/wait'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import type { DeliverySocket } from '@/realtime/room/delivery/DeliverySocket'

@@ -1,5 +1,5 @@
-import { numberOf } from '@protocol/fields'
 import { type RefObject, useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { numberOf } from '@protocol/fields'
 import type { EmbeddedVideoRef } from '@/lib/links/embeddedVideo'
 import { clampVolume } from '../../../records/media/playback'
 import { silencedWithMeeting } from '../../playback/silencedWithMeeting'

@@ -1,6 +1,6 @@
 import type { ClientBinding, Engine } from '../../core/Engine'
-import { MOBILE_DIAG_INTERVAL_MS } from '../../timings'
 import { nativeAudioRouteChanges } from '../../interruptions/followAudioInterruptions'
+import { MOBILE_DIAG_INTERVAL_MS } from '../../timings'
 import { buildCallHealthSample, type CallHealthSample } from './buildCallHealthSample'
 import { createMobileDiagLog, type MobileDiagLog } from './createMobileDiagLog'
 import { detectHealthAlerts } from './detectHealthAlerts'

@@ -1,5 +1,5 @@
-import type { MediaUid } from '@protocol/mediaUids'
 import { idText, numberOf, recordOf, textOf } from '@protocol/fields'
+import type { MediaUid } from '@protocol/mediaUids'
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
 import type { NativeVoice } from './NativeVoice'
 

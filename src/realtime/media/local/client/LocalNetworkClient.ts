@@ -1,5 +1,6 @@
-import { isSameUid, type MediaUid } from '@protocol/mediaUids'
 import type { JoinedChannel, JoinRequest, MediaNews, MediaRole } from '@protocol/mediaSignaling'
+import { isSameUid, type MediaUid } from '@protocol/mediaUids'
+import { Listeners } from '../../Listeners'
 import type {
   ClientRole,
   ConnectionState,
@@ -11,14 +12,13 @@ import type {
 } from '../../MediaClient'
 import { MediaError } from '../../mediaErrors'
 import type { LocalTrack, MediaType } from '../../tracks'
-import { Listeners } from '../../Listeners'
 import { nextTurn } from '../nextTurn'
 import { playFault, setFaultsArmed } from '../pageFaults'
 import type { LowStream } from './chooseEncoding'
 import { Measurements } from './Measurements'
-import { SignalingConnection } from './SignalingConnection'
 import { Receiving } from './Receiving'
 import { Sending } from './Sending'
+import { SignalingConnection } from './SignalingConnection'
 
 interface ChannelClient {
   appId: string

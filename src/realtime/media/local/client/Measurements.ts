@@ -1,4 +1,5 @@
 import type { MediaUid } from '@protocol/mediaUids'
+import type { Listeners } from '../../Listeners'
 import type { MediaClientEvents } from '../../MediaClient'
 import type {
   ConnectionStatistics,
@@ -8,12 +9,11 @@ import type {
   RemoteAudioStatistics,
   RemoteVideoStatistics,
 } from '../../statistics'
-import type { Listeners } from '../../Listeners'
 import { PictureTrack } from '../tracks/PictureTrack'
 import { SoundTrack } from '../tracks/SoundTrack'
-import { ReportReader, type Readings } from './ReportReader'
 import type { Receiving } from './Receiving'
 import type { RemotePerson } from './RemotePerson'
+import { ReportReader, type Readings } from './ReportReader'
 import type { Sending } from './Sending'
 
 const MEASURED_EVERY_MS = 1_000

@@ -1,5 +1,5 @@
-import type { BackgroundOptions, BackgroundProcessor, CheckedExtension } from '../../effects'
 import { logger } from '@/lib/logging/logger'
+import type { BackgroundOptions, BackgroundProcessor, CheckedExtension } from '../../effects'
 import { findFault } from '../pageFaults'
 import { canDrawFrames, readFrames } from './frameStreams'
 import { PictureEffect } from './PictureEffect'

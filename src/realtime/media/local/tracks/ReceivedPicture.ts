@@ -1,6 +1,6 @@
 import type { MediaUid } from '@protocol/mediaUids'
-import type { PlayOptions, RemoteVideoTrack } from '../../tracks'
 import { Listeners } from '../../Listeners'
+import type { PlayOptions, RemoteVideoTrack } from '../../tracks'
 import { PicturePlayer, setOnlyTrack } from './PicturePlayer'
 
 /** Somebody else's picture, for as long as it is subscribed to. */

@@ -1,8 +1,8 @@
 import type { SendState } from '@protocol/mediaSignaling'
 import type { MediaUid } from '@protocol/mediaUids'
+import { Listeners } from '../../Listeners'
 import { MediaError } from '../../mediaErrors'
 import type { LocalTrack, LocalTrackEvents, MediaType } from '../../tracks'
-import { Listeners } from '../../Listeners'
 import { playFault } from '../pageFaults'
 
 /** A client that sends a track and wants to hear when something about it changes. */

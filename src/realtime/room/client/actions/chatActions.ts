@@ -12,9 +12,9 @@ import {
   type ChatDeliveryState,
   type RoomChatMessage,
 } from '../../records/chat/chatMessages'
+import { showChatNotification } from '../chat/showChatNotification'
 import type { Room } from '../Room'
 import type { ChatActions } from './RoomActions'
-import { showChatNotification } from '../chat/showChatNotification'
 
 export function createChatActions(room: Room): ChatActions {
   const { socket, store, inputs } = room

@@ -1,7 +1,7 @@
 import type { RoomPayload } from '@protocol/room/events'
+import { wait } from '@/lib/async/wait'
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
-import { wait } from '@/lib/async/wait'
 import {
   sendPressWithDelivery,
   type PressName,

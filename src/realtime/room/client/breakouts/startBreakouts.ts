@@ -1,5 +1,5 @@
-import type { BreakoutRoom, BreakoutSession, BreakoutSettings } from '@protocol/room/records'
 import type { RoomAnswer } from '@protocol/room/events'
+import type { BreakoutRoom, BreakoutSession, BreakoutSettings } from '@protocol/room/records'
 import { translate } from '@/lib/language/translate'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
 import type { BreakoutFailure, BreakoutPlan } from '../actions/RoomActions'

@@ -1,7 +1,7 @@
 import { logger } from '@/lib/logging/logger'
 import { emitRoomRequest } from '../../delivery/emitRoomRequest'
-import { installHandshakeRetry } from '../../socket/installHandshakeRetry'
 import { readHandshakeErrorCode } from '../../socket/handshake'
+import { installHandshakeRetry } from '../../socket/installHandshakeRetry'
 import { isServerClockRough, recordServerClockSample } from '../../socket/serverClock'
 import { watchSocketOnlineState } from '../../socket/watchSocketOnlineState'
 import { ownSourceRoomId } from '../breakouts/followBreakouts'
@@ -9,9 +9,9 @@ import type { Roster } from '../people/Roster'
 import type { Room } from '../Room'
 import type { Snapshots } from '../snapshot/Snapshots'
 import type { Joining } from './Joining'
+import { noteLaunch } from './launches'
 import type { Refusals } from './Refusals'
 import { Timer } from './Timer'
-import { noteLaunch } from './launches'
 
 /** A page that has not joined again after this time reads the room's state, which may tell why. */
 const LATE_JOIN_MS = 2_000

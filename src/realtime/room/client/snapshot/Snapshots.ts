@@ -1,7 +1,7 @@
 import { isRecord } from '@protocol/fields'
 import type { SnapshotReply } from '@protocol/room/records'
-import { logger } from '@/lib/logging/logger'
 import { createStillWanted } from '@/lib/async/stillWanted'
+import { logger } from '@/lib/logging/logger'
 import { admissionRefusalRetryDelay } from '../../records/admission'
 import { recordServerClockSample } from '../../socket/serverClock'
 import { Timer } from '../connection/Timer'

@@ -3,11 +3,11 @@ import { sendWithAnswer } from '../../delivery/sendWithAnswer'
 import { NO_ANNOTATION, normalizeWhiteboardSession } from '../../records/stage/drawingSurfaces'
 import { normalizeLaserPointerState } from '../../records/stage/laserPointer'
 import { normalizeScreenShareState } from '../../records/stage/screenShare'
+import { Timer } from '../connection/Timer'
 import type { Room } from '../Room'
 import type { RoomStage } from '../state/RoomState'
 import { currentScope, setStage, stageIn } from '../state/stages'
 import { untouched } from '../state/untouched'
-import { Timer } from '../connection/Timer'
 import { type ElementChange, replayChanges } from './elementChanges'
 
 const ANSWER_WAIT_MS = 8_000

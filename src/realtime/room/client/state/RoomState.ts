@@ -10,12 +10,12 @@ import {
   type StageSurface,
 } from '@protocol/room/records'
 import type { SceneTransitionStyle } from '@protocol/room/sceneTransitions'
-import type { RoomInputs } from '../RoomInputs'
 import type { RoomChatMessage } from '../../records/chat/chatMessages'
 import { NO_ANNOTATION, normalizeWhiteboardSession } from '../../records/stage/drawingSurfaces'
 import { NO_LASER_POINTER } from '../../records/stage/laserPointer'
 import { NO_SCREEN_SHARE } from '../../records/stage/screenShare'
 import { EMPTY_SHARED_STAGE_LAYOUT } from '../../records/stage/sharedStageLayout'
+import type { RoomInputs } from '../RoomInputs'
 
 /** How this page stands with the room. `again`: it was in the room before, and people may be told so. */
 type RoomLink =

@@ -1,7 +1,7 @@
 import { idText } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
-import type { Room } from '../Room'
 import { breakoutChannelOf } from '../breakouts/breakoutChannel'
+import type { Room } from '../Room'
 import { EMPTY_STAGE, type RoomStage, type RoomState } from './RoomState'
 
 type Stages = RoomState['stages']

@@ -3,13 +3,13 @@ import { setMaxListeners } from 'node:events'
 import { io } from 'socket.io-client'
 import { afterAll, afterEach, beforeAll, beforeEach, vi } from 'vitest'
 import { personUidFor } from '@protocol/mediaUids'
+import { startTestPlatform, type TestPlatform } from '../../../../../local-platform/startTestPlatform'
 import { getRegistrationDeviceId } from '../../credentials/registration/registrationDevice'
-import { socketHandshakeOptions } from '../../socket/handshake'
 import type { Connection } from '../../socket/HandoffSocket'
+import { socketHandshakeOptions } from '../../socket/handshake'
 import { createMeetingStateSource, type MeetingStateValue } from '../MeetingStateValue'
 import { RoomClient } from '../RoomClient'
 import type { RoomInputs } from '../RoomInputs'
-import { startTestPlatform, type TestPlatform } from '../../../../../local-platform/startTestPlatform'
 
 const PATIENCE_MS = 25_000
 

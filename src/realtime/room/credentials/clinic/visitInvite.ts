@@ -1,5 +1,5 @@
-import { VISIT_INVITE_KEY_PREFIX } from '@/lib/settings/appParams'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
+import { VISIT_INVITE_KEY_PREFIX } from '@/lib/settings/appParams'
 import { VISIT_PROOF_KEY_PREFIX } from '../entryKeys'
 import { makeProof } from '../randomIds'
 import { readJsonRecord } from '../readJsonRecord'

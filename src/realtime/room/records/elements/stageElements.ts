@@ -1,7 +1,7 @@
 import { idText, isRecord, recordOf } from '@protocol/fields'
+import type { StageElement } from '@protocol/room/records'
 import { canonicalElementKind } from '@/lib/elements/elementKinds'
 import { normalizePublicHttpsUrl } from '@/lib/links/publicHttpsUrl'
-import type { StageElement } from '@protocol/room/records'
 import { isSameIdText } from '../fields'
 
 /** An element as it arrives: by either id field, with its settings in one or two places. */

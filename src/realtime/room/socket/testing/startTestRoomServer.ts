@@ -1,10 +1,10 @@
-import type { ClientToServerEvents, ServerToClientEvents } from '@protocol/room/events'
 import { Server, type Socket } from 'socket.io'
 import { io } from 'socket.io-client'
 import { onTestFinished, vi } from 'vitest'
+import type { ClientToServerEvents, ServerToClientEvents } from '@protocol/room/events'
 import type { SocketAuthSource } from '../createSocketAuthSource'
-import { socketHandshakeOptions } from '../handshake'
 import type { Connection } from '../HandoffSocket'
+import { socketHandshakeOptions } from '../handshake'
 
 type ServerSide = Socket<ClientToServerEvents, ServerToClientEvents>
 

@@ -1,5 +1,5 @@
-import type { RecordingState } from '@protocol/room/records'
 import { useEffect, useState } from 'react'
+import type { RecordingState } from '@protocol/room/records'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { formatElapsedClock } from '@/lib/time/formats'

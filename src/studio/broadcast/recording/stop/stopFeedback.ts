@@ -1,6 +1,6 @@
 import { statusOf } from '@/lib/api/ApiError'
-import { wait } from '@/lib/async/wait'
 import { requestJson } from '@/lib/api/requestJson'
+import { wait } from '@/lib/async/wait'
 import { getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 
 const FEEDBACK_TIMEOUT_MS = 5_000

@@ -1,3 +1,4 @@
+import { numberOrNull } from '@protocol/fields'
 import {
   NO_TRANSLATION_POLICY,
   NO_TRANSLATION_SETTINGS,
@@ -9,7 +10,6 @@ import {
   type TranslationSpeakerStatus,
   type TranslationTrack,
 } from '@protocol/room/translation'
-import { numberOrNull } from '@protocol/fields'
 import type { TranslatedCaption } from '../SpeechTranslationState'
 import { captionOf, KEPT_CAPTIONS, without } from '../TranslationClient'
 
