@@ -8,7 +8,7 @@ import { startShell } from '../desktop/startShell'
 import { settingsForDeployment } from '../protocol/buildSettings'
 import { testBuildFolder } from '../scripts/folders'
 import { Visitor } from './support/people/Visitor'
-import { HOST, type Platform } from './support/platform'
+import { HOST, type PlatformProcess } from './support/platform'
 import { expect as expectSoon, test as base } from './support/test'
 import { withVerbs } from './support/verbs/withVerbs'
 
@@ -182,7 +182,7 @@ test('the installed app comes from its own build, and a host signs in there', as
 })
 
 /** Signs the host in and takes her into her room. */
-async function hostsMeeting(app: Page, platform: Platform) {
+async function hostsMeeting(app: Page, platform: PlatformProcess) {
   const hana = withVerbs(new Visitor('Hana', app, platform, ''))
   await emailField(app).fill(HOST.email)
   await hana.fills('Password', HOST.password)

@@ -1,5 +1,5 @@
 import { linkIn, readMessage } from './support/outbox'
-import type { Platform } from './support/platform'
+import type { PlatformProcess } from './support/platform'
 import { expect, type Person, test } from './support/test'
 
 test.use({ seed: 'checks' })
@@ -7,14 +7,14 @@ test.use({ seed: 'checks' })
 test.setTimeout(90_000)
 
 /** The link that Rita found in her mail, and the event that it leads to. */
-async function readPersonalLink(platform: Platform) {
+async function readPersonalLink(platform: PlatformProcess) {
   const link = linkIn(await readMessage(platform, 'rita@example.com'), '/Viewer')
   const { searchParams } = new URL(link)
   const [eventId, token] = ['webinarId', 'r'].map((name) => searchParams.get(name) ?? '')
   return { link, eventId: eventId ?? '', token: token ?? '' }
 }
 
-async function changeEvent(platform: Platform, id: string, change: object) {
+async function changeEvent(platform: PlatformProcess, id: string, change: object) {
   const { token } = await platform.signIn()
   await platform.call('PUT', `/api/entities/scheduled-meeting/${id}`, change, token)
 }

@@ -1,8 +1,8 @@
-import type { Platform } from './support/platform'
+import type { PlatformProcess } from './support/platform'
 import { expect, test } from './support/test'
 
 /** Makes another room of the demo host, and returns its name in addresses. */
-async function makeRoom(platform: Platform, token: string, settings: object): Promise<string> {
+async function makeRoom(platform: PlatformProcess, token: string, settings: object): Promise<string> {
   const { data } = await platform.call<{ data: { roomId: string } }>(
     'POST',
     '/api/rooms',

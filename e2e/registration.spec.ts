@@ -1,11 +1,11 @@
 import { linkIn, readMessage } from './support/outbox'
 import type { Visitor } from './support/people/Visitor'
-import type { Platform } from './support/platform'
+import type { PlatformProcess } from './support/platform'
 import { expect, test } from './support/test'
 
 test.use({ seed: 'checks' })
 
-async function listAsHost(platform: Platform, path: string) {
+async function listAsHost(platform: PlatformProcess, path: string) {
   return platform.call<Record<string, string>[]>(
     'GET',
     `/api/entities/${path}`,
@@ -14,7 +14,7 @@ async function listAsHost(platform: Platform, path: string) {
   )
 }
 
-async function registerPageOf(platform: Platform, title: string) {
+async function registerPageOf(platform: PlatformProcess, title: string) {
   const [{ id = '' } = {}] = await listAsHost(platform, `scheduled-meeting?title=${title}`)
   return { id, address: `/Register?webinar_id=${id}` }
 }

@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { DAY_MS, HOUR_MS } from '@protocol/durations'
 import { codeOfStep, fromBase32, stepAt } from '../local-platform/accounts/second-factor/totp'
 import { codeIn, linkIn, readMessage } from './support/outbox'
-import { HOST, type Platform } from './support/platform'
+import { HOST, type PlatformProcess } from './support/platform'
 import { scanQrCode } from './support/scanQrCode'
 import { expect, test } from './support/test'
 
@@ -11,7 +11,8 @@ test.setTimeout(90_000)
 
 const TESS_PHONE = '+12015550123'
 
-const moveClock = (platform: Platform, aheadMs: number) => platform.call('POST', '/local/clock', { aheadMs })
+const moveClock = (platform: PlatformProcess, aheadMs: number) =>
+  platform.call('POST', '/local/clock', { aheadMs })
 
 /** Signs in with the password; the second factor comes after it. */
 async function signIn(page: Page, name: string) {
@@ -30,7 +31,8 @@ async function signOut(page: Page) {
 }
 
 const press = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).click()
-const textedCode = async (platform: Platform, phone: string) => codeIn(await readMessage(platform, phone))
+const textedCode = async (platform: PlatformProcess, phone: string) =>
+  codeIn(await readMessage(platform, phone))
 const appCode = (key: string, stepsAhead = 0) => codeOfStep(fromBase32(key), stepAt(Date.now()) + stepsAhead)
 
 test('a text message proves the phone by keyboard alone, and a remembered browser is asked no more', async ({

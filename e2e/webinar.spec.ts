@@ -1,7 +1,7 @@
 import { viewerMediaUid } from '@protocol/mediaUids'
 import { linkIn, readMessage } from './support/outbox'
-import { SCREENS } from './support/people/Visitor'
-import type { Platform } from './support/platform'
+import { SCREEN_SIZES } from './support/people/Visitor'
+import type { PlatformProcess } from './support/platform'
 import { expect, type Person, test } from './support/test'
 
 test.use({ seed: 'checks' })
@@ -12,7 +12,7 @@ const OUTAGE_SECONDS = 20
 const AFTER_AN_OUTAGE_MS = 45_000
 
 /** Registers for the webinar, and returns the personal link from the mail. */
-async function register(platform: Platform, webinarId: string, name: string): Promise<string> {
+async function register(platform: PlatformProcess, webinarId: string, name: string): Promise<string> {
   const email = `${name.toLowerCase()}@example.com`
   await platform.call('POST', '/api/auth/pre-register', {
     meetingId: webinarId,
@@ -24,7 +24,7 @@ async function register(platform: Platform, webinarId: string, name: string): Pr
 }
 
 /** Four more attendees, without browsers, take the places that are left in the media channel. */
-async function fillChannel(platform: Platform, webinarId: string) {
+async function fillChannel(platform: PlatformProcess, webinarId: string) {
   for (const name of ['Ada', 'Ben', 'Cyd', 'Dov']) {
     const registrationToken = new URL(await register(platform, webinarId, name)).searchParams.get('r')
     const asked = { viewerSessionId: name, name, webinarId, registrationToken }
@@ -86,7 +86,7 @@ test('registered people wait, watch by channel and by stream, take part, outlast
       await expect(sam.field('Chat message')).toBeInViewport({ ratio: 1 })
       expect((await sam.field('Chat message').boundingBox())?.width).toBeGreaterThan(200)
     }
-    await sam.page.setViewportSize(SCREENS.phone)
+    await sam.page.setViewportSize(SCREEN_SIZES.phone)
   })
 
   await test.step('they write and ask', async () => {

@@ -5,7 +5,7 @@ import {
   isAppCommand,
 } from '@protocol/desktopChannels'
 import type {
-  DesktopAppSettings,
+  DesktopAppBridge,
   DesktopAppState,
   DesktopBridge,
   DesktopPlatform,
@@ -64,7 +64,7 @@ function createScreenShare({ ipcRenderer, system }: BridgeHost): DesktopScreenSh
   }
 }
 
-function createAppSettings({ ipcRenderer }: BridgeHost): DesktopAppSettings {
+function createAppSettings({ ipcRenderer }: BridgeHost): DesktopAppBridge {
   return {
     getState: () => ipcRenderer.invoke(DESKTOP_CHANNELS.appState),
     run: async (command) =>

@@ -1,4 +1,4 @@
-import type { Platform } from './platform'
+import type { PlatformProcess } from './platform'
 
 interface Message {
   to: string
@@ -6,7 +6,7 @@ interface Message {
 }
 
 /** The newest mail or text message for somebody, once it has arrived; `part` names words that it holds. */
-export async function readMessage(platform: Platform, to: string, part = ''): Promise<string> {
+export async function readMessage(platform: PlatformProcess, to: string, part = ''): Promise<string> {
   for (let attempt = 0; attempt < 300; attempt += 1) {
     const messages = await platform.call<Message[]>('GET', '/local/outbox')
     const message = messages.find((candidate) => candidate.to === to && candidate.text.includes(part))

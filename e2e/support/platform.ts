@@ -38,7 +38,7 @@ async function untilReady(origin: string, child: ChildProcess, output: () => str
 export type SeedKind = 'demo' | 'checks' | 'sample'
 
 /** One local platform of its own for a test worker: own port, own data, test controls on. */
-export class Platform {
+export class PlatformProcess {
   #child: ChildProcess | undefined
   #seed: SeedKind | undefined
 
@@ -56,7 +56,7 @@ export class Platform {
 
   static async start(settings: Record<string, string>) {
     const dataFolder = await mkdtemp(join(tmpdir(), 'halvo-test-'))
-    const platform = new Platform(await freePort(), dataFolder, settings)
+    const platform = new PlatformProcess(await freePort(), dataFolder, settings)
     await platform.#launch()
     return platform
   }

@@ -1,7 +1,7 @@
 import { test as base, type BrowserContext, type BrowserContextOptions } from '@playwright/test'
 import { contextOptionsFor, equip, type Equipment, launchOptionsFor } from './people/equipment'
-import { SCREENS, Visitor } from './people/Visitor'
-import { Platform, type SeedKind } from './platform'
+import { SCREEN_SIZES, Visitor } from './people/Visitor'
+import { PlatformProcess, type SeedKind } from './platform'
 import { type Person, withVerbs } from './verbs/withVerbs'
 
 /** Chosen for a whole file, at its top: `test.use({ equipment: 'full' })`. Each choice starts a browser and a platform. */
@@ -33,10 +33,10 @@ interface TestTools extends TestOptions {
   seedData: void
 }
 
-const PHONE = { viewport: SCREENS.phone, hasTouch: true, isMobile: true }
+const PHONE = { viewport: SCREEN_SIZES.phone, hasTouch: true, isMobile: true }
 const POLICY_VIOLATION = /Content Security Policy|TrustedHTML|TrustedScript/
 
-export const test = base.extend<TestTools, WorkerOptions & { platform: Platform }>({
+export const test = base.extend<TestTools, WorkerOptions & { platform: PlatformProcess }>({
   settings: [{}, { scope: 'worker', option: true }],
   equipment: ['light', { scope: 'worker', option: true }],
   seed: ['demo', { option: true }],
@@ -47,7 +47,7 @@ export const test = base.extend<TestTools, WorkerOptions & { platform: Platform 
   baseURL: ({ platform }, provide) => provide(platform.origin),
   platform: [
     async ({ settings }, provide) => {
-      const platform = await Platform.start(settings)
+      const platform = await PlatformProcess.start(settings)
       await provide(platform)
       await platform.stop()
     },
@@ -103,7 +103,7 @@ export { expect } from '@playwright/test'
 export type { Person }
 
 /** Puts a signed-in session into a browser before its first page opens. */
-async function signInBrowser(context: BrowserContext, platform: Platform, email?: string) {
+async function signInBrowser(context: BrowserContext, platform: PlatformProcess, email?: string) {
   const { token, user } = await platform.signIn(email)
   await context.addInitScript(
     ([sessionToken, sessionUser, origin]) => {

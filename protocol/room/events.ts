@@ -19,7 +19,7 @@ import type {
   StageElement,
   StageLayoutId,
   StageSurface,
-  WhiteboardSession,
+  WhiteboardState,
 } from './records'
 import type { SceneTransitionStyle } from './sceneTransitions'
 import type { TranslationRoomNotices, TranslationRoomRequests } from './translation'
@@ -306,7 +306,7 @@ interface RoomRequests
   'meeting-state:annotation-end': Ask<{ strokeId: string; stageScope?: string }>
   'meeting-state:annotation-erase': Ask<{ strokeId: string; stageScope?: string }>
   'meeting-state:annotation-clear': Ask<{ stageScope?: string }>
-  'meeting-state:whiteboard-session': Tell<{ session: WhiteboardSession; stageScope?: string }>
+  'meeting-state:whiteboard-session': Tell<{ session: WhiteboardState; stageScope?: string }>
 
   'meeting-state:hand-raise': Press<{ participantId?: string; agoraUid?: string | number; name?: string }>
   'meeting-state:hand-lower': Press<{ participantId: string }>
@@ -465,7 +465,7 @@ export interface ChatChangeAnswer {
   reason?: string
 }
 
-export interface Roster {
+export interface RosterMessage {
   participants: Record<string, RoomParticipant>
   hostId: string | null
   hostAgoraUid: string | null
@@ -520,7 +520,7 @@ export interface RoomNotices
   'meeting-state:join-saved': { joinAttemptId: number }
   'meeting-state:admission-required': { reason: string; joinAttemptId?: number }
   'meeting-state:force-disconnect': ForceDisconnect
-  'meeting-state:participants-sync': Roster
+  'meeting-state:participants-sync': RosterMessage
   'meeting-state:participant-joined': Partial<RoomParticipant> & { agoraUid: string; name: string }
   'meeting-state:participant-left': { agoraUid: string; participantId: string | null; reason?: string }
   'meeting-state:participant-renamed': { agoraUid: string; name: string; nameUpdatedAt: number }
@@ -611,7 +611,7 @@ export interface RoomNotices
   'meeting-state:annotation-end': Scoped & { strokeId: string }
   'meeting-state:annotation-erase': Scoped & { strokeId: string }
   'meeting-state:annotation-clear': Scoped
-  'meeting-state:whiteboard-session-changed': Scoped & { whiteboardSession: WhiteboardSession }
+  'meeting-state:whiteboard-session-changed': Scoped & { whiteboardSession: WhiteboardState }
 
   'meeting-state:hand-raised': RaisedHand
   'meeting-state:raised-hands-changed': { raisedHands: RaisedHand[] }

@@ -214,7 +214,7 @@ export interface AnnotationStroke {
   [field: string]: unknown
 }
 
-export interface WhiteboardSession {
+export interface WhiteboardState {
   roomUUID: string | null
   isOpen: boolean
   interactive?: boolean
@@ -252,7 +252,7 @@ export interface StageSurface {
   contractShare: Record<string, unknown> | null
   laserPointer: LaserPointerState
   annotation: AnnotationState
-  whiteboardSession: WhiteboardSession
+  whiteboardSession: WhiteboardState
 }
 
 export interface BreakoutMember {

@@ -1,4 +1,4 @@
-import type { Roster } from './events'
+import type { RosterMessage } from './events'
 import type {
   ChatMessage,
   MeetingSnapshot,
@@ -24,7 +24,7 @@ export interface ViewerState {
   raisedHands: RaisedHand[]
   spotlight: Pick<MeetingSnapshot, 'spotlightedParticipants'>
   /** Those who may be seen on stage. */
-  people: Pick<Roster, 'participants' | 'hostId' | 'hostAgoraUid' | 'cohostIds'>
+  people: Pick<RosterMessage, 'participants' | 'hostId' | 'hostAgoraUid' | 'cohostIds'>
   session: { name: string; isChatDisabled: boolean; takesQuestions: boolean } & Pick<
     RecordingState,
     'isRecording' | 'recordingStatus'

@@ -1,10 +1,13 @@
 import { join } from 'node:path'
 import { type BrowserContext, expect, type Locator, type Page } from '@playwright/test'
 import { scratchFolder } from '../../../scripts/folders'
-import type { Platform } from '../platform'
+import type { PlatformProcess } from '../platform'
 
 /** The screens that every page is made for. */
-export const SCREENS = { desk: { width: 1440, height: 900 }, phone: { width: 390, height: 844 } } as const
+export const SCREEN_SIZES = {
+  desk: { width: 1440, height: 900 },
+  phone: { width: 390, height: 844 },
+} as const
 
 type Words = string | RegExp
 
@@ -16,11 +19,11 @@ export class Visitor {
   readonly name: string
   readonly page: Page
   readonly context: BrowserContext
-  readonly platform: Platform
+  readonly platform: PlatformProcess
   /** The session's token for `platform.call`; empty for a guest. */
   readonly token: string
 
-  constructor(name: string, page: Page, platform: Platform, token: string) {
+  constructor(name: string, page: Page, platform: PlatformProcess, token: string) {
     this.name = name
     this.page = page
     this.context = page.context()
@@ -67,7 +70,7 @@ export class Visitor {
   /** One screenshot for each screen: `<name>-desk.png` and `<name>-phone.png`. */
   async shots(name: string, options?: { fullPage: boolean }) {
     const before = this.page.viewportSize()
-    for (const [screen, size] of Object.entries(SCREENS)) {
+    for (const [screen, size] of Object.entries(SCREEN_SIZES)) {
       await this.page.setViewportSize(size)
       // Layouts that measure themselves need a moment, and don't tell when they are done.
       await this.page.waitForTimeout(300)

@@ -1,12 +1,12 @@
 import { linkIn, readMessage } from '../outbox'
-import type { Platform } from '../platform'
+import type { PlatformProcess } from '../platform'
 
 /** Looks up what addresses of seeded records need. */
 export class Finder {
-  readonly platform: Platform
+  readonly platform: PlatformProcess
   readonly #tokens = new Map<string, Promise<string>>()
 
-  constructor(platform: Platform) {
+  constructor(platform: PlatformProcess) {
     this.platform = platform
   }
 

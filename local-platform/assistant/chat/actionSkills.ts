@@ -10,7 +10,7 @@ import { mayByRole } from '../../workspace/entities/entityReach'
 import { ENTITY_RULES } from '../../workspace/entities/entityRules'
 import { needFreeName, proposePermalink } from '../../workspace/rooms/readRoomChanges'
 import { addRoom, needPermission } from '../../workspace/rooms/roomAccess'
-import { type Answer, type Deed, plain, type Question, type Skill } from './conversations'
+import { type Answer, type Deed, plain, type OxaQuestion, type Skill } from './conversations'
 import { dayIn, inPlanningZone } from './lookUpSkills'
 import type { Writer } from './writer'
 
@@ -23,7 +23,7 @@ const ASK_FOR_GO_AHEAD = text('Here is what I would do. Shall I go ahead?')
 const nameOf = (words = '') => cutText(words.replace(/^["“'\s]+|["”'.!?\s]+$/g, ''), LONGEST_TITLE)
 
 /** In how many days "today", "tomorrow" or a weekday is; null when the words name no day. */
-function readDays(question: Question): number | null {
+function readDays(question: OxaQuestion): number | null {
   const words = question.text.toLowerCase()
   if (/\btomorrow\b/.test(words)) return /\bday after tomorrow\b/.test(words) ? 2 : 1
   if (/\btoday\b/.test(words)) return 0
@@ -56,7 +56,7 @@ function readMinutes(words: string): number {
 const OTHER_KIND =
   /\b(?:schedule|book|set up) (?:(?!(?:about|called|for|named|on|with) )[\w-]+ ){0,4}?(?:webinar|live ?stream)\b/i
 
-function proposeMeeting(asked: Question): Answer {
+function proposeMeeting(asked: OxaQuestion): Answer {
   const question = inPlanningZone(asked)
   const { text: words, zone, meeting, platform, writer } = question
   if (OTHER_KIND.test(words))
@@ -102,7 +102,7 @@ function proposeMeeting(asked: Question): Answer {
   }
 }
 
-function proposeRoom(_question: Question, groups: { name?: string }): Answer {
+function proposeRoom(_question: OxaQuestion, groups: { name?: string }): Answer {
   const name = nameOf(groups.name)
   if (!name) return { text: text('What should it be called? Try “Create a room called Weekly Standup”.') }
   const card = { title: text('Create the room “{name}”'), titleVars: { name } }

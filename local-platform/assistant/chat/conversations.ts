@@ -43,7 +43,7 @@ export const CONVERSATIONS = recordKind<Conversation>('oxa-conversation', [
 ])
 
 /** One message, with all that its answer may draw on. */
-export interface Question {
+export interface OxaQuestion {
   platform: Platform
   caller: Caller
   text: string
@@ -63,7 +63,7 @@ export interface Answer {
 /** One kind of request that the assistant understands. If several fit a message, the first one answers. */
 export interface Skill {
   words: RegExp
-  answer: (question: Question, groups: Record<string, string | undefined>) => Answer
+  answer: (question: OxaQuestion, groups: Record<string, string | undefined>) => Answer
 }
 
 /** Somebody's words inside an answer: on one line, and never read as markdown. */

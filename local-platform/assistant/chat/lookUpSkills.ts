@@ -14,13 +14,13 @@ import { ENTITY_RULES } from '../../workspace/entities/entityRules'
 import { listLatestLeads } from '../../workspace/leads/leadsFamily'
 import { recordingsInReach } from '../../workspace/recordings/recordingAccess'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
-import { type Answer, bullets, plain, type Question, type Skill } from './conversations'
+import { type Answer, bullets, plain, type OxaQuestion, type Skill } from './conversations'
 
 const MAX_RECENT = 5
 const MAX_MEETINGS = 15
 
 /** The asker's calendar day, some days from now, as YYYY-MM-DD. */
-export function dayIn({ platform, zone }: Question, days: number): string {
+export function dayIn({ platform, zone }: OxaQuestion, days: number): string {
   const today = zonedDayOf(platform.clock.now(), zone)
   return utcDayOf(Date.parse(today) + days * DAY_MS)
 }
@@ -29,7 +29,7 @@ export function dayIn({ platform, zone }: Question, days: number): string {
  * Puts the question into the time zone that the asker has chosen for their calendar. If none is
  * chosen, the browser's stays.
  */
-export function inPlanningZone(question: Question): Question {
+export function inPlanningZone(question: OxaQuestion): OxaQuestion {
   const { platform, caller } = question
   const chosen = resolveUserTimezone(caller.user as ZoneUser, showAccount(platform, caller))
   return chosen ? { ...question, zone: chosen } : question
@@ -70,7 +70,7 @@ function readSpan(words: string): [first: number, days: number, something: strin
   ]
 }
 
-function listMeetings(asked: Question): Answer {
+function listMeetings(asked: OxaQuestion): Answer {
   const question = inPlanningZone(asked)
   const { platform, caller, zone, writer } = question
   const [first, days, something, nothing] = readSpan(question.text)
@@ -100,7 +100,7 @@ function listMeetings(asked: Question): Answer {
   }
 }
 
-function listRecordings({ platform, caller, zone, writer }: Question): Answer {
+function listRecordings({ platform, caller, zone, writer }: OxaQuestion): Answer {
   const lines = platform.records
     .of(RECORDINGS)
     .list(
@@ -121,7 +121,7 @@ function listRecordings({ platform, caller, zone, writer }: Question): Answer {
   }
 }
 
-function describeLeads({ platform, caller, zone, writer }: Question): Answer {
+function describeLeads({ platform, caller, zone, writer }: OxaQuestion): Answer {
   const lines = listLatestLeads(platform, caller, MAX_RECENT).map(({ formData, createdAt }) =>
     [
       `**${plain(textOf(firstField(formData, 'name', 'full_name')) || writer.say(text('Guest')))}**`,

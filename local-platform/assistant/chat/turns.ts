@@ -7,7 +7,7 @@ import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { translateWords } from '../../services/translation/translateWords'
 import { ACTION_SKILLS, carryOut } from './actionSkills'
-import { type Answer, type Conversation, CONVERSATIONS, type Question } from './conversations'
+import { type Answer, type Conversation, CONVERSATIONS, type OxaQuestion } from './conversations'
 import { LOOK_UP_SKILLS } from './lookUpSkills'
 import { findMeetingFacts } from './meetingFacts'
 import { MEETING_SKILLS } from './meetingSkills'
@@ -41,7 +41,7 @@ const ONLY_IN_ENGLISH = text(
  * No language model runs here: the first skill whose words fit answers. The prompts that pages
  * offer are understood in each language.
  */
-function answerQuestion(question: Question): Answer {
+function answerQuestion(question: OxaQuestion): Answer {
   const english = translateWords(question.text, 'auto', 'en')
   const asked = english.includes('[en]') ? question : { ...question, text: english }
   for (const { words, answer } of SKILLS) {

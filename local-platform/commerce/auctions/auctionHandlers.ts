@@ -20,7 +20,7 @@ import { type Handlers, type RoomCaller, shortText } from '../../live/socket/roo
 import { changeElementData } from '../../live/stage/elementHandlers'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { sellsInRoom } from '../account/payees'
-import { BIDDERS, dollarsOf, isRunAgain, type Run, RUNS, winnerOf } from './auctionRecords'
+import { BIDDERS, dollarsOf, isRunAgain, type AuctionRun, AUCTION_RUNS, winnerOf } from './auctionRecords'
 import {
   awaitsPayment,
   closeRun,
@@ -48,8 +48,8 @@ import { decideBid, decidePurchase, withdrawBlockedLead } from './decideBid'
  * A run that the caller has won in this session and that has left the stage. Null if the lot was
  * put up again since.
  */
-function findWonRun(caller: RoomCaller, runId: string): Stored<Run> | null {
-  const run = caller.live.platform.records.of(RUNS).get(runId)
+function findWonRun(caller: RoomCaller, runId: string): Stored<AuctionRun> | null {
+  const run = caller.live.platform.records.of(AUCTION_RUNS).get(runId)
   const isOfSession = run?.roomId === caller.room.id && run.roomSessionId === caller.state.sessionId
   return isOfSession && hasWon(caller, run) && !isRunAgain(caller.live.platform, run) ? run : null
 }
@@ -62,7 +62,7 @@ function listWonLots(caller: RoomCaller): WonLot[] {
     status: 'ended',
   } as const
   return platform.records
-    .of(RUNS)
+    .of(AUCTION_RUNS)
     .list(ofSession)
     .filter((run) => hasWon(caller, run) && awaitsPayment(platform, run) && !isRunAgain(platform, run))
     .map(({ id, terms: { item }, highestMinor }) => ({
@@ -74,7 +74,7 @@ function listWonLots(caller: RoomCaller): WonLot[] {
 }
 
 /** The run on the caller's stage. People who run the room may name a run on any stage. */
-function findRun({ live, state, participant }: RoomCaller, sessionId?: unknown): Stored<Run> | null {
+function findRun({ live, state, participant }: RoomCaller, sessionId?: unknown): Stored<AuctionRun> | null {
   const own = state.stages[breakoutOf(state, participant)?.roomId ?? '']
   const stages =
     sessionId && runsRoom(state, participant) ? Object.values(state.stages) : [own, state.stages['']]
@@ -93,7 +93,7 @@ function needAuctioneer(caller: RoomCaller) {
   if (!isAuctioneer(caller)) throw notAllowed()
 }
 
-function hasWon({ state, id, participant }: RoomCaller, run: Stored<Run>): boolean {
+function hasWon({ state, id, participant }: RoomCaller, run: Stored<AuctionRun>): boolean {
   const winner = winnerOf(run)
   if (winner === null || !isBidder(state, id, winner)) return false
   // Several people may use one computer, each under their own name. Only an account certainly
@@ -110,7 +110,7 @@ const withoutAddresses = (payment: AuctionPayment): AuctionPayment => ({
   receipt_url: undefined,
 })
 
-function standingOf(caller: RoomCaller, run: Stored<Run>): BidderView {
+function standingOf(caller: RoomCaller, run: Stored<AuctionRun>): BidderView {
   const { platform } = caller.live
   const { isHost, registrationId: _, ...own } = bidderAt(caller, run)
   const isWinner = hasWon(caller, run)
@@ -134,7 +134,7 @@ function standingOf(caller: RoomCaller, run: Stored<Run>): BidderView {
 /** A request about a run on stage. It is answered with the asker's standing afterwards. */
 const aboutRun =
   <Payload extends { sessionId: string }>(
-    act: (caller: RoomCaller, run: Stored<Run>, payload: Payload) => { checkoutUrl?: string } | void,
+    act: (caller: RoomCaller, run: Stored<AuctionRun>, payload: Payload) => { checkoutUrl?: string } | void,
   ) =>
   (payload: Payload, caller: RoomCaller) => {
     const runId = shortText(payload.sessionId, 64)
@@ -144,7 +144,7 @@ const aboutRun =
     return {
       ok: true,
       ...more,
-      standing: standingOf(caller, caller.live.platform.records.of(RUNS).need(run.id)),
+      standing: standingOf(caller, caller.live.platform.records.of(AUCTION_RUNS).need(run.id)),
     }
   }
 
@@ -160,14 +160,14 @@ function readTerms(sent: unknown, held: BidderTerms): BidderTerms {
   }
 }
 
-function needSale({ live }: RoomCaller, run: Stored<Run>) {
+function needSale({ live }: RoomCaller, run: Stored<AuctionRun>) {
   const sale = findWinOrder(live.platform, run.id)
   if (!sale) throw notThere()
   return sale
 }
 
 /** The auction's terms as its element has them now. */
-function termsOnStage({ state }: RoomCaller, { elementId, terms }: Run) {
+function termsOnStage({ state }: RoomCaller, { elementId, terms }: AuctionRun) {
   const elements = Object.values(state.stages).flatMap((stage) => stage.elements)
   const element = elements.find(({ id }) => id === elementId)
   return element ? termsOf(element) : terms
@@ -185,7 +185,7 @@ const PRICES = [
  * Before a run starts, takes over the prices from the library. They may have been corrected since
  * the lot went on stage.
  */
-function withCurrentPrices({ live, room, state }: RoomCaller, run: Stored<Run>): Stored<Run> {
+function withCurrentPrices({ live, room, state }: RoomCaller, run: Stored<AuctionRun>): Stored<AuctionRun> {
   const { records } = live.platform
   const stored = records.of(ELEMENTS).find({ id: run.elementId, ownerId: room.ownerId, type: 'auction' })
   const now = stored && readAuction({ name: stored.name, ...stored.data })
@@ -196,11 +196,11 @@ function withCurrentPrices({ live, room, state }: RoomCaller, run: Stored<Run>):
   for (const [scope, stage] of Object.entries(state.stages))
     for (const element of stage.elements)
       if (element.id === run.elementId) changeElementData(room, { scope, stage }, element, prices)
-  return records.of(RUNS).update(run.id, { terms: { ...run.terms, ...prices } })
+  return records.of(AUCTION_RUNS).update(run.id, { terms: { ...run.terms, ...prices } })
 }
 
 /** A new run of an ended auction. Whoever was blocked in the last one stays so. */
-function openAgain(caller: RoomCaller, last: Stored<Run>): Stored<Run> {
+function openAgain(caller: RoomCaller, last: Stored<AuctionRun>): Stored<AuctionRun> {
   const run = openRun(caller, { elementId: last.elementId, terms: termsOnStage(caller, last) })
   const bidders = caller.live.platform.records.of(BIDDERS)
   for (const { ownerId, roomId, userId, userName, userEmail, terms } of bidders.list({ sessionId: last.id }))
@@ -221,7 +221,8 @@ export const auctionHandlers: Handlers = {
     const result = decideBid(platform, run.id, bidder, numberOf(amount))
     if (result.accepted) {
       // In a silent auction guests get no notice at all. Even empty notices could be counted.
-      if (run.terms.auction_type === 'english') publishRun(platform, platform.records.of(RUNS).need(run.id))
+      if (run.terms.auction_type === 'english')
+        publishRun(platform, platform.records.of(AUCTION_RUNS).need(run.id))
       tellOfStanding(platform, run.roomId)
     }
     return { ok: true, ...result }
@@ -251,7 +252,7 @@ export const auctionHandlers: Handlers = {
     const { platform } = caller.live
     const next = withCurrentPrices(caller, isAuctionOver(shown) ? openAgain(caller, shown) : shown)
     for (const left of pauseRunsLeftBehind(caller, next)) publishRun(platform, left)
-    const run = platform.records.of(RUNS).update(next.id, startOf(next, platform.clock.now()))
+    const run = platform.records.of(AUCTION_RUNS).update(next.id, startOf(next, platform.clock.now()))
     endOnTime(platform, run)
     publishRun(platform, run)
   }),
@@ -268,7 +269,7 @@ export const auctionHandlers: Handlers = {
     if (hasWon(caller, run)) return
     if (!hasAuctionPermission(buyer, 'can_buy_now')) throw new Denied('blocked')
     if (!decidePurchase(platform, run.id, buyer, numberOf(amount))) throw new Denied('not_sold')
-    publishRun(platform, platform.records.of(RUNS).need(run.id))
+    publishRun(platform, platform.records.of(AUCTION_RUNS).need(run.id))
   }),
 
   'auction:set-bidder': aboutRun(

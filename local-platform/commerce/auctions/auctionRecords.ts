@@ -14,7 +14,7 @@ import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
 
 /** One run of an auction in one room. */
-export interface Run {
+export interface AuctionRun {
   roomId: string
   /** The session of the room in which it was opened. */
   roomSessionId: string
@@ -76,7 +76,7 @@ export interface AuctionWin {
   orderId: string
 }
 
-export const RUNS = entityKind<Run>('auction-session')
+export const AUCTION_RUNS = entityKind<AuctionRun>('auction-session')
 export const BIDS = entityKind<Bid>('auction-bid')
 export const BIDDERS = entityKind<Bidder>('auction-participant')
 export const AUCTION_WINS = entityKind<AuctionWin>('auction-payment')
@@ -86,17 +86,17 @@ export const BIDDER_TERMS = ['status', 'role_id', 'bid_limit', 'max_bid_amount']
 
 export const dollarsOf = (minor: number): number => toMajorUnits(minor, 'USD')
 
-export const isReserveMet = ({ terms, highestMinor }: Run): boolean =>
+export const isReserveMet = ({ terms, highestMinor }: AuctionRun): boolean =>
   highestMinor >= centsOf(terms.reserve_price ?? 0)
 
 /** Who has won a run; null while it is open, and when no bid reached the reserve. */
-export const winnerOf = (run: Run): string | null =>
+export const winnerOf = (run: AuctionRun): string | null =>
   isAuctionOver(run) && isReserveMet(run) ? run.highestBidder : null
 
 /** Whether an order is for a lot that has been put up again since. */
 export function isUpAgain({ records }: Pick<Platform, 'records'>, orderId: string): boolean {
   const win = records.of(AUCTION_WINS).find({ orderId })
-  const run = win && records.of(RUNS).get(win.sessionId)
+  const run = win && records.of(AUCTION_RUNS).get(win.sessionId)
   return !!run && isRunAgain({ records }, run)
 }
 
@@ -106,11 +106,11 @@ export function isUpAgain({ records }: Pick<Platform, 'records'>, orderId: strin
  */
 export const listNamesakes = (
   { records }: Pick<Platform, 'records'>,
-  { ownerId, terms }: Stored<Run>,
-  match: Match<Run> = {},
-): Stored<Run>[] =>
+  { ownerId, terms }: Stored<AuctionRun>,
+  match: Match<AuctionRun> = {},
+): Stored<AuctionRun>[] =>
   records
-    .of(RUNS)
+    .of(AUCTION_RUNS)
     .list({ ownerId, ...match, terms: containing(JSON.stringify(terms.item.name)) })
     .filter((other) => other.terms.item.name === terms.item.name)
 
@@ -119,7 +119,7 @@ export const listNamesakes = (
  * The host may have created the element again, so its id may differ. But two elements in the same
  * session are two lots, and an unnamed lot can be anything.
  */
-export const areOfOneLot = (one: Stored<Run>, other: Stored<Run>): boolean =>
+export const areOfOneLot = (one: Stored<AuctionRun>, other: Stored<AuctionRun>): boolean =>
   other.id !== one.id &&
   (other.elementId === one.elementId ||
     (other.roomSessionId !== one.roomSessionId && one.terms.item.name !== UNNAMED_AUCTION))
@@ -130,8 +130,8 @@ export const areOfOneLot = (one: Stored<Run>, other: Stored<Run>): boolean =>
  */
 export function isRunAgain(
   platform: Pick<Platform, 'records'>,
-  run: Stored<Run>,
-  namesakes?: readonly Stored<Run>[],
+  run: Stored<AuctionRun>,
+  namesakes?: readonly Stored<AuctionRun>[],
 ): boolean {
   const { endedAt } = run
   if (!endedAt) return false
@@ -143,7 +143,7 @@ export function isRunAgain(
  * The public copy of a run, which is stored in its element. In a silent auction, the room hides the
  * figures from guests.
  */
-export const pickAuctionSessionFields = (run: Stored<Run>): AuctionSession => ({
+export const pickAuctionSessionFields = (run: Stored<AuctionRun>): AuctionSession => ({
   id: run.id,
   auction_id: run.elementId,
   element_id: run.elementId,

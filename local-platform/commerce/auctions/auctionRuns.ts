@@ -16,8 +16,8 @@ import {
   dollarsOf,
   listNamesakes,
   pickAuctionSessionFields,
-  type Run,
-  RUNS,
+  type AuctionRun,
+  AUCTION_RUNS,
   winnerOf,
 } from './auctionRecords'
 import { findWinOrder } from './auctionWins'
@@ -42,9 +42,9 @@ export const isAuctioneer = ({ state, participant }: Pick<RoomCaller, 'state' | 
 /** Opens a run that has not started. */
 export const openRun = (
   { live, room, state }: RoomCaller,
-  { elementId, terms }: Pick<Run, 'elementId' | 'terms'>,
+  { elementId, terms }: Pick<AuctionRun, 'elementId' | 'terms'>,
 ) =>
-  live.platform.records.of(RUNS).create({
+  live.platform.records.of(AUCTION_RUNS).create({
     ownerId: room.ownerId,
     roomId: room.id,
     roomSessionId: state.sessionId,
@@ -64,20 +64,23 @@ export const openRun = (
     endedAt: null,
   })
 
-export function awaitsPayment(platform: Platform, run: Stored<Run>): boolean {
+export function awaitsPayment(platform: Platform, run: Stored<AuctionRun>): boolean {
   const status = findWinOrder(platform, run.id)?.order.paymentStatus ?? 'pending'
   return winnerOf(run) !== null && status === 'pending'
 }
 
-const pauseRun = ({ records, clock }: Platform, { id }: Stored<Run>) =>
-  records.of(RUNS).update(id, { status: 'paused', pausedAt: clock.isoNow() })
+const pauseRun = ({ records, clock }: Platform, { id }: Stored<AuctionRun>) =>
+  records.of(AUCTION_RUNS).update(id, { status: 'paused', pausedAt: clock.isoNow() })
 
 /**
  * Pauses other runs of the same lot, which the host has left in another room. Runs in rooms where a
  * colleague is present go on.
  */
-export function pauseRunsLeftBehind({ live, participant }: RoomCaller, run: Stored<Run>): Stored<Run>[] {
-  const isHeldByAnother = ({ roomId }: Run) => {
+export function pauseRunsLeftBehind(
+  { live, participant }: RoomCaller,
+  run: Stored<AuctionRun>,
+): Stored<AuctionRun>[] {
+  const isHeldByAnother = ({ roomId }: AuctionRun) => {
     const { state, participants } = live.rooms.byId(roomId) ?? {}
     return (
       state &&
@@ -107,7 +110,7 @@ export function pauseRuns(
   const shown = Object.values(state.stages).flatMap(({ elements }) => elements.map(({ id }) => id))
   for (const { id, type, data } of gone) {
     const session = type === 'auction' && !shown.includes(id) ? auctionSessionIn(data) : null
-    const run = session && records.of(RUNS).get(session.id)
+    const run = session && records.of(AUCTION_RUNS).get(session.id)
     if (run?.status !== 'active' || Date.parse(run.endsAt ?? '') <= clock.now()) continue
     pauseRun(live.platform, run)
     const notice = { item: run.terms.item.name }
@@ -122,12 +125,16 @@ const lotOf = ({ item: { name, description, images } }: AuctionPayload) =>
  * Whether a paused run can't be continued: it is from an earlier session, or the element now has
  * another lot or price.
  */
-const isLeft = ({ status, roomSessionId, terms }: Run, now: AuctionPayload, sessionId: string): boolean =>
+const isLeft = (
+  { status, roomSessionId, terms }: AuctionRun,
+  now: AuctionPayload,
+  sessionId: string,
+): boolean =>
   status === 'paused' &&
   (roomSessionId !== sessionId || lotOf(terms) !== lotOf(now) || terms.starting_price !== now.starting_price)
 
 /** Whether people are bidding on another lot than the one that the element shows now. */
-const isForAnotherLot = ({ status, totalBids, terms }: Run, now: AuctionPayload): boolean =>
+const isForAnotherLot = ({ status, totalBids, terms }: AuctionRun, now: AuctionPayload): boolean =>
   status === 'active' && totalBids > 0 && lotOf(terms) !== lotOf(now)
 
 /**
@@ -139,10 +146,10 @@ export function ensureAuctionSession(
   caller: RoomCaller,
   element: StageElement,
   isEdit: boolean,
-): Stored<Run> {
+): Stored<AuctionRun> {
   const { platform } = caller.live
   const { sessionId } = caller.state
-  const runs = platform.records.of(RUNS)
+  const runs = platform.records.of(AUCTION_RUNS)
   const terms = termsOf(element)
   const last = runs.find({ roomId: caller.room.id, elementId: element.id }, { descending: true })
   // All stages share one run. While people bid on a lot, only people who run the auction may show
@@ -164,7 +171,7 @@ export function ensureAuctionSession(
   return runs.update(last.id, { terms: { ...last.terms, item } })
 }
 
-function latestBids({ records }: Platform, { id, terms }: Stored<Run>): ShownBid[] {
+function latestBids({ records }: Platform, { id, terms }: Stored<AuctionRun>): ShownBid[] {
   if (terms.auction_type === 'silent' || !terms.branding.showBidHistory) return []
   return records
     .of(BIDS)
@@ -177,7 +184,7 @@ function latestBids({ records }: Platform, { id, terms }: Stored<Run>): ShownBid
 }
 
 /** What the room writes into an auction element about its run. */
-export const auctionSlotsOf = (platform: Platform, run: Stored<Run>) => ({
+export const auctionSlotsOf = (platform: Platform, run: Stored<AuctionRun>) => ({
   _auctionSession: pickAuctionSessionFields(run),
   _auctionBids: latestBids(platform, run),
 })
@@ -186,7 +193,7 @@ export const auctionSlotsOf = (platform: Platform, run: Stored<Run>) => ({
  * The changes that start a run. A paused one keeps its remaining time, but gets a new start time:
  * its lot may have been won in another room meanwhile.
  */
-export function startOf({ status, terms, pausedAt, endsAt }: Run, nowMs: number): Partial<Run> {
+export function startOf({ status, terms, pausedAt, endsAt }: AuctionRun, nowMs: number): Partial<AuctionRun> {
   const fullEnd = isoOf(nowMs + terms.duration * MINUTE_MS)
   const started = { status: 'active', startedAt: isoOf(nowMs) } as const
   if (status !== 'paused') return { ...started, endsAt: fullEnd, originalEndTime: fullEnd }
@@ -195,9 +202,9 @@ export function startOf({ status, terms, pausedAt, endsAt }: Run, nowMs: number)
 }
 
 /** Ends a run; its leading bid has won if it reached the reserve. */
-export function closeRun({ records, clock }: Platform, runId: string): Stored<Run> {
+export function closeRun({ records, clock }: Platform, runId: string): Stored<AuctionRun> {
   return records.transaction(() => {
-    const run = records.of(RUNS).update(runId, { status: 'ended', endedAt: clock.isoNow() })
+    const run = records.of(AUCTION_RUNS).update(runId, { status: 'ended', endedAt: clock.isoNow() })
     const leading = records.of(BIDS).find({ sessionId: runId, status: 'winning' })
     if (leading && winnerOf(run)) records.of(BIDS).update(leading.id, { status: 'won' })
     return run

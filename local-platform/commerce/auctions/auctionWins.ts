@@ -33,8 +33,8 @@ import {
   isReserveMet,
   isRunAgain,
   listNamesakes,
-  type Run,
-  RUNS,
+  type AuctionRun,
+  AUCTION_RUNS,
   winnerOf,
 } from './auctionRecords'
 
@@ -65,7 +65,7 @@ export function answersWith(address: AuctionShippingAddress | null): Order['answ
  * Whether an earlier winner has paid for this lot, or could still pay until it is put up again.
  * Hosts are asked about this before they start the run.
  */
-export function findEarlierOrder(platform: Platform, run: Stored<Run>): 'open' | 'paid' | undefined {
+export function findEarlierOrder(platform: Platform, run: Stored<AuctionRun>): 'open' | 'paid' | undefined {
   if (run.status === 'active') return undefined
   const namesakes = listNamesakes(platform, run)
   const sales = namesakes
@@ -94,7 +94,7 @@ export function findWinOrder(platform: Platform, runId: string): WinOrder | null
 }
 
 /** The page on which a winner pays: the one that is still open, else a new one. None without a card account. */
-function payPageOf(platform: Platform, { terms, ownerId }: Stored<Run>, order: Stored<Order>) {
+function payPageOf(platform: Platform, { terms, ownerId }: Stored<AuctionRun>, order: Stored<Order>) {
   const payments = platform.records.of(PAYMENTS)
   const last = payments.get(order.paymentId ?? '')
   const isOpen = last?.status === 'open'
@@ -108,7 +108,7 @@ function payPageOf(platform: Platform, { terms, ownerId }: Stored<Run>, order: S
 
 type Buyer = Pick<Order, 'customerName' | 'customerEmail' | 'registrationId'>
 
-export function openSale(platform: Platform, run: Stored<Run>, buyer: Buyer) {
+export function openSale(platform: Platform, run: Stored<AuctionRun>, buyer: Buyer) {
   const { item } = run.terms
   const { highestMinor: priceMinor } = run
   const ownerId = run.ownerId ?? ''
@@ -150,7 +150,7 @@ export function openSale(platform: Platform, run: Stored<Run>, buyer: Buyer) {
 /** Makes the winner's one order over the winning amount, or corrects its details, and returns where it is paid. */
 export function requestPayment(
   platform: Platform,
-  run: Stored<Run>,
+  run: Stored<AuctionRun>,
   { registrationId, ...sent }: AnyRecord & Pick<Buyer, 'registrationId'>,
 ) {
   const { records } = platform
@@ -171,7 +171,7 @@ export function requestPayment(
   })
 }
 
-function billWinner(platform: Platform, run: Stored<Run>, buyer: Buyer): WinOrder {
+function billWinner(platform: Platform, run: Stored<AuctionRun>, buyer: Buyer): WinOrder {
   const { records, events } = platform
   const { ownerId, roomId, id: sessionId, highestBidder } = run
   return records.transaction(() => {
@@ -186,7 +186,7 @@ function billWinner(platform: Platform, run: Stored<Run>, buyer: Buyer): WinOrde
  * Called when the meeting has ended, because winners can no longer ask to pay on the stage. Creates
  * the order for the host and mails the winner, if their address is known.
  */
-export function orderAfterSession(platform: Platform, run: Stored<Run>): void {
+export function orderAfterSession(platform: Platform, run: Stored<AuctionRun>): void {
   const winnerId = winnerOf(run)
   if (!winnerId || isRunAgain(platform, run)) return
   const sale = findWinOrder(platform, run.id)
@@ -222,7 +222,7 @@ export function listUnreachedWinners(
   { isHere, ...session }: AuctionSessionInRoom,
 ): UnreachedWinner[] {
   const { records } = platform
-  const isUnreached = (run: Stored<Run>) => {
+  const isUnreached = (run: Stored<AuctionRun>) => {
     const userId = winnerOf(run)
     if (!userId || isRunAgain(platform, run)) return false
     const { paymentStatus = 'pending', customerEmail } = findWinOrder(platform, run.id)?.order ?? {}
@@ -230,7 +230,7 @@ export function listUnreachedWinners(
     return paymentStatus === 'pending' && !email
   }
   return records
-    .of(RUNS)
+    .of(AUCTION_RUNS)
     .list({ ...session, status: 'ended' })
     .filter(isUnreached)
     .map((run) => ({
@@ -247,7 +247,7 @@ export function listLeaders(
 ): LeadingBidder[] {
   const { records } = platform
   return records
-    .of(RUNS)
+    .of(AUCTION_RUNS)
     .list({ ...session, status: 'active' })
     .filter((run) => run.highestBidder !== null && isReserveMet(run))
     .map(({ id: sessionId, highestBidder, highestBidderName: name, highestMinor, terms }) => ({
@@ -275,7 +275,7 @@ export function refundSale(platform: Platform, order: Stored<Order>): void {
  * Mails the winner a reminder, with a link to the payment page if there is one. Returns false if
  * they have got too many mails: the address was typed by the winner and may be a stranger's.
  */
-export function remindWinner(platform: Platform, run: Stored<Run>, order: Stored<Order>): boolean {
+export function remindWinner(platform: Platform, run: Stored<AuctionRun>, order: Stored<Order>): boolean {
   if (order.paymentStatus !== 'pending') throw new Denied('not_pending')
   if (delayMail(platform, order.ownerId, normalizeEmail(order.customerEmail)) > 0) return false
   const address = payPageOf(platform, run, order)

@@ -6,11 +6,11 @@ import type { Participant } from '../../live/rooms/participant'
 import type { RoomState } from '../../live/rooms/roomState'
 import { changeElementData } from '../../live/stage/elementHandlers'
 import type { Platform } from '../../platform'
-import { type Run, RUNS } from './auctionRecords'
+import { type AuctionRun, AUCTION_RUNS } from './auctionRecords'
 import { auctionSlotsOf, closeRun, isoOf } from './auctionRuns'
 import { orderAfterSession } from './auctionWins'
 
-export const participantOf = ({ person, email }: Participant): MeetingParticipant => ({
+export const meetingParticipantOf = ({ person, email }: Participant): MeetingParticipant => ({
   id: person.participantId,
   name: person.name,
   accountUserId: person.accountUserId,
@@ -28,7 +28,7 @@ export const isBidder = (state: RoomState, id: string, bidderId: string): boolea
   [id, ...otherIdsOf(state, id)].some((one) => bidderIdIn(state, one) === bidderId)
 
 /** Shows a run on every stage that holds its auction. */
-export function publishRun(platform: Platform, run: Stored<Run>): void {
+export function publishRun(platform: Platform, run: Stored<AuctionRun>): void {
   const room = liveOf(platform).rooms.byId(run.roomId)
   for (const [scope, stage] of Object.entries(room?.state?.stages ?? {})) {
     const element = stage.elements.find(({ id, data }) => id === run.elementId && auctionSessionIn(data))
@@ -48,8 +48,8 @@ export function tellOfStanding(platform: Platform, roomId: string, bidderId?: st
 }
 
 /** The current state of a run. If its time is up, it is ended first. */
-export function currentRun(platform: Platform, runId: string): Stored<Run> | null {
-  const run = platform.records.of(RUNS).get(runId)
+export function currentRun(platform: Platform, runId: string): Stored<AuctionRun> | null {
+  const run = platform.records.of(AUCTION_RUNS).get(runId)
   if (run?.status !== 'active' || Date.parse(run.endsAt ?? '') > platform.clock.now()) return run
   const ended = closeRun(platform, runId)
   publishRun(platform, ended)
@@ -68,11 +68,11 @@ const SIGN_OF_LIFE_MS = 30_000
  * Ends a run when its time is up, even if bids have moved the end. Until then the run is stored
  * regularly, to show that the platform is up.
  */
-export function endOnTime(platform: Platform, { id, endsAt }: Stored<Run>): void {
+export function endOnTime(platform: Platform, { id, endsAt }: Stored<AuctionRun>): void {
   const leftMs = Date.parse(endsAt ?? '') - platform.clock.now()
   platform.clock.after(Math.min(leftMs, SIGN_OF_LIFE_MS), () => {
     const run = currentRun(platform, id)
-    if (run?.status === 'active') endOnTime(platform, platform.records.of(RUNS).update(id, {}))
+    if (run?.status === 'active') endOnTime(platform, platform.records.of(AUCTION_RUNS).update(id, {}))
   })
 }
 
@@ -80,14 +80,14 @@ export function endOnTime(platform: Platform, { id, endsAt }: Stored<Run>): void
  * Continues a run after a restart. Nobody could bid while the platform was down, so the end is
  * moved by that time.
  */
-export function goOnAfterRestart(platform: Platform, run: Stored<Run>): void {
+export function goOnAfterRestart(platform: Platform, run: Stored<AuctionRun>): void {
   const { state } = liveOf(platform).rooms.byId(run.roomId) ?? {}
   const endMs = Date.parse(run.endsAt ?? '')
   const downSince = Math.max(Date.parse(run.updatedAt), state?.storedAt ?? 0)
   const isOfSession = state?.sessionId === run.roomSessionId
   const lostMs = isOfSession && downSince < endMs ? platform.clock.now() - downSince : 0
   if (lostMs <= 0) return endOnTime(platform, run)
-  const later = platform.records.of(RUNS).update(run.id, { endsAt: isoOf(endMs + lostMs) })
+  const later = platform.records.of(AUCTION_RUNS).update(run.id, { endsAt: isoOf(endMs + lostMs) })
   publishRun(platform, later)
   endOnTime(platform, later)
 }

@@ -14,9 +14,9 @@ import type { Participant } from '../../live/rooms/participant'
 import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { RoomCaller } from '../../live/socket/roomCaller'
-import { BIDDER_TERMS, BIDDERS, type Run, showBidder } from './auctionRecords'
+import { BIDDER_TERMS, BIDDERS, type AuctionRun, showBidder } from './auctionRecords'
 import { isAuctioneer } from './auctionRuns'
-import { bidderIdIn, participantOf } from './auctionsInRooms'
+import { bidderIdIn, meetingParticipantOf } from './auctionsInRooms'
 import { type Bidding, ensureAuctionParticipant } from './decideBid'
 
 /** The participants who are the same person as this bidder, on another or an earlier page. */
@@ -27,13 +27,13 @@ const otherPagesOf = (state: RoomState, bidderId: string): string[] =>
 
 /** On a new page, a bidder keeps their limits and their number of bids. */
 const newPageRow = (participant: Participant, former: AuctionParticipant): AuctionParticipant => ({
-  ...newBidderRow(participantOf(participant)),
+  ...newBidderRow(meetingParticipantOf(participant)),
   ...pickFields(former, [...BIDDER_TERMS, 'total_bids']),
 })
 
-export function bidderAt({ live, state, participant, id }: RoomCaller, run: Stored<Run>): Bidding {
+export function bidderAt({ live, state, participant, id }: RoomCaller, run: Stored<AuctionRun>): Bidding {
   const bidders = live.platform.records.of(BIDDERS)
-  const row = newBidderRow(participantOf(participant))
+  const row = newBidderRow(meetingParticipantOf(participant))
   const who = {
     isHost: isAuctioneer({ state, participant }),
     registrationId: registrationIdIn(state.personKeys[id]),
@@ -55,7 +55,7 @@ const isLimited = (row: AuctionParticipant): boolean =>
   BIDDER_TERMS.some((term) => row[term] !== USUAL_BIDDER_TERMS[term])
 
 /** Everybody who has bid, and everybody in the room. */
-export function bidderRows({ live, room, state }: RoomCaller, run: Stored<Run>): AuctionParticipant[] {
+export function bidderRows({ live, room, state }: RoomCaller, run: Stored<AuctionRun>): AuctionParticipant[] {
   const stored = live.platform.records.of(BIDDERS).list({ sessionId: run.id }).map(showBidder)
   const newPages = stored.filter(isLimited).flatMap((row) =>
     otherPagesOf(state, row.user_id).flatMap((id) => {
@@ -65,14 +65,14 @@ export function bidderRows({ live, room, state }: RoomCaller, run: Stored<Run>):
   )
   return mergeAuctionParticipants(
     [...newPages, ...stored],
-    [...room.participants.values()].map(participantOf),
+    [...room.participants.values()].map(meetingParticipantOf),
   )
 }
 
 /** Sets what a host has decided about a bidder, for all pages of that person. */
 export function setBidder(
   { live, state }: RoomCaller,
-  run: Stored<Run>,
+  run: Stored<AuctionRun>,
   row: AuctionParticipant,
   readTerms: (held: BidderTerms) => BidderTerms,
 ) {

@@ -19,8 +19,8 @@ import {
   BIDS,
   dollarsOf,
   isReserveMet,
-  type Run,
-  RUNS,
+  type AuctionRun,
+  AUCTION_RUNS,
 } from './auctionRecords'
 import { closeRun, isoOf } from './auctionRuns'
 
@@ -42,7 +42,7 @@ const refuse = (reason: BidRefusal, amount?: number): AuctionBidResult => ({
 /** The record of a bidder, made when it is first needed. */
 export function ensureAuctionParticipant(
   { records }: Platform,
-  { id: sessionId, ownerId, roomId }: Stored<Run>,
+  { id: sessionId, ownerId, roomId }: Stored<AuctionRun>,
   {
     user_id: userId,
     user_name: userName,
@@ -65,7 +65,7 @@ export function ensureAuctionParticipant(
 }
 
 /** A late open bid moves the end. A sealed one does not: that would tell of it. */
-function extensionOf({ terms, endsAt, timeExtensions }: Run, nowMs: number): Partial<Run> {
+function extensionOf({ terms, endsAt, timeExtensions }: AuctionRun, nowMs: number): Partial<AuctionRun> {
   const endMs = Date.parse(endsAt ?? '')
   const addedMs = Math.min(3_600, terms.extension_time) * 1_000
   const isLate = endMs - nowMs < terms.extension_threshold * 1_000
@@ -74,7 +74,12 @@ function extensionOf({ terms, endsAt, timeExtensions }: Run, nowMs: number): Par
 }
 
 /** Books a bid. Of two equal sealed bids the earlier one leads. */
-function book(platform: Platform, run: Stored<Run>, who: Bidding, bid: Pick<Bid, 'amountMinor' | 'bidType'>) {
+function book(
+  platform: Platform,
+  run: Stored<AuctionRun>,
+  who: Bidding,
+  bid: Pick<Bid, 'amountMinor' | 'bidType'>,
+) {
   const { records } = platform
   const { id: sessionId, ownerId, roomId } = run
   const bidder = ensureAuctionParticipant(platform, run, who)
@@ -94,7 +99,7 @@ function book(platform: Platform, run: Stored<Run>, who: Bidding, bid: Pick<Bid,
     totalBids: bidder.totalBids + 1,
     highestMinor: Math.max(bidder.highestMinor, bid.amountMinor),
   })
-  return records.of(RUNS).update(sessionId, {
+  return records.of(AUCTION_RUNS).update(sessionId, {
     totalBids: bidNumber,
     uniqueBidders: Math.max(run.uniqueBidders, paddle),
     ...(leads && { highestMinor: bid.amountMinor, highestBidder: userId, highestBidderName: userName }),
@@ -102,7 +107,7 @@ function book(platform: Platform, run: Stored<Run>, who: Bidding, bid: Pick<Bid,
   })
 }
 
-function refusalOf(run: Run, who: Bidding, amount: number): AuctionBidResult | null {
+function refusalOf(run: AuctionRun, who: Bidding, amount: number): AuctionBidResult | null {
   if (run.status !== 'active') return refuse(isAuctionOver(run) ? 'ended' : 'not_active')
   if (!(amount > 0 && amount <= HIGHEST_AUCTION_AMOUNT)) return refuse('invalid')
   if (who.total_bids >= MAX_BIDS) return refuse('bid_limit', MAX_BIDS)
@@ -113,7 +118,7 @@ function refusalOf(run: Run, who: Bidding, amount: number): AuctionBidResult | n
 /** Decides one bid against the price that stands, in one transaction. */
 export function decideBid(platform: Platform, runId: string, who: Bidding, amount: number): AuctionBidResult {
   return platform.records.transaction(() => {
-    const run = platform.records.of(RUNS).need(runId)
+    const run = platform.records.of(AUCTION_RUNS).need(runId)
     const refusal = refusalOf(run, who, amount)
     if (refusal) return refusal
     const isOpen = run.terms.auction_type === 'english'
@@ -129,7 +134,7 @@ export function decideBid(platform: Platform, runId: string, who: Bidding, amoun
  * Removes the bids of blocked bidders for good. Hosts also use this to remove a mistyped bid. If
  * such a bid led, the highest remaining one leads now.
  */
-export function withdrawBlockedLead(platform: Platform, run: Stored<Run>): Stored<Run> {
+export function withdrawBlockedLead(platform: Platform, run: Stored<AuctionRun>): Stored<AuctionRun> {
   const { records } = platform
   const sessionId = run.id
   const blocked = records
@@ -149,7 +154,9 @@ export function withdrawBlockedLead(platform: Platform, run: Stored<Run>): Store
     const next = highest && bids.find({ ...left, amountMinor: highest.amountMinor })
     if (next) bids.update(next.id, { status: 'winning' })
     const { amountMinor: highestMinor = 0, userId: highestBidder = null, userName = '' } = next ?? {}
-    return records.of(RUNS).update(sessionId, { highestMinor, highestBidder, highestBidderName: userName })
+    return records
+      .of(AUCTION_RUNS)
+      .update(sessionId, { highestMinor, highestBidder, highestBidderName: userName })
   })
 }
 
@@ -158,7 +165,7 @@ export function withdrawBlockedLead(platform: Platform, run: Stored<Run>): Store
  * the caller got it. Bid limits don't count here, because the host has set this price.
  */
 export function decidePurchase(platform: Platform, runId: string, who: Bidding, amount: number): boolean {
-  const runs = platform.records.of(RUNS)
+  const runs = platform.records.of(AUCTION_RUNS)
   return platform.records.transaction(() => {
     const run = runs.need(runId)
     const amountMinor = centsOf(run.terms.buy_now_price ?? 0)

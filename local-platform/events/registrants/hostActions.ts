@@ -14,7 +14,7 @@ import { personalLinkOf } from '../registrations/personalLinks'
 import {
   findRegistration,
   hasSeat,
-  type Registrant,
+  type RegistrantDetails,
   type StoredRegistration,
 } from '../registrations/registration'
 
@@ -76,7 +76,7 @@ export function actOn(
 }
 
 /** The person that a form or a row of a file names; null without a usable address. */
-export function readPerson(fields: AnyRecord): Registrant | null {
+export function readPerson(fields: AnyRecord): RegistrantDetails | null {
   const read = (name: string, longest: number) => cutText(trimmedTextOf(fields[name]), longest)
   const email = normalizeEmail(read('email', 255))
   if (email.length > 254 || !/^[^\s@,;<>]+@[^\s@,;<>]+\.[^\s@,;<>]+$/.test(email)) return null

@@ -9,13 +9,13 @@ import { PRODUCTS } from '../../commerce/products/products'
 import { listInPieces, showInPieces } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
-import { type Run, RUNS } from '../../live/recap/runs'
+import { type EndedRun, RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
 import { ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { LEADS } from '../../workspace/leads/leads'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
-import { type EventRecord, firstText, readFirst } from '../eventRecords'
+import { type EventRecord, readFirstText, readFirst } from '../eventRecords'
 import { needsRegistration, readSchedule } from '../eventSettings'
 import { isOfLatestMeeting, listRuns } from '../registrations/attendance'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
@@ -35,7 +35,7 @@ const sumOf = (numbers: readonly number[]) => numbers.reduce((sum, number) => su
  * A room's figures go on while people stay, so for sessions without a break the last run has them
  * all.
  */
-function findRuns({ records }: Platform, session: EventRecord): Run[] {
+function findRuns({ records }: Platform, session: EventRecord): EndedRun[] {
   const { ownerId } = session
   const runs = listRuns(session).flatMap(({ roomId, startedAt, endedAt }) => {
     if (!endedAt) return []
@@ -62,7 +62,7 @@ export const countTeam = (session: EventRecord) =>
 
 function countAttendance(platform: Platform, session: EventRecord, seated: readonly StoredRegistration[]) {
   const nowMs = platform.clock.now()
-  const isOver = normalizeEventStatus({ status: firstText(session, 'status') }, nowMs) === 'ended'
+  const isOver = normalizeEventStatus({ status: readFirstText(session, 'status') }, nowMs) === 'ended'
   const attendees = seated.filter(({ attendedLive }) => attendedLive)
   const absent = seated.filter(({ attendedLive }) => !attendedLive)
   // If anybody may join, registrants may also have come by the open link.
@@ -89,7 +89,7 @@ function countAttendance(platform: Platform, session: EventRecord, seated: reado
  * Only the room counts reactions of people without an account: the running room, and the records of
  * earlier runs.
  */
-function countReactions(platform: Platform, session: EventRecord, runs: readonly Run[]): number {
+function countReactions(platform: Platform, session: EventRecord, runs: readonly EndedRun[]): number {
   const held = liveOf(platform).rooms.byId(textOf(session.heldInRoomId))?.state
   const earlier = runs.filter(({ sessionIds }) => !held || !sessionIds.includes(held.sessionId))
   return sumOf(earlier.map(({ reactions = 0 }) => reactions)) + (held?.reactionTotals.total ?? 0)

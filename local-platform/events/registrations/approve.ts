@@ -9,7 +9,7 @@ import { mailRegistrant } from '../mails/registrantMails'
 import { findEventState } from '../publicEvent'
 import { type Decision, setRegistrationStatus } from './decisions'
 import { type Admission, register } from './register'
-import { hasSeat, type Registrant, registrationsIn, type StoredRegistration } from './registration'
+import { hasSeat, type RegistrantDetails, registrationsIn, type StoredRegistration } from './registration'
 
 const pageStateOf = (platform: Platform, sessionId: string) =>
   computeEventPageState(findEventState(platform, sessionId) ?? {}, platform.clock.now())
@@ -47,7 +47,11 @@ function mailApproved(platform: Platform, registration: StoredRegistration): Del
  * Adds somebody to the list for a host. After the event this is for the replay, and no invitation
  * is sent.
  */
-export function registerByHost(platform: Platform, session: EventRecord, person: Registrant): Admission {
+export function registerByHost(
+  platform: Platform,
+  session: EventRecord,
+  person: RegistrantDetails,
+): Admission {
   if (readMailSettings(session).sendsConfirmation) needWorkingLinks(session)
   const isForReplay = isOver(platform, session.id)
   const admission = register(platform, session, person, { isByHost: true, isForReplay })

@@ -13,7 +13,7 @@ import {
   approvalOf,
   findRegistration,
   hasSeat,
-  type Registrant,
+  type RegistrantDetails,
   registrationsIn,
   type StoredRegistration,
 } from './registration'
@@ -40,7 +40,7 @@ interface Circumstances {
 export function register(
   platform: Platform,
   session: EventRecord,
-  person: Registrant,
+  person: RegistrantDetails,
   circumstances: Circumstances = {},
 ): Admission {
   if (isVisit(platform, session))
@@ -91,7 +91,7 @@ function chooseStatus(platform: Platform, session: EventRecord, { isByHost, isFo
 export function addRegistration(
   platform: Platform,
   session: EventRecord,
-  person: Registrant & Partial<StoredRegistration>,
+  person: RegistrantDetails & Partial<StoredRegistration>,
   status: string,
 ): StoredRegistration {
   const [firstName, lastName] = [cleanPersonName(person.firstName), cleanPersonName(person.lastName)]

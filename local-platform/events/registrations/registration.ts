@@ -5,7 +5,7 @@ import { entityKind } from '../../workspace/entities/entityRules'
 import type { Delivery } from '../mails/deliver'
 
 /** What a person enters when they register, or a host enters for them. */
-export interface Registrant {
+export interface RegistrantDetails {
   /** Lower-cased; empty for somebody whom the host has no address of. */
   email: string
   firstName: string
@@ -47,7 +47,7 @@ export interface Attendance {
  * One person's registration for an event. For a series, the attendance is that of the latest
  * meeting. Hosts also read this as the entity `WebinarRegistration`.
  */
-export interface Registration extends Registrant, Attendance {
+export interface Registration extends RegistrantDetails, Attendance {
   /**
    * The host hasn't proved their own address, and too many strangers have registered. This person
    * gets no mail until the host has.

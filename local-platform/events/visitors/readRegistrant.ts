@@ -10,7 +10,7 @@ import { deviceMarkOf } from '../../live/people/personKey'
 import type { Platform } from '../../platform'
 import { eventPagesIn, type EventRecord, readFirst } from '../eventRecords'
 import { readMailSettings, readRegistrationSettings } from '../eventSettings'
-import type { Registrant } from '../registrations/registration'
+import type { RegistrantDetails } from '../registrations/registration'
 
 const LONGEST_ANSWER = 2000
 
@@ -25,13 +25,13 @@ export function readMobileNumber(typed: string): string {
   return pattern.test(number) ? number : ''
 }
 
-export function needEmail(body: Fields): string {
+export function needRegistrantEmail(body: Fields): string {
   const email = normalizeEmail(body.text('email'))
   if (email.length > 254 || !isEmailAddress(email)) throw badRequest('Please enter a valid email address.')
   return email
 }
 
-export function needName(body: Fields): { firstName: string; lastName: string } {
+export function needRegistrantName(body: Fields): { firstName: string; lastName: string } {
   const [firstName, lastName] = [
     cleanPersonName(body.text('firstName')),
     cleanPersonName(body.text('lastName')),
@@ -40,7 +40,11 @@ export function needName(body: Fields): { firstName: string; lastName: string } 
   return { firstName, lastName }
 }
 
-function readSmsConsent(platform: Platform, session: EventRecord, body: Fields): Registrant['smsConsent'] {
+function readSmsConsent(
+  platform: Platform,
+  session: EventRecord,
+  body: Fields,
+): RegistrantDetails['smsConsent'] {
   if (!body.flag('smsReminderConsent') || !readMailSettings(session).offersTexts) return undefined
   const [typed, version] = [body.text('smsReminderPhone'), body.text('smsReminderConsentVersion')]
   if (!typed.trim()) throw badRequest('Enter a mobile number for text reminders, or untick the box.')
@@ -56,7 +60,7 @@ export function readRegistrant(
   session: EventRecord,
   body: Fields,
   isForReplay: boolean,
-): Registrant {
+): RegistrantDetails {
   const sent = recordOf(body.all.customFields)
   const read = (name: string, longest = 200) => cutText(trimmedTextOf(sent[name]), longest) || undefined
   const page = eventPagesIn(platform).find({ id: read('sourceEventId') ?? '', ownerId: session.ownerId })
@@ -70,8 +74,8 @@ export function readRegistrant(
     return answer && id !== 'host_note' ? [[id, answer] as const] : []
   })
   return {
-    email: needEmail(body),
-    ...needName(body),
+    email: needRegistrantEmail(body),
+    ...needRegistrantName(body),
     phone: cutText(body.text('phone').trim(), 40) || read('phone', 40),
     company: read('company'),
     customFields: Object.fromEntries(answers),

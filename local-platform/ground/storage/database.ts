@@ -2,7 +2,7 @@ import { mkdirSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import Database from 'libsql'
 
-export type Connection = Database.Database
+export type DatabaseConnection = Database.Database
 
 /** A start that cannot work, told in a sentence for the person at the keyboard. */
 export class StartProblem extends Error {}
@@ -25,7 +25,7 @@ const TABLES = `
   CREATE TABLE IF NOT EXISTS facts (name TEXT PRIMARY KEY, value TEXT NOT NULL) WITHOUT ROWID;`
 
 /** Opens the platform's one database file. Nothing that cannot be read is ever deleted or written over. */
-export function openDatabase(dataFolder: string): Connection {
+export function openDatabase(dataFolder: string): DatabaseConnection {
   const file = join(dataFolder, DATABASE_FILE)
   try {
     mkdirSync(dataFolder, { recursive: true })

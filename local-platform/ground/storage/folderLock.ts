@@ -2,7 +2,7 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import Database from 'libsql'
-import { type Connection, StartProblem } from './database'
+import { type DatabaseConnection, StartProblem } from './database'
 
 /** During a restart, the old server may still be running for a moment. */
 const PATIENCE_MS = 5_000
@@ -39,7 +39,7 @@ export async function lockFolder(folder: string): Promise<() => void> {
   }
 }
 
-function take(lock: Connection): boolean {
+function take(lock: DatabaseConnection): boolean {
   try {
     lock.exec('BEGIN EXCLUSIVE')
     return true

@@ -3,7 +3,7 @@ import type { AnyRecord } from '@protocol/fields'
 import type { Clock } from '../clock'
 import { notFound, noSpaceForMore, tooLarge } from '../refusal'
 import { fieldSql, type Match, matchSql } from './conditions'
-import type { Connection } from './database'
+import type { DatabaseConnection } from './database'
 import { createIds } from './ids'
 import {
   chooseIndex,
@@ -78,14 +78,14 @@ const WEIGHT_SQL = weightSql('octet_length(body)')
 /** The platform's records: JSON texts in one table, by kind and id. */
 export class Records extends Transactions {
   readonly nextId: () => string
-  readonly #database: Connection
+  readonly #database: DatabaseConnection
   readonly #sql: Statements
   readonly #clock: Clock
   readonly #indexed = new WeakSet<object>()
   #flushing: Promise<void> | null = null
   #nextFlush: Promise<void> | null = null
 
-  constructor(database: Connection, clock: Clock) {
+  constructor(database: DatabaseConnection, clock: Clock) {
     super(database)
     this.#database = database
     this.#sql = new Statements(database)

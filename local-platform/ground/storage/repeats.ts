@@ -1,6 +1,6 @@
 import type { Clock } from '../clock'
 import { digestOf } from '../oneTimeSecrets'
-import type { Connection } from './database'
+import type { DatabaseConnection } from './database'
 import type { Records } from './records'
 import type { Seals } from './seals'
 import { Statements } from './statements'
@@ -13,7 +13,7 @@ export interface KeptAnswer {
 }
 
 interface RepeatsGround {
-  database: Connection
+  database: DatabaseConnection
   records: Records
   seals: Seals
   clock: Clock

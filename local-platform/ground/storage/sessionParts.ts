@@ -1,4 +1,4 @@
-import type { Connection } from './database'
+import type { DatabaseConnection } from './database'
 import type { Records } from './records'
 import { Statements } from './statements'
 
@@ -7,7 +7,7 @@ export class SessionParts {
   readonly #sql: Statements
   readonly #records: Records
 
-  constructor(database: Connection, records: Records) {
+  constructor(database: DatabaseConnection, records: Records) {
     this.#sql = new Statements(database)
     this.#records = records
   }

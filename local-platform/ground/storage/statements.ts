@@ -1,4 +1,4 @@
-import type { Connection } from './database'
+import type { DatabaseConnection } from './database'
 
 type Values = readonly (string | number | null)[]
 
@@ -9,10 +9,10 @@ const MAX_KEPT = 500
 
 /** Runs SQL, and prepares each statement once. */
 export class Statements {
-  readonly #database: Connection
-  readonly #prepared = new Map<string, ReturnType<Connection['prepare']>>()
+  readonly #database: DatabaseConnection
+  readonly #prepared = new Map<string, ReturnType<DatabaseConnection['prepare']>>()
 
-  constructor(database: Connection) {
+  constructor(database: DatabaseConnection) {
     this.#database = database
   }
 

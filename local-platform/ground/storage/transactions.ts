@@ -1,5 +1,5 @@
 import { Refusal } from '../refusal'
-import type { Connection } from './database'
+import type { DatabaseConnection } from './database'
 
 type Work = () => void
 
@@ -14,7 +14,7 @@ interface Late {
  * one becomes a part of it.
  */
 export class Transactions {
-  readonly #database: Connection
+  readonly #database: DatabaseConnection
   readonly #beforeEachCommit: Work[] = []
   readonly #beforeCommit: Work[] = []
   readonly #afterCommit: Work[] = []
@@ -24,7 +24,7 @@ export class Transactions {
   /** The error that has ended the running transaction early. */
   #loss: unknown
 
-  constructor(database: Connection) {
+  constructor(database: DatabaseConnection) {
     this.#database = database
   }
 

@@ -9,7 +9,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 
 /** One specialist's right to a request, and so to the visit. */
-export interface Claim {
+export interface SpecialistClaim {
   secretDigest: string
   /** By which the door tells the specialist from others who have the secret; empty until they are known. */
   personKeys: readonly PersonKey[]
@@ -34,7 +34,7 @@ export interface Handoff {
   /** The last one who claimed it. */
   specialistName: string
   /** Null while it is open to everybody. */
-  claim: Claim | null
+  claim: SpecialistClaim | null
   status: HandoffStatus
   /** When the time of the status runs out. */
   dueAt: number | null
@@ -105,7 +105,7 @@ export function findClaimedHandoff(
   platform: Platform,
   credentials: unknown,
   personKeys: readonly PersonKey[],
-): (StoredHandoff & { claim: Claim }) | null {
+): (StoredHandoff & { claim: SpecialistClaim }) | null {
   const { handoffId, claimSecret } = recordOf(credentials)
   const handoff = findHandoffByToken(platform, textOf(handoffId))
   const claim = handoff?.claim

@@ -9,7 +9,7 @@ import { dropRole } from '../rooms/roles'
 import { forgetGuest } from '../waiting-room/keptGuests'
 import type { WaitingEntry } from '../waiting-room/waitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
-import { type Claim, HANDOFFS } from './handoffs'
+import { type SpecialistClaim, HANDOFFS } from './handoffs'
 
 interface Specialist {
   handoffId: string
@@ -39,7 +39,7 @@ export function seatSpecialist(live: LivePlatform, room: LiveRoom, { handoffId, 
 }
 
 /** Takes back all that a claim has given: the wait in the lobby, the place in the room, and every way back. */
-export function unseatSpecialist(live: LivePlatform, room: LiveRoom, claim: Claim) {
+export function unseatSpecialist(live: LivePlatform, room: LiveRoom, claim: SpecialistClaim) {
   for (const entry of listWaitingSpecialists(room)) {
     // A specialist who was denied has heard why, and may claim again.
     if (entry.decision?.admitted !== false)

@@ -11,7 +11,7 @@ import { isEventOver } from '../session/eventProgress'
 import { isRehearsal } from '../session/kinds'
 import type { AdmissionGrant } from './admissionGrants'
 import { endedFor } from './endedFor'
-import { type Door, type Entrant, type EntryRefusal, entryRefusal } from './entryRefusal'
+import { type Door, type EntrantFacts, type EntryRefusal, entryRefusal } from './entryRefusal'
 import { passwordMarkOf } from './roomPassword'
 
 const REMOVED_FOR_MS = 5 * 60_000
@@ -19,7 +19,7 @@ const REMOVED_FOR_MS = 5 * 60_000
 /** How long a removal still keeps somebody out. */
 export const heldForMs = ({ at }: Pick<Removal, 'at'>, now: number) => Math.max(0, at + REMOVED_FOR_MS - now)
 
-export interface Person extends KnownPerson {
+export interface PersonAtDoor extends KnownPerson {
   accountUserId: string | null
   /** The sign-in by which the account came. */
   signInId?: string | null
@@ -53,7 +53,7 @@ export function isMeantBy(
 export function listRemovals(
   { platform }: LivePlatform,
   { state }: LiveRoom,
-  { standing, ...known }: Person,
+  { standing, ...known }: PersonAtDoor,
 ): Removal[] {
   const page = { participantId: known.participantId, keys: personKeysOf(known), standing }
   const now = platform.clock.now()
@@ -69,8 +69,8 @@ const wasInsideElsewhere = ({ state }: LiveRoom, keys: readonly PersonKey[]) =>
 export function describeEntrant(
   live: LivePlatform,
   room: LiveRoom,
-  person: Person,
-): Omit<Entrant, 'isIdentityInUse' | 'knowsPassword'> & { hasSeat: boolean } {
+  person: PersonAtDoor,
+): Omit<EntrantFacts, 'isIdentityInUse' | 'knowsPassword'> & { hasSeat: boolean } {
   const { state } = room
   const { participantId, standing, registrationId } = person
   const removals = listRemovals(live, room, person)
@@ -132,7 +132,7 @@ export function describeDoor(
  */
 export const isInRoomFor = (
   { state, participants }: LiveRoom,
-  { isManager, hasSeat, isAdmitted }: Pick<Entrant, 'isManager' | 'isAdmitted'> & { hasSeat: boolean },
+  { isManager, hasSeat, isAdmitted }: Pick<EntrantFacts, 'isManager' | 'isAdmitted'> & { hasSeat: boolean },
 ): boolean =>
   isManager || hasSeat || isAdmitted || participants.size < (state?.hostControls.maxParticipants ?? Infinity)
 
@@ -140,7 +140,7 @@ export const isInRoomFor = (
 export function refusalSinceEntry(
   live: LivePlatform,
   room: LiveRoom,
-  { passwordMark = '', ...person }: Person & Pick<AdmissionGrant, 'passwordMark'>,
+  { passwordMark = '', ...person }: PersonAtDoor & Pick<AdmissionGrant, 'passwordMark'>,
 ): EntryRefusal | null {
   const record = live.rooms.find(room.id)?.record
   const knowsPassword = !record || passwordMarkOf(live.platform, record) === passwordMark

@@ -1,7 +1,7 @@
 import { text } from '@/lib/language/text'
 
 /** What the door knows of somebody who wants in. */
-export interface Entrant {
+export interface EntrantFacts {
   isBanned: boolean
   /** How long a removal by the host still keeps them out. */
   removedForMs: number
@@ -42,7 +42,7 @@ export type EntryRefusal =
   | 'WEBINAR_BROADCAST_NOT_LIVE'
 
 /** Why somebody may not come in now; null when the door is open for them. */
-export function entryRefusal(entrant: Entrant, door: Door): EntryRefusal | null {
+export function entryRefusal(entrant: EntrantFacts, door: Door): EntryRefusal | null {
   if (entrant.isIdentityInUse) return 'PARTICIPANT_ID_IN_USE'
   if (entrant.isBanned) return 'PARTICIPANT_BANNED'
   if (entrant.removedForMs > 0) return 'PARTICIPANT_RECENTLY_REMOVED'

@@ -8,7 +8,7 @@ import { isAccountDemoted } from '../rooms/rights'
 import { roleOf } from '../rooms/roles'
 import { type Standing, standingOf } from '../rooms/roomRecords'
 import { type AdmissionGrant, readGrant } from './admissionGrants'
-import { listRemovals, type Person } from './describeEntrant'
+import { listRemovals, type PersonAtDoor } from './describeEntrant'
 import { isGrantGood } from './isGrantGood'
 
 interface FoundRoom {
@@ -24,7 +24,7 @@ const personOf = ({ user, signIn }: Caller) => ({
 })
 
 /** Whether a host has put somebody out of the running room, or taken the controls that their account gives them. */
-const hasLostControls = (live: LivePlatform, room: LiveRoom, person: Person): boolean =>
+const hasLostControls = (live: LivePlatform, room: LiveRoom, person: PersonAtDoor): boolean =>
   listRemovals(live, room, person).length > 0 ||
   (person.standing === 'admin' && !!room.state && isAccountDemoted(room.state, person.accountUserId ?? ''))
 
@@ -46,7 +46,7 @@ export interface Asker {
   role: PermissionRole | null
   runsRoom: boolean
   /** The same person as the door knows them. Null for a stranger. */
-  person: Person | null
+  person: PersonAtDoor | null
 }
 
 /**
@@ -72,7 +72,7 @@ export function identifyAsker(
 }
 
 /** Whether somebody who ran the room still may, also after they have left it or lost their sign-in. */
-export function stillRunsRoom(live: LivePlatform, room: LiveRoom, person: Person): boolean {
+export function stillRunsRoom(live: LivePlatform, room: LiveRoom, person: PersonAtDoor): boolean {
   const runsRoom = !room.state || person.standing || isManagerRole(roleOf(room.state, person.participantId))
   return !!runsRoom && !hasLostControls(live, room, person)
 }

@@ -7,12 +7,12 @@ import { badRequest, notFound } from '../../ground/refusal'
 import { holding } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { readGrant } from '../doors/admissionGrants'
-import { grantIn, needRoom } from '../doors/tokenRoutes'
+import { grantIn, needLiveRoom } from '../doors/tokenRoutes'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, standingOf } from '../rooms/roomRecords'
 import { findNextSession } from './findNextSession'
-import { listRunning, type Run, RUNS, watchersOf } from './runs'
+import { listRunning, type EndedRun, RUNS, watchersOf } from './runs'
 
 /** What somebody said of a session on their way out. */
 interface Feedback {
@@ -41,7 +41,7 @@ function findEnded({ platform }: LivePlatform, room: LiveRoom, sessionId: string
 }
 
 /** Rounded as in the meeting history; 0 is "under a minute". */
-const minutesOf = ({ startedAt, endedAt }: Run) =>
+const minutesOf = ({ startedAt, endedAt }: EndedRun) =>
   endedAt - startedAt < 60_000 ? 0 : Math.round((endedAt - startedAt) / 60_000)
 
 /** What the exit page asks: the numbers of a run, the room's next session, and a place for feedback. */
@@ -52,7 +52,7 @@ export function recapRoutes(api: FastifyInstance, live: LivePlatform) {
 
   api.get('/meeting/session-recap', (request) => {
     const query = queryOf(request)
-    const { room, record } = needRoom(live, query.text('roomKey'))
+    const { room, record } = needLiveRoom(live, query.text('roomKey'))
     const asked = [query.text('sessionId'), query.number('runStartMs')] as const
     const liveSinceMs = findRunning(room, ...asked)
     if (liveSinceMs !== null)
@@ -85,7 +85,7 @@ export function recapRoutes(api: FastifyInstance, live: LivePlatform) {
 
   api.get('/meeting/next-session', async (request) => {
     const query = queryOf(request)
-    const { record } = needRoom(live, query.text('roomKey'))
+    const { record } = needLiveRoom(live, query.text('roomKey'))
     const caller = callers.find(request)
     // A co-host from outside has no part in what the workspace plans next.
     const forHost = caller?.accountId === record.ownerId && standingOf(caller, record) !== null
@@ -99,7 +99,7 @@ export function recapRoutes(api: FastifyInstance, live: LivePlatform) {
 
   api.post('/meeting/submit-feedback', (request) => {
     const body = bodyOf(request)
-    const { room } = needRoom(live, body.text('roomId'))
+    const { room } = needLiveRoom(live, body.text('roomId'))
     const rating = body.number('meetingExperience') ?? 0
     if (![1, 2, 3, 4, 5].includes(rating)) throw badRequest('Choose a rating before submitting feedback.')
     countTry(feedbackLimit, room.id, 'Feedback could not be saved.', 'RATE_LIMITED')
@@ -113,7 +113,7 @@ export function recapRoutes(api: FastifyInstance, live: LivePlatform) {
 export function answerRecapWatchers(live: LivePlatform, socket: Socket) {
   socket.on('session-recap:watch', async (payload: unknown, answer: unknown) => {
     const { roomKey, sessionId, runStartMs } = recordOf(payload)
-    const room = findRoomRecord(live.platform, textOf(roomKey)) && needRoom(live, textOf(roomKey)).room
+    const room = findRoomRecord(live.platform, textOf(roomKey)) && needLiveRoom(live, textOf(roomKey)).room
     const asked = [textOf(sessionId), numberOrNull(runStartMs)] as const
     const running = room ? findRunning(room, ...asked) : null
     if (room && running !== null) await socket.join(watchersOf(room.id, running))

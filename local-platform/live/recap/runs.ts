@@ -4,7 +4,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 
 /** A meeting, or a webinar from its launch, that has ended. */
-export interface Run {
+export interface EndedRun {
   roomId: string
   /** Its session's; runs of earlier versions may have several. */
   sessionIds: string[]
@@ -26,7 +26,7 @@ export interface Ender {
   participantId: string
 }
 
-export const RUNS = recordKind<Run>('run', [['roomId', 'startedAt']])
+export const RUNS = recordKind<EndedRun>('run', [['roomId', 'startedAt']])
 
 /** The socket group of the exit pages that wait for the end of a run. */
 export const watchersOf = (roomId: string, startedAt: number) => `recap:${roomId}:${startedAt}`

@@ -1,7 +1,7 @@
 import type { Server as SocketServer, Socket } from 'socket.io'
 import { idText, recordOf } from '@protocol/fields'
 import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
-import type { RoomNoticeName, RoomNotices, Roster } from '@protocol/room/events'
+import type { RoomNoticeName, RoomNotices, RosterMessage } from '@protocol/room/events'
 import { RateLimit } from '../../ground/http/rateLimit'
 import { Steps } from '../../ground/Steps'
 import type { Stored } from '../../ground/storage/records'
@@ -273,7 +273,7 @@ export class LiveRoom {
   }
 
   /** The people in the room: as those who run it see them, or as `reader` may see them. */
-  roster(reader?: { participantId: string | null; runsRoom: boolean }): Roster {
+  roster(reader?: { participantId: string | null; runsRoom: boolean }): RosterMessage {
     const { state } = this
     const host = this.participantOf(state?.hostId)
     const isAsIs = (id: string) => !state || !reader || reader.runsRoom || id === reader.participantId
@@ -291,7 +291,7 @@ export class LiveRoom {
   }
 
   /** Sends a page the people in the room, with its own latest join, by which the page knows that it is in. */
-  sendRoster(participant: Participant, more: Partial<Roster> = {}) {
+  sendRoster(participant: Participant, more: Partial<RosterMessage> = {}) {
     const { joinAttemptId, person } = participant
     const reader = {
       participantId: person.participantId,

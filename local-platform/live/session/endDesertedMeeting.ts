@@ -1,4 +1,4 @@
-import { isDeserted, listRemovals, type Person } from '../doors/describeEntrant'
+import { isDeserted, listRemovals, type PersonAtDoor } from '../doors/describeEntrant'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
@@ -10,7 +10,7 @@ import { endSession } from './runSession'
  * connection back. A host who presses Join meanwhile begins the next one: whoever comes to that
  * gets nothing of the last.
  */
-export function endDesertedMeeting(live: LivePlatform, room: LiveRoom, host: Person) {
+export function endDesertedMeeting(live: LivePlatform, room: LiveRoom, host: PersonAtDoor) {
   if (!isDeserted(room)) return
   // After a restart, or when a network has failed, the host may be the first who is back.
   const now = live.platform.clock.now()

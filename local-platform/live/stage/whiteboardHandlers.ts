@@ -1,5 +1,5 @@
 import { recordOf } from '@protocol/fields'
-import type { WhiteboardSession } from '@protocol/room/records'
+import type { WhiteboardState } from '@protocol/room/records'
 import { normalizeWhiteboardSession } from '@/realtime/room/records/stage/drawingSurfaces'
 import { mayUseWhiteboard } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
@@ -21,7 +21,7 @@ function needBoard({ live, room, state }: RoomCaller, stageScope: string, roomUU
 }
 
 /** What a page says of its board. Everybody gets all of it, so nothing else is kept. */
-function readChanges(caller: RoomCaller, stageScope: string, session: unknown): Partial<WhiteboardSession> {
+function readChanges(caller: RoomCaller, stageScope: string, session: unknown): Partial<WhiteboardState> {
   const { roomUUID, isOpen, interactive, ...more } = recordOf(session)
   const words = WORDS.filter((name) => name in more).map((name) => [name, shortText(more[name], 200)])
   return {

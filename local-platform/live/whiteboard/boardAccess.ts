@@ -8,7 +8,7 @@ import { roomOfRecorderPass } from '../people/joinAsRecorder'
 import { areHostsAlone, formerTalkAt, isHostSince, pastTalks, talkNow } from '../people/talks'
 import { mayUseWhiteboard } from '../rooms/rights'
 import type { Standing } from '../rooms/roomRecords'
-import type { BoardView } from './boards'
+import type { ShownBoard } from './boards'
 
 /** Somebody who asks for the board of a stage. */
 export interface BoardVisitor {
@@ -26,7 +26,7 @@ export interface BoardTicket extends BoardVisitor {
 
 export type BoardRole = 'writer' | 'reader'
 
-export const sealTicket = ({ platform }: LivePlatform, ticket: BoardTicket) =>
+export const sealBoardTicket = ({ platform }: LivePlatform, ticket: BoardTicket) =>
   platform.seals.seal('whiteboard', ticket)
 
 export const readTicket = ({ platform }: LivePlatform, token: unknown) =>
@@ -48,7 +48,7 @@ export function boardViewOf(
   live: LivePlatform,
   roomId: string,
   drawnAt = live.platform.clock.now(),
-): BoardView {
+): ShownBoard {
   const room = live.rooms.byId(roomId)
   if (!room) return { since: 0, talk: null, isLate: false, past: [], isWithGuests: false }
   const formerTalk = formerTalkAt(room, drawnAt)

@@ -13,7 +13,7 @@ import { watchForFlood } from '../../ground/sockets/watchForFlood'
 import type { LivePlatform } from '../live'
 import { lastMomentThere } from '../people/stays'
 import { boardRoleOf, type BoardTicket, boardViewOf, isPresent, readTicket, seesPast } from './boardAccess'
-import { BOARDS, type BoardView, changeBoard, marksOf, noteTaken, wasTaken } from './boards'
+import { BOARDS, type ShownBoard, changeBoard, marksOf, noteTaken, wasTaken } from './boards'
 
 interface BoardClient {
   ticket?: BoardTicket
@@ -38,7 +38,7 @@ type BoardSocket = Socket<BoardRequests, BoardNotices, object, BoardClient>
 const hostsAt = (boardId: string) => `${boardId} hosts`
 
 /** Stands for what somebody sees of a board. When it changes, they have to get the board again. */
-function shownTo(live: LivePlatform, ticket: BoardTicket, { since, past, isWithGuests }: BoardView): string {
+function shownTo(live: LivePlatform, ticket: BoardTicket, { since, past, isWithGuests }: ShownBoard): string {
   const isForHost = seesPast(live, ticket)
   return JSON.stringify([since, isForHost, isForHost && !isWithGuests ? [] : past])
 }
@@ -139,7 +139,7 @@ function whenDrawn(live: LivePlatform, roomId: string, participantId: string, ag
 }
 
 /** Lets people at the board who have come into the room, and takes it from those who have left. */
-function review(live: LivePlatform, socket: BoardSocket, view: BoardView) {
+function review(live: LivePlatform, socket: BoardSocket, view: ShownBoard) {
   const { ticket, enter } = socket.data
   if (!ticket || !boardRoleOf(live, ticket)) socket.disconnect()
   else if (!isPresent(live, ticket)) {

@@ -26,7 +26,7 @@ const LONGEST_BOARD = 10_000_000
 const lengthOf = (mark: Mark) => JSON.stringify(mark).length
 
 /** What a board shows at this moment. */
-export interface BoardView {
+export interface ShownBoard {
   /** What was drawn before this is shown to nobody. */
   since: number
   /** When the talk began in which people draw now; null for hosts among themselves: what they prepare is for everybody. */
@@ -69,13 +69,13 @@ interface LastChange extends Pick<Postmark, 'page' | 'order'> {
 
 const LAST_CHANGES = recordKind<LastChange>('whiteboard-last-change', [['boardId', 'participantId']])
 
-const WHOLE_BOARD: BoardView = { since: 0, talk: null, isLate: false, past: [], isWithGuests: false }
+const WHOLE_BOARD: ShownBoard = { since: 0, talk: null, isLate: false, past: [], isWithGuests: false }
 
-const isPast = ({ talk = 0 }: Pick<BoardMark, 'talk'>, { past }: BoardView) =>
+const isPast = ({ talk = 0 }: Pick<BoardMark, 'talk'>, { past }: ShownBoard) =>
   talk !== null && past.includes(talk)
 
 /** The mark as hosts see it. While guests are there who don't, it is pale. */
-const asPast = (mark: Mark, { isWithGuests }: BoardView): Mark =>
+const asPast = (mark: Mark, { isWithGuests }: ShownBoard): Mark =>
   isWithGuests ? { ...mark, isPast: true } : mark
 
 const drawnSince = (boardId: string, since: number) => ({
@@ -95,7 +95,7 @@ export function marksOf(records: Records, boardId: string, view = WHOLE_BOARD, i
 }
 
 /** Groups the marks, so that an eraser leaves the ink that it must not rub out. */
-function layMarks(shown: readonly BoardMark[], view: BoardView): Mark[] {
+function layMarks(shown: readonly BoardMark[], view: ShownBoard): Mark[] {
   const isPale = (stored: BoardMark) =>
     view.isWithGuests && stored.mark.kind !== 'rub' && isPast(stored, view)
   const apart = [

@@ -3,7 +3,7 @@ import { cutText, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { AGENCY_NOTIFICATIONS, type HandoffSenderDomainCheck } from '@protocol/partners/agency'
 import {
   AGENCY_FAULTS,
-  type Fault,
+  type BrandFault,
   findCompanyFault,
   findHandoffFault,
   isPortalDomain,
@@ -45,7 +45,7 @@ const LONGEST_ADDRESS = 2048
  */
 const isKnownOutside = (domain: string) => `.${domain}`.endsWith('.example.com')
 
-function refuse(fault: Fault | null): void {
+function refuse(fault: BrandFault | null): void {
   if (fault) throw badRequest(fault.message, { field: fault.field })
 }
 

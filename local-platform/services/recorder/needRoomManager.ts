@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import { bodyOf } from '../../ground/http/fields'
 import { notSignedIn, Refusal } from '../../ground/refusal'
-import type { Person } from '../../live/doors/describeEntrant'
+import type { PersonAtDoor } from '../../live/doors/describeEntrant'
 import { identifyAsker, stillRunsRoom } from '../../live/doors/identifyAsker'
 import { grantIn } from '../../live/doors/tokenRoutes'
 import { type LivePlatform, liveOf } from '../../live/live'
@@ -35,7 +35,7 @@ export function needRoomManager(
 }
 
 /** Whether a person who was admitted before still runs the room, by their current rights. */
-export function mayStillManage(live: LivePlatform, room: LiveRoom, person: Person): boolean {
+export function mayStillManage(live: LivePlatform, room: LiveRoom, person: PersonAtDoor): boolean {
   const { standing, accountUserId } = person
   const present = standing && accountUserId ? standingOfAccount(live, room, accountUserId) : null
   return stillRunsRoom(live, room, { ...person, standing: present })

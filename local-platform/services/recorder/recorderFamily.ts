@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { cutText, recordOf, textOf } from '@protocol/fields'
 import { bodyOf } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
-import type { Person } from '../../live/doors/describeEntrant'
+import type { PersonAtDoor } from '../../live/doors/describeEntrant'
 import { liveOf } from '../../live/live'
 import { roomOfRecorderPass } from '../../live/people/joinAsRecorder'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
@@ -19,12 +19,12 @@ interface StopGrant {
   roomId: string
   sid: string
   /** The person who got this grant. Null for grants of earlier versions. */
-  holder?: Person | null
+  holder?: PersonAtDoor | null
 }
 
 const KEPT_STOPS = 1000
 
-const stopGrantFor = ({ seals }: Platform, { room, sid }: RoomRecording, holder: Person | null) => ({
+const stopGrantFor = ({ seals }: Platform, { room, sid }: RoomRecording, holder: PersonAtDoor | null) => ({
   sid,
   stopGrant: seals.seal('recording-stop', { roomId: room.id, sid, holder } satisfies StopGrant),
 })

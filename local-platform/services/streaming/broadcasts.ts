@@ -2,7 +2,7 @@ import { createSignal } from '@/lib/live/Live'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { Refusal } from '../../ground/refusal'
 import { noSeat } from '../../live/audience/seats'
-import type { Person } from '../../live/doors/describeEntrant'
+import type { PersonAtDoor } from '../../live/doors/describeEntrant'
 import { stillRunsRoom } from '../../live/doors/identifyAsker'
 import { hasSignedOut } from '../../live/doors/isGrantGood'
 import { liveOf } from '../../live/live'
@@ -20,7 +20,7 @@ interface Broadcast {
   id: string
   room: LiveRoom
   /** The people who started it, by the id in their address. */
-  hosts: Map<string, Person>
+  hosts: Map<string, PersonAtDoor>
   startedAt: number
   /** The start of the webinar that it carries, which ends it too. */
   webinarLaunchedAt: number | null
@@ -51,7 +51,7 @@ const REQUESTS_OF_A_SEAT = 80
  */
 export const isThere = (
   { participants }: LiveRoom,
-  { participantId, accountUserId }: Pick<Person, 'participantId' | 'accountUserId'>,
+  { participantId, accountUserId }: Pick<PersonAtDoor, 'participantId' | 'accountUserId'>,
 ): boolean =>
   [...participants.values()].some(
     ({ person }) =>
@@ -129,7 +129,7 @@ class Broadcasts {
   }
 
   /** Checks current rights, so that a changed password or leaving the team also ends watching. */
-  #isStillHost(room: LiveRoom, { standing: before, ...host }: Person): boolean {
+  #isStillHost(room: LiveRoom, { standing: before, ...host }: PersonAtDoor): boolean {
     const live = liveOf(this.#platform)
     const standing = before && host.accountUserId ? presentStandingOf(live, room, host.accountUserId) : null
     return (

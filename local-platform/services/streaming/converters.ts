@@ -1,6 +1,6 @@
 import { cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import type { Fields } from '../../ground/http/fields'
-import type { Person } from '../../live/doors/describeEntrant'
+import type { PersonAtDoor } from '../../live/doors/describeEntrant'
 import { liveOf } from '../../live/live'
 import { otherIdsOf } from '../../live/people/carryDecisions'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
@@ -27,7 +27,7 @@ export interface Converter {
   /** Whose page lists it. */
   startedBy: string
   /** Missing in records of earlier versions. */
-  starter?: Person
+  starter?: PersonAtDoor
 }
 
 type Target = Pick<Converter, 'platform' | 'destinationId' | 'requestIdentity'> & { isUsable: boolean }
@@ -41,7 +41,7 @@ export class Converters {
   }
 
   /** Starts the saved destinations and the typed ones that a request names, if it says so in place of its sender's. */
-  start(room: LiveRoom, state: RoomState, body: Fields, startedBy: string, starter: Person) {
+  start(room: LiveRoom, state: RoomState, body: Fields, startedBy: string, starter: PersonAtDoor) {
     const isKept = (one: Converter) => !body.flag('replaceExisting') || one.startedBy !== startedBy
     const kept = (state.converters ?? []).filter(isKept)
     const targets = [

@@ -8,7 +8,7 @@ import { countInTurn, showInPieces } from '../../ground/inPieces'
 import { type Condition, noneOf, within } from '../../ground/storage/conditions'
 import type { RecordKind, Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
-import { type Run, RUNS } from '../../live/recap/runs'
+import { type EndedRun, RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
 import { CALENDAR_LINKS } from '../../services/connections/calendar/calendarLinks'
 import { CRM_LINKS } from '../../services/connections/crm/leadDelivery'
@@ -76,7 +76,7 @@ export async function countHoldings(platform: Platform, ownerId: string | Condit
 }
 
 /** A webinar is a part of the meeting around it, which already counts its minutes. */
-function minutesOf({ records }: Platform, { roomId, startedAt, endedAt }: Run): number {
+function minutesOf({ records }: Platform, { roomId, startedAt, endedAt }: EndedRun): number {
   const around = { roomId, startedAt: within({ before: startedAt }), endedAt: within({ from: endedAt }) }
   return records.of(RUNS).count(around) > 0 ? 0 : (endedAt - startedAt) / 60_000
 }

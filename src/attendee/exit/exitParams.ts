@@ -17,12 +17,12 @@ export interface ExitParams {
   /** Refusals speak of a webinar unless the address says that it is a meeting. */
   isWebinar: boolean
   /** What the session was, for those who took part in it. */
-  kind: SessionKind
+  kind: ExitKind
 }
 
-export type SessionKind = 'meeting' | 'webinar' | 'liveStream'
+export type ExitKind = 'meeting' | 'webinar' | 'liveStream'
 
-const KINDS: ReadonlyMap<string, SessionKind> = new Map([
+const KINDS: ReadonlyMap<string, ExitKind> = new Map([
   ['webinar', 'webinar'],
   ['live-stream', 'liveStream'],
 ])

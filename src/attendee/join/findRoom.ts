@@ -13,7 +13,7 @@ const LOOKUP_TIMEOUT_MS = 15_000
 type Link = Pick<ViewerAddress, 'room' | 'webinarId' | 'pick'>
 
 /** How the search for the room in the Viewer's address stands. */
-export type RoomLookup =
+export type RoomSearch =
   | { at: 'finding'; wait?: 'busy' | 'retrying' }
   | { at: 'found'; roomId: string; meeting: AnyRecord }
   | { at: 'forward'; to: string; meeting: AnyRecord }
@@ -24,7 +24,7 @@ export type RoomLookup =
 export const ROOM_NOT_FOUND = text('Room not found. Double-check the link or ID.')
 
 /** Where a name leads that isn't that of one room. Not for links that name their webinar. */
-function readRedirect({ forward, door, choose, ...reply }: AnyRecord): RoomLookup | null {
+function readRedirect({ forward, door, choose, ...reply }: AnyRecord): RoomSearch | null {
   const meeting = recordOf(reply.meeting)
   const [roomId, webinarId] = ['roomId', 'webinarId'].map((name) => textOf(recordOf(forward)[name]))
   if (roomId && webinarId) {
@@ -38,7 +38,7 @@ function readRedirect({ forward, door, choose, ...reply }: AnyRecord): RoomLooku
   return choices.length > 1 ? { at: 'choose', choices } : null
 }
 
-function readLookup({ status, body }: Reply, { room, webinarId }: Link): RoomLookup {
+function readLookup({ status, body }: Reply, { room, webinarId }: Link): RoomSearch {
   // The server says "there is no such room" with 400.
   if (status !== 400 && (status >= 300 || !body)) {
     logger.error('[Viewer] Room lookup failed:', status)
@@ -54,7 +54,7 @@ function readLookup({ status, body }: Reply, { room, webinarId }: Link): RoomLoo
 }
 
 /** Looks a link's room up, and tries again until the server has answered. */
-export function findRoom(link: Link, signal: AbortSignal, onChange: (lookup: RoomLookup) => void): void {
+export function findRoom(link: Link, signal: AbortSignal, onChange: (lookup: RoomSearch) => void): void {
   const { room, webinarId, pick } = link
   const query = new URLSearchParams({
     name: room || webinarId,

@@ -8,12 +8,12 @@ import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { restoreViewerReturnSnapshot } from '../identity/returnSnapshot'
 import type { ViewerAddress } from '../identity/viewerAddress'
-import { findRoom, ROOM_NOT_FOUND, type RoomLookup } from '../join/findRoom'
+import { findRoom, ROOM_NOT_FOUND, type RoomSearch } from '../join/findRoom'
 import { usePublicWebinar } from '../waiting-room/usePublicWebinar'
 import { SignInRequired, ViewerGates } from './ViewerGates'
 
-function useRoomLookup({ room, webinarId, pick }: ViewerAddress): RoomLookup {
-  const [lookup, setLookup] = useState<RoomLookup>({ at: 'finding' })
+function useRoomLookup({ room, webinarId, pick }: ViewerAddress): RoomSearch {
+  const [lookup, setLookup] = useState<RoomSearch>({ at: 'finding' })
   useEffect(() => {
     const finding = new AbortController()
     if (!room && !webinarId) return undefined
@@ -27,7 +27,7 @@ function useRoomLookup({ room, webinarId, pick }: ViewerAddress): RoomLookup {
 }
 
 /** Counts the click on a co-host's link, also before a registration, where the link is lost. */
-function useLinkAttribution(lookup: RoomLookup): void {
+function useLinkAttribution(lookup: RoomSearch): void {
   const shortCode = useSearchParams()[0].get('ref')
   const isRegistrationFirst = lookup.at === 'forward' && lookup.to.startsWith('/Register?')
   const meetingId = lookup.at === 'found' || isRegistrationFirst ? firstText(lookup.meeting, 'id', '_id') : ''

@@ -1,6 +1,6 @@
 import type { RequestAnswer, RoomPayload, RoomRequestName } from '@protocol/room/events'
 import { toast } from '@/lib/toasts/toast'
-import type { RoomSocket } from '@/realtime/room/client/Room'
+import type { RoomSocket } from '@/realtime/room/client/RoomCore'
 import { sendWithAnswer } from '@/realtime/room/delivery/sendWithAnswer'
 
 const ANSWER_WAIT_MS = 8_000

@@ -5,7 +5,7 @@ import { Button } from '@/components/ui/Button'
 import { FieldErrorText } from '@/components/ui/FieldErrorText'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
-import { BrandLine, StatusBadge, StatusPage, StatusWords } from '@/entry/status-screens/StatusPage'
+import { BrandLine, StatusPicture, StatusPage, StatusWords } from '@/entry/status-screens/StatusPage'
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { useTranslation } from '@/lib/language/translate'
 import { verifyRoomPassword } from './verifyRoomPassword'
@@ -39,9 +39,9 @@ export function RoomPasswordGate({ roomName, onVerified, brandName = PRODUCT_NAM
     <StatusPage className="px-4">
       <div className="flex w-full max-w-md flex-col items-center gap-6 rounded-2xl border bg-card p-6 shadow-float sm:p-8 sideways:gap-4 sideways:p-4">
         <BrandLine>{brandName}</BrandLine>
-        <StatusBadge>
+        <StatusPicture>
           <KeyRound />
-        </StatusBadge>
+        </StatusPicture>
         <StatusWords title={t('This room is password protected')}>
           {t('Enter the password the host shared with you to continue.')}
         </StatusWords>

@@ -11,7 +11,7 @@ import { ParticipantMenu } from './panel/ParticipantMenu'
 import { RaisedHandsList } from './panel/RaisedHandsList'
 import { People } from './People'
 import { WaitingGuestList } from './waiting/WaitingGuestList'
-import { WaitingGuests, type WaitingRoom } from './waiting/WaitingGuests'
+import { WaitingGuests, type WaitingRoomActions } from './waiting/WaitingGuests'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -53,7 +53,7 @@ function waitingRoom(names = NAMES) {
     store.patch({ waitingParticipants: store.get().waitingParticipants.filter(({ odId }) => odId !== id) })
     return { ok: true }
   }
-  const guests = new WaitingGuests({ store, denyParticipant } as unknown as WaitingRoom)
+  const guests = new WaitingGuests({ store, denyParticipant } as unknown as WaitingRoomActions)
   const list = <WaitingGuestList guests={guests} view={people.view} autoAdmitRegistered={false} />
   return { denied, people, list }
 }

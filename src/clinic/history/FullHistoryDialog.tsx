@@ -7,7 +7,7 @@ import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { getTokenUserId } from '@/lib/session/tokenStore'
 import { describeLogEvent, formatHandoffLogTime } from './handoffWords'
-import { Facts, Timeline } from './historyPieces'
+import { Facts, HistoryTimeline } from './historyPieces'
 
 interface FullHistoryDialogProps {
   request: HandoffHistoryRequest
@@ -61,7 +61,7 @@ export default function FullHistoryDialog({
         </Alert>
       )}
       {!request.complete && <Alert severity="info">{t('Earlier events were not fully recorded.')}</Alert>}
-      <Timeline lines={events.map((event) => describeLogEvent(t, event, request, timezone))} />
+      <HistoryTimeline lines={events.map((event) => describeLogEvent(t, event, request, timezone))} />
       {canOpenSessions && sessionId && doctorId === getTokenUserId() && (
         <DialogFooter>
           <Button asChild variant="outline">

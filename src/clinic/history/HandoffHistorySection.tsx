@@ -8,8 +8,8 @@ import {
   LoadOlderButton,
   LoadState,
   Outcome,
-  RefreshButton,
-  Timeline,
+  RefreshHistoryButton,
+  HistoryTimeline,
   useHandoffHistory,
 } from './historyPieces'
 
@@ -84,7 +84,7 @@ function Entry({ request, zone, startsOpen, showsFacts }: EntryProps) {
             )}
           </p>
         )}
-        <Timeline lines={events.map((event) => describeHistoryEvent(t, event, zone))} />
+        <HistoryTimeline lines={events.map((event) => describeHistoryEvent(t, event, zone))} />
       </div>
     </details>
   )
@@ -108,7 +108,7 @@ export function HandoffHistorySection(props: HandoffHistorySectionProps) {
           <h3 className="font-semibold">{t('Handoff history')}</h3>
           <p className="text-sm text-muted-foreground">{t(describeScope(props))}</p>
         </div>
-        <RefreshButton history={history} />
+        <RefreshHistoryButton history={history} />
       </header>
       <LoadState history={history} failure={t('Handoff history could not be loaded. Please try Refresh.')} />
       {query.isSuccess && requests.length === 0 && (

@@ -18,7 +18,7 @@ import {
   LoadOlderButton,
   LoadState,
   Outcome,
-  RefreshButton,
+  RefreshHistoryButton,
   useHandoffHistory,
 } from './historyPieces'
 
@@ -103,7 +103,7 @@ export function HandoffLogsPage(props: HandoffLogsPageProps) {
               <Download aria-hidden />
               {exporting.isBusy ? t('Exporting...') : exportLabel}
             </Button>
-            <RefreshButton history={history} />
+            <RefreshHistoryButton history={history} />
           </>
         }
       />

@@ -50,7 +50,7 @@ export function useHandoffHistory({ agency, filters, staleTime = 0, refetchInter
 
 export type HandoffHistory = ReturnType<typeof useHandoffHistory>
 
-export function RefreshButton({ history: { query } }: { history: HandoffHistory }) {
+export function RefreshHistoryButton({ history: { query } }: { history: HandoffHistory }) {
   const t = useTranslation()
   return (
     <Button
@@ -130,7 +130,7 @@ export function Facts({ facts }: { facts: readonly (readonly [label: string, val
   )
 }
 
-export function Timeline({ lines }: { lines: readonly EventLine[] }) {
+export function HistoryTimeline({ lines }: { lines: readonly EventLine[] }) {
   return (
     <ol className="ml-1 flex flex-col gap-3 border-l pl-4 text-sm">
       {lines.map(({ label, detail, time }, index) => (

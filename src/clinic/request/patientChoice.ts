@@ -2,7 +2,7 @@ import type { PatientChoice } from '@protocol/clinic'
 import { askAgain } from '@/lib/async/askAgain'
 import { wait } from '@/lib/async/wait'
 import { text } from '@/lib/language/translate'
-import type { RoomSocket } from '@/realtime/room/client/Room'
+import type { RoomSocket } from '@/realtime/room/client/RoomCore'
 import { sendWithAnswer } from '@/realtime/room/delivery/sendWithAnswer'
 
 const ANSWER_MS = 5_000

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react'
 import {
   getDesktopBridge,
-  type DesktopAppSettings,
+  type DesktopAppBridge,
   type DesktopAppState,
   type DesktopCommand,
 } from '@/lib/platform/desktopBridge'
@@ -9,7 +9,7 @@ import {
 export type RunDesktopCommand = (command: DesktopCommand) => Promise<boolean | undefined>
 
 /** The desktop shell's settings; none in a browser, in the phone app and in shells that can't run commands. */
-export function getDesktopAppBridge(): DesktopAppSettings | null {
+export function getDesktopAppBridge(): DesktopAppBridge | null {
   const app = getDesktopBridge()?.app
   return typeof app?.run === 'function' ? app : null
 }

@@ -2,8 +2,8 @@ import type { CSSProperties } from 'react'
 import { isRecorderMode } from '@/lib/live/recorderMode'
 import { cn } from '@/lib/look/classNames'
 import { resolveLoaderBrand, type LoaderBrand } from './loaderBrand'
+import { LoaderPicture } from './LoaderPicture'
 import { usePageTone, type LoaderTone } from './loaderTone'
-import { ScenePicture } from './ScenePicture'
 import { useLoaderScene } from './useLoaderScene'
 
 export interface LoaderMarkProps {
@@ -32,7 +32,7 @@ export function LoaderMark({ size = 56, tone, brand, className, style }: LoaderM
       data-sl-brand={isNeutral ? 'neutral' : undefined}
       style={{ ...sizeVar, ...vars, ...style }}
     >
-      <ScenePicture scene={scene} />
+      <LoaderPicture scene={scene} />
     </span>
   )
 }

@@ -4,8 +4,8 @@ import { LOADER_STATUS_TEXT } from '@/lib/loader/loaderCopy'
 import type { LoaderSceneSource } from '@/lib/loader/loaderScenes'
 import { cn } from '@/lib/look/classNames'
 import { resolveLoaderBrand, type LoaderBrand } from './loaderBrand'
+import { LoaderPicture } from './LoaderPicture'
 import { getPageTone, usePageTone, type LoaderTone } from './loaderTone'
-import { ScenePicture } from './ScenePicture'
 import { useLoaderCopyLine } from './useLoaderCopyLine'
 import { useLoaderScene } from './useLoaderScene'
 import { useLoaderWords } from './useLoaderWords'
@@ -64,7 +64,7 @@ function AnimatedLoader(props: LoaderSceneProps) {
       data-sl-brand={isNeutral ? 'neutral' : undefined}
       style={{ ...vars, ...style }}
     >
-      <ScenePicture scene={scene} />
+      <LoaderPicture scene={scene} />
       <Words
         scene={scene}
         label={label}

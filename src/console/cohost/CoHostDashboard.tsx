@@ -1,6 +1,6 @@
 import { DoorOpen, Handshake, type LucideIcon, MousePointerClick, Percent, Target } from 'lucide-react'
 import { describeFailure } from '@/components/actions/useAction'
-import { WayBack } from '@/components/chrome/WayBack'
+import { BackBar } from '@/components/chrome/BackBar'
 import { Alert } from '@/components/ui/Alert'
 import { Card } from '@/components/ui/Card'
 import { PageHeader } from '@/components/ui/PageHeader'
@@ -47,7 +47,7 @@ export default function CoHostDashboard() {
   }
   return (
     <>
-      <WayBack label={t('Back to Dashboard')} />
+      <BackBar label={t('Back to Dashboard')} />
       <main className="mx-auto flex max-w-page flex-col gap-6 px-4 pt-8 pb-24 sm:px-8">
         <PageHeader
           icon={Handshake}

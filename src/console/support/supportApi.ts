@@ -34,7 +34,7 @@ const supportRequest = <Data>(
     headers: idempotencyKey ? { 'Idempotency-Key': idempotencyKey } : {},
   })
 
-export interface TicketFields {
+export interface TicketDraft {
   category: string
   subject: string
   description: string
@@ -47,7 +47,7 @@ export interface TicketFields {
 export type CreatedTicket = SupportTicket & { _syncWarning?: string }
 
 export async function createSupportTicket(
-  { category, subject, description, surface, room_slug, attachments = [] }: TicketFields,
+  { category, subject, description, surface, room_slug, attachments = [] }: TicketDraft,
   options?: SupportRequestOptions,
 ): Promise<CreatedTicket | undefined> {
   const body = {

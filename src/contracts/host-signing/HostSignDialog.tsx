@@ -13,7 +13,7 @@ import { HostSignInputs } from './dialog/HostSignInputs'
 import { OthersEntries } from './dialog/OthersEntries'
 import type { HostSignAttempt, HostSignCopy } from './hostSignAttempt'
 import { HostSigning } from './HostSigning'
-import type { LoadedCopy } from './loadHostSigning'
+import type { HostCopy } from './loadHostSigning'
 import type { HostSignApi } from './signCopies'
 
 const GROUP_FAILURES = new Map([
@@ -101,7 +101,7 @@ function Review({
   group,
 }: {
   signing: HostSigning
-  loaded: LoadedCopy
+  loaded: HostCopy
   group: readonly HostSignCopy[]
 }) {
   const t = useTranslation()

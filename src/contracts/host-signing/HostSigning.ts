@@ -5,7 +5,7 @@ import { createLiveRecord } from '@/lib/live/Live'
 import { contractErrorCode, refuseUnless } from '../core/client/errors'
 import { kindsOf } from '../signing/dialog/signingForm'
 import type { HostSignAttempt, HostSignCopy, HostSignForm, HostSignPlan } from './hostSignAttempt'
-import { isFatalCode, type LoadedCopy, loadHostSigning, readOthers } from './loadHostSigning'
+import { isFatalCode, type HostCopy, loadHostSigning, readOthers } from './loadHostSigning'
 import { planSignature } from './planSignature'
 import { emptyHostForm, hostFieldsOf, rememberForm } from './prefill'
 import { saveDefaults } from './saveDefaults'
@@ -18,7 +18,7 @@ type HostSignPhase =
 
 interface HostSigningState {
   phase: HostSignPhase
-  loaded: LoadedCopy | null
+  loaded: HostCopy | null
   /** The other copies that are still to be signed, as they are shown. */
   others: readonly ContractHostSignView[]
   form: HostSignForm
@@ -118,7 +118,7 @@ export class HostSigning {
     return readOthers(this.#api, unsigned, signal, this.state.get().others)
   }
 
-  async #signFirst({ view }: LoadedCopy, form: HostSignForm, signal: AbortSignal): Promise<HostSignPlan> {
+  async #signFirst({ view }: HostCopy, form: HostSignForm, signal: AbortSignal): Promise<HostSignPlan> {
     const attempt = this.#attempt
     const plan = await planSignature(form, view)
     const fingerprint = JSON.stringify([view.revision, plan.value])
@@ -136,7 +136,7 @@ export class HostSigning {
     return plan
   }
 
-  #keepDefaults(run: SigningRun, { view }: LoadedCopy): Promise<void> {
+  #keepDefaults(run: SigningRun, { view }: HostCopy): Promise<void> {
     const fields = hostFieldsOf(view)
     const kinds = kindsOf(fields).filter((kind) => this.state.get().kindsToKeep.includes(kind))
     return saveDefaults(

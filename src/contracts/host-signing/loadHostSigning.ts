@@ -24,7 +24,7 @@ const FATAL_CODES = new Set([
 export const isFatalCode = (code: string): boolean => FATAL_CODES.has(code)
 
 /** A copy whose document has been proved to be the announced one. */
-export interface LoadedCopy {
+export interface HostCopy {
   view: ContractHostSignView
   bytes: Uint8Array
   /** The drawn signatures of those who signed before, by digest. */
@@ -75,7 +75,7 @@ export async function loadHostSigning(
   copy: HostSignCopy,
   attempt: HostSignAttempt,
   signal: AbortSignal,
-): Promise<{ loaded: LoadedCopy; form: HostSignForm }> {
+): Promise<{ loaded: HostCopy; form: HostSignForm }> {
   const view = await api.getHostSignView(copy.id, { signal })
   refuseUnless(view.revision === copy.revision, 'revision_changed')
   // The copy may already have the host's signature from this attempt: its answer was lost, or other

@@ -6,9 +6,9 @@ import { useLive } from '@/lib/live/useLive'
 import type { ContractManagerApi } from '../core/api/createContractManagerApi'
 import type { ContractHost } from '../panel/contractHost'
 import type { CreateAssetFolder } from '../panel/openContracts'
-import { type SendHandlers, Workspace } from './actions/Workspace'
+import { type SendHandlers, ContractWorkspace } from './actions/ContractWorkspace'
 import { ContractsLibrary } from './list/ContractsLibrary'
-import type { LibraryStore } from './state/LibraryStore'
+import type { ContractLibraryStore } from './state/ContractLibraryStore'
 import { WorkspaceDialogs } from './WorkspaceDialogs'
 
 const ContractFieldEditor = lazyPage(async () => ({
@@ -34,7 +34,7 @@ function OpenEditor({
   host,
   createAssetFolder,
   onDirtyChange,
-}: EditorProps & { library: LibraryStore }) {
+}: EditorProps & { library: ContractLibraryStore }) {
   const editor = useLive(library, (state) => state.editor)
   const shared = { adapters: library.api, host, onDirtyChange }
   const close = () => {
@@ -69,7 +69,7 @@ export interface ContractsWorkspaceProps extends EditorProps, SendHandlers {
 /** The library of contracts with its dialogs, or the editor in its place. */
 export function ContractsWorkspace(props: ContractsWorkspaceProps) {
   const { editorRequest, host, createAssetFolder, onDirtyChange } = props
-  const [workspace] = useState(() => new Workspace(props.adapters))
+  const [workspace] = useState(() => new ContractWorkspace(props.adapters))
   const { library } = workspace
   useEffect(() => workspace.start(), [workspace])
   const { isRead, isEditing } = useLive(library, ({ read, editor }) => ({

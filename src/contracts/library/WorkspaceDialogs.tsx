@@ -10,7 +10,7 @@ import { DismissProposalDialog } from '../copies/proposals/DismissProposalDialog
 import { ContractLinkRenewDialog } from '../copies/renewal/ContractLinkRenewDialog'
 import { SendSignedCopyDialog } from '../copies/SendSignedCopyDialog'
 import type { CopyDialogProps } from '../copies/sentCopy'
-import type { Workspace } from './actions/Workspace'
+import type { ContractWorkspace } from './actions/ContractWorkspace'
 import type { RowAction } from './rows/rowActions'
 
 const HostSignDialog = lazyPage(async () => ({
@@ -30,7 +30,13 @@ const COPY_DIALOGS: Partial<Record<RowAction, ComponentType<CopyDialogProps>>> =
 }
 
 /** The dialog that a row's action has opened. */
-export function WorkspaceDialogs({ workspace, timeZone }: { workspace: Workspace; timeZone: string }) {
+export function WorkspaceDialogs({
+  workspace,
+  timeZone,
+}: {
+  workspace: ContractWorkspace
+  timeZone: string
+}) {
   const dialog = useLive(workspace.dialog)
   const { library, changes, closeDialog: onClose } = workspace
   const { api } = library

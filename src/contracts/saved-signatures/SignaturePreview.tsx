@@ -1,6 +1,6 @@
 import type { SignatureFont } from '@protocol/contracts/records'
+import { INK_COLOR } from '../core/signature/SignatureCanvas'
 import { getSignatureFontFamily } from '../core/signature/signatureFonts'
-import { INK_COLOR } from '../core/signature/SignaturePad'
 
 interface SignaturePreviewProps {
   mark: { text: string; font: SignatureFont } | { image: string }

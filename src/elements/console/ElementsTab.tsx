@@ -1,7 +1,7 @@
 import { useEffect, useState, type CSSProperties } from 'react'
 import { useLive } from '@/lib/live/useLive'
 import { logger } from '@/lib/logging/logger'
-import type { LibraryStore } from '../library/LibraryStore'
+import type { ElementLibraryStore } from '../library/ElementLibraryStore'
 import { ELEMENT_THEME_PALETTES } from '../records/common/kindCatalog'
 import { ElementFolderRail } from './controls/ElementFolderRail'
 import { TabDialogs } from './dialogs/TabDialogs'
@@ -14,7 +14,7 @@ import { LibraryTab } from './state/LibraryTab'
 
 const backfillDemoFolder = createDemoFolderBackfill()
 
-async function fileLooseElements(store: LibraryStore): Promise<void> {
+async function fileLooseElements(store: ElementLibraryStore): Promise<void> {
   await store.loaded()
   try {
     if (!(await backfillDemoFolder(store.get()))) return

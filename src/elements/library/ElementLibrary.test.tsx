@@ -7,7 +7,7 @@ import { readAuction } from '../records/auction/auction'
 import type { ElementFolder, LibraryElement } from '../records/common/elementRecord'
 import { readCheckout } from '../records/selling/checkout'
 import { createElementLibrary } from './ElementLibrary'
-import type { LibrarySource } from './LibraryStore'
+import type { LibrarySource } from './ElementLibraryStore'
 
 vi.mock('@/lib/dialogs/confirmDialog', () => ({
   confirmDialog: vi.fn<() => Promise<boolean>>(async () => true),

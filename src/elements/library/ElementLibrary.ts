@@ -1,10 +1,10 @@
+import { ElementLibraryStore, type LibrarySource } from './ElementLibraryStore'
 import { createElementOperations } from './elementOperations'
 import { createFolderOperations } from './folderOperations'
-import { LibraryStore, type LibrarySource } from './LibraryStore'
 
 /** A library of elements: its lists in `store`, and what can be done to `elements` and `folders`. */
 export function createElementLibrary(source: LibrarySource) {
-  const store = new LibraryStore(source)
+  const store = new ElementLibraryStore(source)
   return { store, elements: createElementOperations(store), folders: createFolderOperations(store) }
 }
 

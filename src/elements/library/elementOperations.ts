@@ -20,8 +20,8 @@ import { mergeElementEdit } from '../records/common/mergeElementEdit'
 import { unsignedContract } from '../records/contract'
 import { keepOptionVotes } from '../records/designed/keepOptionVotes'
 import { changesOfCheckout } from '../records/selling/checkout'
+import type { ElementLibraryStore } from './ElementLibraryStore'
 import type { LibraryAction } from './libraryFailures'
-import type { LibraryStore } from './LibraryStore'
 
 const client = () => apiClient.entities.Element
 
@@ -61,7 +61,7 @@ function editedData(element: LibraryElement, fields: AnyRecord): AnyRecord {
 }
 
 /** What can be done to the elements of a library. Every screen that saves one goes through here. */
-export function createElementOperations(store: LibraryStore) {
+export function createElementOperations(store: ElementLibraryStore) {
   const saved = createSignal<[element: LibraryElement]>()
   const deleted = createSignal<[element: LibraryElement]>()
   const duplicating = new Set<string>()

@@ -12,12 +12,12 @@ import {
   type ElementFolder,
 } from '../records/common/elementRecord'
 import { planFolderReorder } from '../records/common/folderRules'
-import type { LibraryStore } from './LibraryStore'
+import type { ElementLibraryStore } from './ElementLibraryStore'
 
 const client = () => apiClient.entities.ElementFolder
 
 /** What can be done to the folders of a library. */
-export function createFolderOperations(store: LibraryStore) {
+export function createFolderOperations(store: ElementLibraryStore) {
   const isEditable = (folder: ElementFolder) => store.mayChange() && isWritableLibraryItem(folder)
 
   /** Adds a folder after the person's others. Returns null after a failure, which is shown. */

@@ -32,7 +32,7 @@ export function StatusWords({ title, role, children }: StatusWordsProps) {
 }
 
 /** The picture above the heading, on pages where nothing is loading. */
-export function StatusBadge({ children }: { children: ReactNode }) {
+export function StatusPicture({ children }: { children: ReactNode }) {
   return (
     <span
       aria-hidden

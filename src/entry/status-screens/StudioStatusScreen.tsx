@@ -7,7 +7,7 @@ import { Button } from '@/components/ui/Button'
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { useTranslation, type TranslationValues } from '@/lib/language/translate'
 import { isLoaderSceneEnabled } from '@/lib/loader/isLoaderSceneEnabled'
-import { BrandLine, StatusBadge, StatusPage, StatusWords } from './StatusPage'
+import { BrandLine, StatusPicture, StatusPage, StatusWords } from './StatusPage'
 
 export interface StudioStatusScreenProps {
   /** Texts are English sentences, translated here. */
@@ -39,9 +39,9 @@ export function StudioStatusScreen(props: StudioStatusScreenProps) {
       <BrandLine>{brandName}</BrandLine>
       {pending && <LoaderMark size={132} brand={loaderBrand} />}
       {!pending && Icon && (
-        <StatusBadge>
+        <StatusPicture>
           <Icon />
-        </StatusBadge>
+        </StatusPicture>
       )}
       <StatusWords title={worded(props.title)} role={pending ? 'status' : 'alert'}>
         {worded(props.description, props.descriptionVars)}

@@ -1,9 +1,9 @@
 import type { CSSProperties } from 'react'
 import type { LoaderBrand } from '@/components/loading/loaderBrand'
 import { LoaderMark } from '@/components/loading/LoaderMark'
+import { LoaderPicture } from '@/components/loading/LoaderPicture'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import type { LoaderTone } from '@/components/loading/loaderTone'
-import { ScenePicture } from '@/components/loading/ScenePicture'
 import { LOADER_SCENES } from '@/lib/loader/loaderScenes'
 import { cn } from '@/lib/look/classNames'
 import type { KitSection } from '../kitSection'
@@ -30,7 +30,7 @@ function Scenes({ tone }: { tone: LoaderTone }) {
           data-sl-tone={tone}
           style={{ '--sl-size': 'min(62vw, 256px)' } as CSSProperties}
         >
-          <ScenePicture scene={scene} />
+          <LoaderPicture scene={scene} />
         </span>
       ))}
     </div>

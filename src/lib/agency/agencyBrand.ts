@@ -40,7 +40,7 @@ export const hostPartOf = (address: string): string =>
     .trim()
 
 /** Why a form cannot be saved, and which field says so. Portal and platform share these checks. */
-export interface Fault<Field extends string = string> {
+export interface BrandFault<Field extends string = string> {
   field: Field
   message: string
 }
@@ -53,7 +53,7 @@ export const AGENCY_FAULTS = {
 } as const
 
 /** The first fault of a company's name and support address. */
-export function findCompanyFault(company: { companyName: string; supportEmail: string }): Fault | null {
+export function findCompanyFault(company: { companyName: string; supportEmail: string }): BrandFault | null {
   if (!company.companyName.trim()) return { field: 'companyName', message: AGENCY_FAULTS.companyName }
   if (isAgencyEmail(company.supportEmail.trim())) return null
   return { field: 'supportEmail', message: AGENCY_FAULTS.supportEmail }
@@ -83,7 +83,7 @@ const HANDOFF_CHECKS = [
 ] as const
 
 /** The first fault of the hand-off settings, as they were typed. */
-export function findHandoffFault(typed: AgencyHandoff): Fault | null {
+export function findHandoffFault(typed: AgencyHandoff): BrandFault | null {
   const failed = HANDOFF_CHECKS.find(([field, isBad]) => isBad(typed[field]))
   return failed ? { field: failed[0], message: failed[2] } : null
 }

@@ -11,7 +11,7 @@ interface Sharing {
   sharedLibraryId?: string | null
 }
 
-export interface ElementFolder extends Identified, Sharing {
+export interface FolderMarks extends Identified, Sharing {
   name?: string
   is_default?: boolean
   data?: Identified | null
@@ -27,7 +27,7 @@ export interface FiledElement extends Identified, Sharing, InFolder {
 }
 
 type Maybe<Value> = Value | null | undefined
-type Folders = Maybe<readonly ElementFolder[]>
+type Folders = Maybe<readonly FolderMarks[]>
 
 /** The folder that is made for a first element. */
 export const DEFAULT_ELEMENT_FOLDER_NAME = 'My Elements'
@@ -48,7 +48,7 @@ export function isSharedLibraryItem(item: Maybe<Sharing>): boolean {
   return item?.shared === true || !!item?.sharedLibraryId
 }
 
-export function lookupElementFolder(element: Maybe<FiledElement>, folders: Folders): ElementFolder | null {
+export function lookupElementFolder(element: Maybe<FiledElement>, folders: Folders): FolderMarks | null {
   const { folder_id: stored, folderId, data } = element ?? {}
   const id = toIdOrNull(stored || folderId || data?.folder_id || data?.folderId)
   return (id === null ? null : folders?.find((folder) => elementRecordId(folder) === id)) ?? null
@@ -66,7 +66,7 @@ export function isSharedElement(element: Maybe<FiledElement>, folders: Folders):
 const writable = (folders: Folders) => (Array.isArray(folders) ? folders.filter(isWritableLibraryItem) : [])
 
 /** The folder for a new element: the preferred one, else the default, else the first that takes it. */
-export function pickElementFolder(folders: Folders, preferredId?: unknown): ElementFolder | null {
+export function pickElementFolder(folders: Folders, preferredId?: unknown): FolderMarks | null {
   const choices = writable(folders)
   const preferred = toIdOrNull(preferredId)
   return (

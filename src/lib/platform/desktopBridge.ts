@@ -32,7 +32,7 @@ export interface DesktopAppState {
   update: DesktopUpdateStatus
 }
 
-export interface DesktopAppSettings {
+export interface DesktopAppBridge {
   getState: () => Promise<DesktopAppState | null>
   run: (command: DesktopCommand) => Promise<boolean>
   onState: (listener: (state: DesktopAppState) => void) => () => void
@@ -82,7 +82,7 @@ export interface DesktopBridge {
   setLiveSession: (active: boolean) => void
   focusLiveSession: (targetPath: string) => Promise<boolean>
   screenShare: DesktopScreenShare
-  app: DesktopAppSettings
+  app: DesktopAppBridge
   /** Only on the app's own scheme; pages of a development server run the check themselves. */
   securityCheck?: DesktopSecurityCheck
   versions: { shellRuntime: string; browserEngine: string }

@@ -1,13 +1,13 @@
 import { createElement, type ReactNode } from 'react'
 import { noticeText } from './noticeText'
-import { toastStore, type ToastOptions } from './toastStore'
+import { toastStore, type StoreOptions } from './toastStore'
 
 export interface ShowToastOptions {
   title?: ReactNode
   description?: ReactNode
   /** "destructive" shows an error. */
   variant?: string
-  action?: ToastOptions['action']
+  action?: StoreOptions['action']
   /** Milliseconds; `Infinity` keeps it until it is dismissed. */
   duration?: number
   /** The language of the texts, when it is not that of the page. */

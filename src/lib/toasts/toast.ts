@@ -1,6 +1,6 @@
 import { isValidElement, type ReactNode } from 'react'
 import { noticeText } from './noticeText'
-import { toastStore, type ToastId, type ToastOptions as StoreOptions, type ToastType } from './toastStore'
+import { toastStore, type ToastId, type StoreOptions, type ToastType } from './toastStore'
 
 export { showToast, useToast, type ShowToastOptions, type ToastHandle } from './showToast'
 export {

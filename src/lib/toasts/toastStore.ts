@@ -16,11 +16,11 @@ let view: ToastView | undefined
 export type ToastId = string | number
 export type ToastType = 'success' | 'info' | 'warning' | 'error' | 'loading'
 
-export interface ToastOptions extends Omit<ExternalToast, 'toasterId'> {
+export interface StoreOptions extends Omit<ExternalToast, 'toasterId'> {
   type?: ToastType
 }
 
-export interface StoredToastOptions extends ToastOptions {
+export interface StoredToastOptions extends StoreOptions {
   /** Repeats of a notice are recognized by this. */
   dedupKey?: string
 }
@@ -53,7 +53,7 @@ const NOTHING_LEFT_OVER = {
 
 interface ToastContent {
   message: ReactNode
-  data: ToastOptions
+  data: StoreOptions
   dedupKey?: string
   /** When it came on screen, for recognizing repeats; 0 while it is not there. */
   dedupAt: number
@@ -172,7 +172,7 @@ function removeEntry(id: ToastId): ToastEntry | undefined {
 }
 
 /** A replaced toast keeps its old options, but not the endless duration of a finished "loading". */
-function mergeOptions(old: ToastOptions | undefined, options: ToastOptions, id: ToastId): ToastOptions {
+function mergeOptions(old: StoreOptions | undefined, options: StoreOptions, id: ToastId): StoreOptions {
   const isWaitOver = old?.type === 'loading' && options.type !== 'loading'
   return { ...old, ...(isWaitOver && { duration: undefined }), ...options, id }
 }
@@ -253,7 +253,7 @@ function matchesActive(
   message: ReactNode,
   key: string | undefined,
   type: ToastType | undefined,
-  options: ToastOptions = {},
+  options: StoreOptions = {},
   now = Date.now(),
 ): boolean {
   const entry = entries.get(id)

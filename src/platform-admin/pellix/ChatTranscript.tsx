@@ -6,7 +6,7 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import type { Conversation } from './pellixChat'
+import type { PellixConversation } from './pellixChat'
 
 const SUPPORT_CHAT_TOOL_LABELS = new Map<string, string>([
   ['find_user', text('Find user')],
@@ -107,7 +107,7 @@ const SupportChatBubble = memo(function SupportChatBubble(props: {
 })
 
 /** The messages of a conversation, scrolled to the newest. */
-export function ChatTranscript({ conversation }: { conversation: Conversation }) {
+export function ChatTranscript({ conversation }: { conversation: PellixConversation }) {
   const t = useTranslation()
   const log = useRef<HTMLDivElement>(null)
   const { messages, isBusy } = conversation

@@ -5,14 +5,14 @@ import { createLive } from '@/lib/live/Live'
 import { platformAdminApi } from '../client'
 
 /** The conversation on screen. */
-export interface Conversation {
+export interface PellixConversation {
   /** Null until the server has made one. */
   id: string | null
   messages: readonly SupportChatMessage[]
   isBusy: boolean
 }
 
-const EMPTY: Conversation = { id: null, messages: [], isBusy: false }
+const EMPTY: PellixConversation = { id: null, messages: [], isBusy: false }
 
 let lastLocalId = 0
 const newLocalMessageId = () => `local-${++lastLocalId}`
@@ -30,10 +30,10 @@ function upsertChatMessage(
 
 /** A conversation after one event of an answer. Throws for the event that says the answer has failed. */
 function applyEvent(
-  conversation: Conversation,
+  conversation: PellixConversation,
   answerId: string,
   event: SupportChatStreamEvent,
-): Conversation {
+): PellixConversation {
   const withAnswer = (change: (answer: SupportChatMessage) => Partial<SupportChatMessage>) => ({
     ...conversation,
     messages: upsertChatMessage(conversation.messages, answerId, (answer) => ({
@@ -138,7 +138,7 @@ export class PellixChat {
   /** A function that changes the shown conversation, and does nothing once another one is shown. */
   #whileShown() {
     const showing = this.#showing
-    return (change: (shown: Conversation) => Conversation) => {
+    return (change: (shown: PellixConversation) => PellixConversation) => {
       if (showing === this.#showing) this.conversation.set(change(this.conversation.get()))
     }
   }

@@ -35,7 +35,7 @@ interface Problem {
   message: string
 }
 
-export interface FormState {
+export interface RegistrationFormState {
   values: TypedValues
   standing: Standing
   problem: Problem | null
@@ -52,7 +52,7 @@ export interface FormState {
 const NOBODY = { email: '', name: '', firstName: '', lastName: '' }
 const UNKNOWN: Standing = { at: 'unknown' }
 
-const START: FormState = {
+const START: RegistrationFormState = {
   values: {
     ...NOBODY,
     company: '',
@@ -105,7 +105,7 @@ const describeFailedLookup = (error: unknown): string =>
 
 /** One visitor's way through the registration form: what they typed, what was sent, and what the server said. */
 export class RegistrationFlow {
-  readonly state = createLiveRecord<FormState>(START)
+  readonly state = createLiveRecord<RegistrationFormState>(START)
   readonly #lookups = createStillWanted()
   #page: LandingProps
 

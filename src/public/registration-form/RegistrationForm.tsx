@@ -9,7 +9,7 @@ import { RegistrationFlow } from './RegistrationFlow'
 import type { LandingProps } from './registrationTypes'
 import { CancelledCard, ClosedCard, OpenAccessPanel, OverCard } from './views/AccessPanels'
 import { FieldsView } from './views/FieldsView'
-import { RegisteredCard, WaitingCard } from './views/RegisteredCard'
+import { RegisteredCard, WaitingRegistrationCard } from './views/RegisteredCard'
 import { RegistrationVerifyForm } from './views/RegistrationVerifyForm'
 import { ReplayAccessCard } from './views/ReplayAccessCard'
 
@@ -27,7 +27,7 @@ export interface RegistrationFormProps extends LandingProps {
 const VIEWS: Record<FormView, ComponentType> = {
   cancelled: CancelledCard,
   replay: ReplayAccessCard,
-  waiting: WaitingCard,
+  waiting: WaitingRegistrationCard,
   registered: RegisteredCard,
   over: OverCard,
   verify: RegistrationVerifyForm,

@@ -2,14 +2,14 @@ import { createContext, use } from 'react'
 import type { Translate } from '@/lib/language/translate'
 import type { EmailSetting } from '../model/page/registrationEmails'
 import type { FormFacts } from './formFacts'
-import type { FormState, RegistrationFlow } from './RegistrationFlow'
+import type { RegistrationFormState, RegistrationFlow } from './RegistrationFlow'
 import type { LandingProps } from './registrationTypes'
 
 /** "embedded" has no frame of its own, and carries the countdown. */
 export type FormLook = 'card' | 'embedded' | 'editorial'
 
 /** All that a view of the form shows and does. */
-export interface ShownForm extends LandingProps, FormFacts, FormState {
+export interface ShownForm extends LandingProps, FormFacts, RegistrationFormState {
   flow: RegistrationFlow
   look: FormLook
   emails: EmailSetting

@@ -2,7 +2,7 @@ import { text } from '@/lib/language/text'
 import { isPastScheduledEnd } from '../model/event-state/eventQuestions'
 import { hasNothingLeft, isReplaySignupClosed } from '../model/landing/landingState'
 import { type EmailSetting, formatOnOffUnknown } from '../model/page/registrationEmails'
-import type { FormState } from './RegistrationFlow'
+import type { RegistrationFormState } from './RegistrationFlow'
 import { isWaiting, type LandingProps } from './registrationTypes'
 
 export type FormFacts = ReturnType<typeof readFormFacts>
@@ -38,7 +38,10 @@ function chooseUnavailableLabel(registrationState: string): string {
 }
 
 /** The page and the server's answers say whether the host sends mails. The later request counts. */
-export function chooseEmailSetting({ event }: LandingProps, { emailsAnswer }: FormState): EmailSetting {
+export function chooseEmailSetting(
+  { event }: LandingProps,
+  { emailsAnswer }: RegistrationFormState,
+): EmailSetting {
   const isAnswerNewer =
     emailsAnswer !== null && emailsAnswer.askedAt >= (event.registration_settings_revision ?? 0)
   return formatOnOffUnknown(
@@ -58,7 +61,10 @@ export type FormView =
   | 'fields'
 
 /** Chooses what the form shows. The first rule that fits counts. */
-export function chooseView({ event, eventState: state }: LandingProps, form: FormState): FormView {
+export function chooseView(
+  { event, eventState: state }: LandingProps,
+  form: RegistrationFormState,
+): FormView {
   const { standing } = form
   const isListed = standing.at === 'submitted' || standing.at === 'recognized'
   if (isListed && state.is_cancelled) return 'cancelled'

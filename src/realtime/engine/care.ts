@@ -4,7 +4,7 @@ import { followInterruptions } from './interruptions/followInterruptions'
 import { followAudioSettings } from './microphone/followAudioSettings'
 import { watchSilence } from './microphone/watchSilence'
 import type { Receiving } from './receiving/Receiving'
-import type { ChannelModules, Connection } from './recovery/Connection'
+import type { ChannelModules, ConnectionRecovery } from './recovery/ConnectionRecovery'
 import { followPageTriggers } from './recovery/followPageTriggers'
 import { followSendFailures } from './recovery/followSendFailures'
 import { startWatchdogs } from './watchdogs/startWatchdogs'
@@ -15,7 +15,7 @@ import { startWatchdogs } from './watchdogs/startWatchdogs'
 export function careForClient(
   engine: Engine,
   receiving: Receiving,
-  channel: ChannelModules & { connection: Connection },
+  channel: ChannelModules & { connection: ConnectionRecovery },
   binding: ClientBinding,
 ): void {
   startWatchdogs(engine, receiving, binding)

@@ -9,10 +9,10 @@ import { followWith } from './core/followWith'
 import { MainClient } from './core/MainClient'
 import { installDevices } from './devices/installDevices'
 import { installObservers } from './diagnostics/installObservers'
-import { Joining } from './joining/Joining'
+import { ChannelJoining } from './joining/ChannelJoining'
 import { Leaving } from './joining/Leaving'
 import { Receiving } from './receiving/Receiving'
-import { Connection, type ChannelModules } from './recovery/Connection'
+import { ConnectionRecovery, type ChannelModules } from './recovery/ConnectionRecovery'
 import { keepTokenFresh } from './recovery/keepTokenFresh'
 import { NetworkRejoin } from './recovery/NetworkRejoin'
 import { createPlaybackActions } from './session/createPlaybackActions'
@@ -92,13 +92,13 @@ function offerNativeMedia(engine: Engine, receiving: Receiving, { joining, leavi
   }
 }
 
-function createChannelModules(engine: Engine): ChannelModules & { connection: Connection } {
+function createChannelModules(engine: Engine): ChannelModules & { connection: ConnectionRecovery } {
   const mainClient = new MainClient(engine)
-  const joining = new Joining(engine, mainClient)
+  const joining = new ChannelJoining(engine, mainClient)
   const leaving = new Leaving(engine, mainClient, joining)
   const rejoin = new NetworkRejoin(engine, mainClient, leaving)
   const modules = { mainClient, joining, leaving, rejoin }
-  const connection = new Connection(engine, modules)
+  const connection = new ConnectionRecovery(engine, modules)
   keepTokenFresh(engine, rejoin)
   return { ...modules, connection }
 }

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { collectToasts } from '@/lib/testing/collectToasts'
-import type { RoomSocket } from '@/realtime/room/client/Room'
+import type { RoomSocket } from '@/realtime/room/client/RoomCore'
 import { createTestStudio } from '../testing/createTestStudio'
 import { tellOfPausedLots } from './tellOfPausedLots'
 

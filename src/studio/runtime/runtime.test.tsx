@@ -1,7 +1,7 @@
 import { act, renderHook } from '@testing-library/react'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { addDiagnosticBreadcrumb } from '@/lib/logging/diagnostics'
-import type { RoomSocket } from '@/realtime/room/client/Room'
+import type { RoomSocket } from '@/realtime/room/client/RoomCore'
 import { createTestStudio } from '../testing/createTestStudio'
 import { keepTabAlive } from './keepTabAlive'
 import { describeMediaSource, logMediaPlays } from './mediaPlays'

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { LoaderMark } from '@/components/loading/LoaderMark'
 import { Button } from '@/components/ui/Button'
-import { StatusBadge, StatusPage, StatusWords } from '@/entry/status-screens/StatusPage'
+import { StatusPicture, StatusPage, StatusWords } from '@/entry/status-screens/StatusPage'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -75,7 +75,7 @@ export function EndScreen() {
   const isVisitInTrouble = reason === 'visit_state_recovering'
   return (
     <StatusPage>
-      {isVisitInTrouble ? <StatusBadge>!</StatusBadge> : <LoaderMark size={132} brand={loaderBrand} />}
+      {isVisitInTrouble ? <StatusPicture>!</StatusPicture> : <LoaderMark size={132} brand={loaderBrand} />}
       <StatusWords role={isVisitInTrouble ? 'alert' : 'status'} title={t(end.title)}>
         {t(end.message)}
       </StatusWords>

@@ -1,6 +1,6 @@
 import { CLINIC_ROOM_BUSY, telehealthRefusalTitle } from '@/entry/links/refusals/telehealthRefusals'
 import { text } from '@/lib/language/translate'
-import type { MediaRefusal } from '../state/MediaAccess'
+import type { PassRefusal } from '../state/MediaAccess'
 
 export interface RefusalWords {
   title: string
@@ -11,7 +11,7 @@ export interface RefusalWords {
 }
 
 /** What the refusal screen says and offers. */
-export function describeRefusal({ code, visit, isClinicWall }: MediaRefusal): RefusalWords {
+export function describeRefusal({ code, visit, isClinicWall }: PassRefusal): RefusalWords {
   if (visit?.manager) return { title: text('Ready for a new visit?'), action: 'start-visit' }
   if (visit) return { title: text('Waiting for the clinic'), action: 'dashboard' }
   const whenFree = text('Checking again every 10 seconds. You will be taken in the moment it is free.')

@@ -16,7 +16,7 @@ interface MediaPass {
 }
 
 /** Why there is no pass, as the refusal screen shows it. */
-export interface MediaRefusal {
+export interface PassRefusal {
   message: string
   code?: string | null
   /** A clinic rule refused the entry. */
@@ -29,4 +29,4 @@ export type MediaAccess =
   | { at: 'asking' }
   | { at: 'granted'; pass: MediaPass }
   | { at: 'not-started' }
-  | { at: 'refused'; refusal: MediaRefusal; isRetrying?: boolean }
+  | { at: 'refused'; refusal: PassRefusal; isRetrying?: boolean }

@@ -1,6 +1,6 @@
 import type { OxaActionResult } from '@protocol/oxa/tools'
 import { text } from '@/lib/language/text'
-import type { RoomSocket } from '@/realtime/room/client/Room'
+import type { RoomSocket } from '@/realtime/room/client/RoomCore'
 import type { OxaRoomTools } from './OxaRoomTools'
 
 const NOT_LOADED: OxaActionResult = { ok: false, message: text("That didn't work.") }

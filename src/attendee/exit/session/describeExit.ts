@@ -1,13 +1,13 @@
 import { toExitReason } from '@/entry/links/exit/exitReasons'
 import { text } from '@/lib/language/translate'
-import type { SessionKind } from '../exitParams'
+import type { ExitKind } from '../exitParams'
 import type { WayBack } from '../rejoin/useRejoinCheck'
 
 export interface ExitFacts {
   reason: string
   wayBack: WayBack['at']
   isClinicVisit: boolean
-  kind: SessionKind
+  kind: ExitKind
   /** Who ended the meeting; "unknown" while the recap may still say, and when nobody did. */
   endedBy: 'you' | 'host' | 'unknown'
 }

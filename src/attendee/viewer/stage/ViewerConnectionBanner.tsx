@@ -4,7 +4,7 @@ import { useHasLasted } from '@/lib/time/useHasLasted'
 import { useRealtimeSession } from '@/realtime/engine/useRealtimeSession'
 import { useViewerSession } from '../useViewerSession'
 import { chooseBanner, isDegraded, RECONNECTING_STRIP_DELAY_MS, UNSTABLE_CONNECTION_MS } from './chooseBanner'
-import { ConnectionNotice } from './ConnectionNotice'
+import { ConnectionBanner } from './ConnectionBanner'
 
 const JOIN_TIMEOUT_MS = 25_000
 
@@ -33,5 +33,5 @@ export function ViewerConnectionBanner() {
   const degradedBriefly = hasLastedAWhile ? 'a-while' : 'not-long'
   const degradedFor = hasLastedLong ? 'long' : degradedBriefly
   const banner = chooseBanner({ ...connection, degradedFor, hasJoinTimedOut, tokenWait })
-  return banner && <ConnectionNotice banner={banner} />
+  return banner && <ConnectionBanner banner={banner} />
 }

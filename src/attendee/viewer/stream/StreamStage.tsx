@@ -3,7 +3,7 @@ import type { LoaderBrand } from '@/components/loading/loaderBrand'
 import { useLive } from '@/lib/live/useLive'
 import { useHasLasted } from '@/lib/time/useHasLasted'
 import { RECONNECTING_STRIP_DELAY_MS, UNSTABLE_CONNECTION_MS } from '../stage/chooseBanner'
-import { ConnectionNotice } from '../stage/ConnectionNotice'
+import { ConnectionBanner } from '../stage/ConnectionBanner'
 import type { AudioOnlyChoice } from '../stage/ViewerStage'
 import { useViewerSession } from '../useViewerSession'
 import { WebinarStreamPlayer } from './WebinarStreamPlayer'
@@ -54,7 +54,7 @@ export default function StreamStage({ playbackUrl, audioOnly, loaderBrand }: Str
         onEnd={(end) => end === 'extended-error-window' && fail()}
         loaderBrand={loaderBrand}
       />
-      {hasLastedAWhile && <ConnectionNotice banner={hasLastedLong ? 'unstable' : 'reconnecting'} />}
+      {hasLastedAWhile && <ConnectionBanner banner={hasLastedLong ? 'unstable' : 'reconnecting'} />}
     </>
   )
 }

@@ -19,7 +19,7 @@ export interface GuestDealings {
 
 export const NO_DEALINGS: GuestDealings = { decision: null, draft: '', readCount: 0, error: '' }
 
-export type WaitingRoom = Pick<
+export type WaitingRoomActions = Pick<
   WaitingRoomHost,
   | 'store'
   | 'admitParticipant'
@@ -50,7 +50,7 @@ function describeUnsent({ uncertain, code, message, messageVars }: HostCommandRe
 
 /** The host's decisions about waiting guests and the talks with them; drafts outlast a change of tab. */
 export class WaitingGuests {
-  readonly waitingRoom: WaitingRoom
+  readonly waitingRoom: WaitingRoomActions
   readonly state = createLiveRecord<{
     guests: Readonly<Record<string, GuestDealings>>
     /** The decision on everybody that is on its way. */
@@ -58,7 +58,7 @@ export class WaitingGuests {
     openThreadId: string | null
   }>({ guests: {}, bulk: null, openThreadId: null })
 
-  constructor(waitingRoom: WaitingRoom) {
+  constructor(waitingRoom: WaitingRoomActions) {
     this.waitingRoom = waitingRoom
   }
 

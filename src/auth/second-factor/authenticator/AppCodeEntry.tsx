@@ -1,7 +1,7 @@
 import { useTranslation } from '@/lib/language/translate'
 import type { AuthenticatorChallenge } from '../challenge/MfaChallenge'
 import { StepHeader } from '../shared/StepHeader'
-import { CodeField, CodeForm, VerifyButton } from './CodeEntry'
+import { CodeField, AuthenticatorForm, VerifyButton } from './CodeEntry'
 import { AuthenticatorSetupSteps } from './setup/AuthenticatorSetupSteps'
 import type { AuthenticatorStep } from './useAuthenticatorStep'
 
@@ -15,7 +15,7 @@ export function AppCodeEntry({ step, challenge }: AppCodeEntryProps) {
   const t = useTranslation()
   if (step.isEnrolling) {
     return (
-      <CodeForm step={step}>
+      <AuthenticatorForm step={step}>
         <StepHeader title={t('Set up your authenticator app')} />
         <AuthenticatorSetupSteps
           setupUri={challenge.setupUri}
@@ -23,17 +23,17 @@ export function AppCodeEntry({ step, challenge }: AppCodeEntryProps) {
           codeInput={<CodeField step={step} isInSetup />}
           verifyButton={<VerifyButton step={step} />}
         />
-      </CodeForm>
+      </AuthenticatorForm>
     )
   }
   return (
-    <CodeForm step={step}>
+    <AuthenticatorForm step={step}>
       <StepHeader
         title={t('Let’s make sure it’s you')}
         intro={t('Open your authenticator app and type the 6-digit code it shows for Halvo Studio.')}
       />
       <CodeField step={step} />
       <VerifyButton step={step} />
-    </CodeForm>
+    </AuthenticatorForm>
   )
 }

@@ -54,7 +54,7 @@ export function VerifyButton({ step }: { step: AuthenticatorStep }) {
 }
 
 /** The form around a code. */
-export const CodeForm = ({ step, children }: { step: AuthenticatorStep; children: ReactNode }) => (
+export const AuthenticatorForm = ({ step, children }: { step: AuthenticatorStep; children: ReactNode }) => (
   <form
     noValidate
     aria-busy={step.isBusy}

@@ -3,7 +3,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { SubmitButton } from '../../form/SubmitButton'
 import { DoorLinkButton } from '../../frame/DoorLink'
 import { StepHeader } from '../shared/StepHeader'
-import { CodeField, CodeForm, VerifyButton } from './CodeEntry'
+import { CodeField, AuthenticatorForm, VerifyButton } from './CodeEntry'
 import type { AuthenticatorStep } from './useAuthenticatorStep'
 
 function SendFirst({ step, last4 }: TextCodeEntryProps) {
@@ -35,7 +35,7 @@ export function TextCodeEntry({ step, last4 }: TextCodeEntryProps) {
   const { sent, isBusy, isEnrolling, resendInSeconds } = step
   if (!sent) return <SendFirst step={step} last4={last4} />
   return (
-    <CodeForm step={step}>
+    <AuthenticatorForm step={step}>
       <StepHeader
         title={t('Check your phone')}
         intro={t('We just texted a 6-digit code to your phone ending in {last4}. Type it below.', {
@@ -60,6 +60,6 @@ export function TextCodeEntry({ step, last4 }: TextCodeEntryProps) {
           </DoorLinkButton>
         )}
       </div>
-    </CodeForm>
+    </AuthenticatorForm>
   )
 }

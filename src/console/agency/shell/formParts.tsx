@@ -2,14 +2,14 @@ import { type ComponentProps, type ReactNode, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { type Draft, useDraft } from '@/components/forms/useDraft'
 import { Alert } from '@/components/ui/Alert'
-import type { Fault } from '@/lib/agency/agencyBrand'
+import type { BrandFault } from '@/lib/agency/agencyBrand'
 import { useTranslation } from '@/lib/language/translate'
 import { useSaveSettings } from '../agencyQueries'
 import { SuccessLine } from './pageParts'
 
 interface SettingsGroupRules<Values> {
   saved: Values
-  findFault: (values: Values) => Fault | null
+  findFault: (values: Values) => BrandFault | null
   /** A save that names only the `changes` keeps what a colleague has saved meanwhile. */
   toRequest: (values: Values, changes: Partial<Values>) => object
   /** Both already translated. */
@@ -47,7 +47,7 @@ export function useSettingsGroup<Values extends object>({
   const t = useTranslation()
   const draft = useDraft(saved)
   const saveSettings = useSaveSettings()
-  const [outcome, setOutcome] = useState<Fault | 'saved' | null>(null)
+  const [outcome, setOutcome] = useState<BrandFault | 'saved' | null>(null)
   const save = useAction(
     async (values: Values) => {
       await saveSettings(toRequest(values, draft.changes))

@@ -1,5 +1,5 @@
 import { Gift } from 'lucide-react'
-import { WayBack } from '@/components/chrome/WayBack'
+import { BackBar } from '@/components/chrome/BackBar'
 import { Alert } from '@/components/ui/Alert'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
@@ -62,7 +62,7 @@ export default function RewardsAdmin() {
   const { user } = useAuth()
   return (
     <div className="min-h-dvh overflow-x-clip bg-background">
-      <WayBack label={t('Back to Admin')} />
+      <BackBar label={t('Back to Admin')} />
       {Boolean(user?.isAdmin) && <RewardsAdministration readOnly={isViewerAdmin(user)} />}
     </div>
   )

@@ -18,7 +18,7 @@ import { NoRows } from '../../referrals/controls'
 import { accentOf } from '../activityLooks'
 import { formatTokenAmount } from '../rewardAmounts'
 import { MAX_TRANSACTIONS, useAllTransactions, useAllUsers } from './rewardsAdminApi'
-import { StatusBadge, tinted } from './StatusBadge'
+import { RewardStatusBadge, tinted } from './RewardStatusBadge'
 import {
   ALL_TRANSACTIONS,
   filterTransactions,
@@ -72,7 +72,7 @@ const COLUMNS: Column<LoggedTransaction>[] = [
       </b>
     ),
   },
-  { heading: text('Status'), isFigure: true, cell: ({ status }) => <StatusBadge status={status} /> },
+  { heading: text('Status'), isFigure: true, cell: ({ status }) => <RewardStatusBadge status={status} /> },
   {
     heading: text('Event'),
     isFigure: true,

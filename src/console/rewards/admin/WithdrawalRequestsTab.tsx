@@ -17,7 +17,7 @@ import { NoRows } from '../../referrals/controls'
 import { formatTokenAmount, formatUsd } from '../rewardAmounts'
 import { isOpenWithdrawal, type RewardWithdrawal } from '../rewardsRecords'
 import { approveWithdrawal, rejectWithdrawal, useWithdrawals } from './rewardsAdminApi'
-import { StatusBadge } from './StatusBadge'
+import { RewardStatusBadge } from './RewardStatusBadge'
 
 const HISTORY_ROWS = 10
 
@@ -143,7 +143,7 @@ function OpenRequests({
         <span className="flex items-center gap-2">
           <User aria-hidden className="size-4 text-muted-foreground" />
           {userLabel || t('Unknown')}
-          <StatusBadge status={status} />
+          <RewardStatusBadge status={status} />
         </span>
       ),
     },
@@ -191,7 +191,7 @@ function RecentHistory({ rows }: { rows: RewardWithdrawal[] }) {
         {rows.map(({ id, userLabel, status, tokensRequested, processedAt }) => (
           <li key={id} className="flex flex-wrap items-center gap-x-3 gap-y-1 py-2.5 tabular-nums">
             <span className="font-medium wrap-anywhere">{userLabel || t('Unknown')}</span>
-            <StatusBadge status={status} />
+            <RewardStatusBadge status={status} />
             <span className="ml-auto">
               {t('{value} digital rewards', { value: formatTokenAmount(tokensRequested) })}
             </span>

@@ -7,7 +7,7 @@ import { text } from '@/lib/language/translate'
 import { createLiveRecord } from '@/lib/live/Live'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { SupportAttachments } from '../attachments/SupportAttachments'
-import { type CreatedTicket, createSupportTicket, type TicketFields } from '../supportApi'
+import { type CreatedTicket, createSupportTicket, type TicketDraft } from '../supportApi'
 import { type TicketErrors, type TicketForm, trimTicketForm, validateTicketFields } from '../ticketForm'
 
 const IN_CALL_SUPPORT_DEFAULTS: TicketForm = { category: 'technical', subject: '', description: '' }
@@ -72,7 +72,7 @@ export class InCallTicket {
     const authToken = getAuthToken()
     if (this.#request || !this.#mayBeSent(authToken)) return null
     const attachments = this.attachments.uploaded()
-    const fields: TicketFields = {
+    const fields: TicketDraft = {
       ...trimTicketForm(this.state.get().form),
       surface: 'in_call',
       room_slug: roomSlug,

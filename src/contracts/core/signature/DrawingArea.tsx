@@ -11,7 +11,7 @@ import {
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { DRAWING_IS_HIDDEN } from './canReadDrawings'
-import { SignaturePad } from './SignaturePad'
+import { SignatureCanvas } from './SignatureCanvas'
 import { PAD } from './trimDrawing'
 
 const ARROWS = new Map([
@@ -26,7 +26,7 @@ function padPointOf({ currentTarget, clientX, clientY }: PointerEvent) {
   return { x: ((clientX - left) * PAD.width) / width, y: ((clientY - top) * PAD.height) / height }
 }
 
-function handlersOf(pad: SignaturePad) {
+function handlersOf(pad: SignatureCanvas) {
   const release = ({ pointerId }: PointerEvent) => pad.release(pointerId)
   return {
     onPointerDown(event: PointerEvent) {
@@ -48,7 +48,7 @@ function handlersOf(pad: SignaturePad) {
   }
 }
 
-function KeyboardPoint({ pad }: { pad: SignaturePad }) {
+function KeyboardPoint({ pad }: { pad: SignatureCanvas }) {
   const { x, y } = useLive(pad.keyboardPoint)
   return (
     <span
@@ -58,7 +58,7 @@ function KeyboardPoint({ pad }: { pad: SignaturePad }) {
   )
 }
 
-function HiddenNote({ pad }: { pad: SignaturePad }) {
+function HiddenNote({ pad }: { pad: SignatureCanvas }) {
   const t = useTranslation()
   if (!useLive(pad.isHidden)) return null
   return (
@@ -85,12 +85,12 @@ export function DrawingArea({ label, help, readyNote, png, onChange, disabled, i
   const t = useTranslation()
   const helpId = useId()
   const canvas = useRef<HTMLCanvasElement>(null)
-  const [pad, setPad] = useState<SignaturePad>()
+  const [pad, setPad] = useState<SignatureCanvas>()
   const report = useEffectEvent(onChange)
   // A layout effect, so that the pad listens before it is shown: keyboard users may draw at once.
   useLayoutEffect(() => {
     if (!canvas.current) return undefined
-    const made = new SignaturePad(canvas.current, (drawing) => report(drawing))
+    const made = new SignatureCanvas(canvas.current, (drawing) => report(drawing))
     setPad(made)
     return () => made.interrupt()
   }, [])

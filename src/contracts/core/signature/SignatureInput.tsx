@@ -6,8 +6,8 @@ import { Input } from '@/components/ui/Input'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { text, useTranslation } from '@/lib/language/translate'
 import { DrawingArea } from './DrawingArea'
+import { INK_COLOR } from './SignatureCanvas'
 import { getSignatureFontFamily, SIGNATURE_FONTS } from './signatureFonts'
-import { INK_COLOR } from './SignaturePad'
 
 /** A signature or initials as a signer gave them; a drawing is a PNG of 640 × 240 pixels. */
 export type SignatureInputValue = TypedMark | { method: 'drawn'; blob: Blob }

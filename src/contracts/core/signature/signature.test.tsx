@@ -2,8 +2,8 @@ import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { canReadDrawings } from './canReadDrawings'
 import { ContractConsentText } from './ContractConsentText'
+import { SignatureCanvas } from './SignatureCanvas'
 import { SignatureInput } from './SignatureInput'
-import { SignaturePad } from './SignaturePad'
 import { findInk, fitOnPad } from './trimDrawing'
 
 afterEach(cleanup)
@@ -16,7 +16,7 @@ it('enlarges a dot four times, and shrinks a full pad to leave a margin', () => 
   expect(fitOnPad({ width: 640, height: 240 })).toEqual({ x: 32, y: 12, width: 576, height: 216 })
 })
 
-it.each<[string, (pad: SignaturePad) => unknown, boolean]>([
+it.each<[string, (pad: SignatureCanvas) => unknown, boolean]>([
   ['nothing', () => {}, true],
   ['a new stroke', (pad) => pad.press(2, { x: 5, y: 5 }), false],
   ['clearing', (pad) => pad.clear(), false],
@@ -28,7 +28,7 @@ it.each<[string, (pad: SignaturePad) => unknown, boolean]>([
   const pen = new Proxy({}, { get: (_pen, name) => (name === 'canvas' ? canvas : anyMethod) })
   Object.assign(canvas, { getContext: () => pen, toBlob: (done: BlobCallback) => encodings.push(done) })
   const report = vi.fn()
-  const pad = new SignaturePad(canvas, report)
+  const pad = new SignatureCanvas(canvas, report)
   pad.press(1, { x: 1, y: 1 })
   expect(pad.press(2, { x: 9, y: 9 })).toBe(false)
   pad.release(1)

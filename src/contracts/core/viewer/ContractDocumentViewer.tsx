@@ -5,8 +5,8 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useContractPdf } from '../pdf/useContractPdf'
 import { ContractPageCanvas, type PageContentProps } from './ContractPageCanvas'
+import { DocumentToolbar } from './DocumentToolbar'
 import { useViewerScroll, type ViewerScrollProps } from './useViewerScroll'
-import { ViewerToolbar } from './ViewerToolbar'
 import './viewer.css'
 
 const WORDS = {
@@ -70,7 +70,7 @@ export function ContractDocumentViewer(props: ContractDocumentViewerProps) {
       onDrop={absorb}
     >
       {props.toolbar !== false && (
-        <ViewerToolbar
+        <DocumentToolbar
           page={props.currentPage}
           pageCount={pages.length}
           onPage={goToPage}

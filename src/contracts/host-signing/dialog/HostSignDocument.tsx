@@ -4,7 +4,7 @@ import { ContractDocumentViewer } from '../../core/viewer/ContractDocumentViewer
 import { useImageAddresses } from '../../core/viewer/useImageAddresses'
 import { usePageRegistry } from '../../core/viewer/usePageRegistry'
 import type { HostSignForm } from '../hostSignAttempt'
-import type { LoadedCopy } from '../loadHostSigning'
+import type { HostCopy } from '../loadHostSigning'
 import { enteredIn } from '../planSignature'
 import { hostFieldsOf } from '../prefill'
 
@@ -13,7 +13,7 @@ export function HostSignDocument({
   loaded: { view, bytes, images },
   form,
 }: {
-  loaded: LoadedCopy
+  loaded: HostCopy
   form: HostSignForm
 }) {
   const registry = usePageRegistry()

@@ -4,7 +4,7 @@ import type { ContractCopy } from '@protocol/contracts/records'
 import { createLinkRenewal, renewalRowsOf } from '../../copies/renewal/linkRenewal'
 import { createContractManagerApi } from '../../core/api/createContractManagerApi'
 import { contractsError } from '../../core/client/errors'
-import type { LibraryStore } from '../state/LibraryStore'
+import type { ContractLibraryStore } from '../state/ContractLibraryStore'
 import { sampleCopy, sampleSigner } from '../testing/sampleCopy'
 import { createCopyChanges } from './copyChanges'
 import { createDownloads, openEarlierContract } from './downloads'
@@ -12,7 +12,7 @@ import { createDownloads, openEarlierContract } from './downloads'
 const { signal } = new AbortController()
 const libraryOn = (api: object) => {
   const refresh = vi.fn()
-  return { refresh, library: { api, refresh } as unknown as LibraryStore }
+  return { refresh, library: { api, refresh } as unknown as ContractLibraryStore }
 }
 const lostAnswer = () => contractsError('request_unconfirmed')
 const keysOf = (send: { mock: { calls: unknown[][] } }) =>

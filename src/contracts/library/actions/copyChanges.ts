@@ -4,13 +4,13 @@ import type { SentCopy } from '../../copies/sentCopy'
 import type { KeyedOptions } from '../../core/client/contractRequest'
 import { refuseUnless } from '../../core/client/errors'
 import { describeContractFailure } from '../../core/messages/describeContractFailure'
-import type { LibraryStore } from '../state/LibraryStore'
+import type { ContractLibraryStore } from '../state/ContractLibraryStore'
 
 /**
  * The changes that the library's dialogs ask for. Each keeps its request key until it is confirmed, also when its
  * dialog is closed and opened again, and has the library read anew when that no longer matches the server.
  */
-export function createCopyChanges(library: LibraryStore) {
+export function createCopyChanges(library: ContractLibraryStore) {
   const { api } = library
   const keysByKind = new Map<string, RequestKeys>()
 

@@ -9,7 +9,7 @@ import { contractsError } from '../../core/client/errors'
 import { isSignerRole } from '../../core/document/roles'
 import { describeContractFailure } from '../../core/messages/describeContractFailure'
 import { participantOf } from '../rows/libraryRows'
-import type { LibraryStore } from '../state/LibraryStore'
+import type { ContractLibraryStore } from '../state/ContractLibraryStore'
 import { readAllCopies } from '../state/readAllPages'
 
 /** How the last download ended. The sentences are for the translator. */
@@ -51,7 +51,7 @@ export function openEarlierContract(fileUrl: string): void {
 }
 
 /** Saves the PDFs of sent copies. The client has checked each file against its digest before it gets here. */
-export function createDownloads(library: LibraryStore, save = downloadBlob) {
+export function createDownloads(library: ContractLibraryStore, save = downloadBlob) {
   const { api } = library
   const outcome = createLive<DownloadOutcome | null>(null)
   const downloads = createStillWanted()

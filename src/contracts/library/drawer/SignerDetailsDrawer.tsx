@@ -10,11 +10,11 @@ import { cn } from '@/lib/look/classNames'
 import { isSentCopy } from '../../copies/sentCopy'
 import { getRoleKindLabel, isSignerRole } from '../../core/document/roles'
 import { MARKED_BY_HAND } from '../../earlier/library/uploadedContract'
-import type { Workspace } from '../actions/Workspace'
+import type { ContractWorkspace } from '../actions/ContractWorkspace'
 import { fullDate } from '../list/LibraryDate'
+import { RowActionButton, type RowActionsProps } from '../list/LibraryRowActions'
 import { LibraryNotices } from '../list/listControls'
-import { RowActionButton, type RowActionsProps } from '../list/RowActions'
-import { ContractSourceLabel, progressText, StatusBadge } from '../list/rowCells'
+import { ContractSourceLabel, progressText, ContractStatusBadge } from '../list/rowCells'
 import { type LibraryRow, progressOf, type RowRecipient } from '../rows/libraryRows'
 import { type RowAction, signersWithoutEmail } from '../rows/rowActions'
 import { CopyActivity } from './CopyActivity'
@@ -94,7 +94,7 @@ function Details({
   return (
     <div className="grid min-h-0 flex-1 grid-cols-1 content-start gap-6 overflow-y-auto p-5 text-sm">
       <div className="flex flex-wrap items-center gap-x-3 gap-y-1 text-muted-foreground">
-        <StatusBadge row={row} />
+        <ContractStatusBadge row={row} />
         {progress && <span>{progressText(progress, t)}</span>}
         {copy?.sequential !== undefined && (
           <span className="ml-auto">{copy.sequential ? t('Signing order on') : t('Signing order off')}</span>
@@ -135,7 +135,7 @@ function Details({
 }
 
 interface SignerDetailsDrawerProps extends RowActionsProps {
-  workspace: Workspace
+  workspace: ContractWorkspace
   onClose: () => void
 }
 

@@ -1,7 +1,7 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
-import { Workspace } from '../actions/Workspace'
+import { ContractWorkspace } from '../actions/ContractWorkspace'
 import { sampleCopy } from '../testing/sampleCopy'
 import { ContractsLibrary } from './ContractsLibrary'
 
@@ -11,7 +11,7 @@ it('shows a long library page by page, and searches all of it', async () => {
   const items = Array.from({ length: 120 }, (_, index) =>
     sampleCopy(`c${index}`, { groupId: `copy:${index}`, title: `Lease ${index}` }),
   )
-  const workspace = new Workspace({
+  const workspace = new ContractWorkspace({
     listTemplates: async () => ({ items: [], nextCursor: null }),
     listCopies: async () => ({ items, nextCursor: null }),
     getHostSignEligibilities: async () => [],

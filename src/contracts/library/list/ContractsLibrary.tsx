@@ -10,7 +10,7 @@ import { Skeleton } from '@/components/ui/Skeleton'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { WaitingLine } from '../../copies/dialogParts'
-import type { SendHandlers, Workspace } from '../actions/Workspace'
+import type { SendHandlers, ContractWorkspace } from '../actions/ContractWorkspace'
 import { SignerDetailsDrawer } from '../drawer/SignerDetailsDrawer'
 import { filterRows, type StatusFilter } from '../rows/filterRows'
 import {
@@ -56,7 +56,7 @@ const findRow = (rows: readonly ListedRow[], uiKey: string | null): LibraryRow |
   rows.flatMap((row) => [row, ...row.nested]).find((row) => row.uiKey === uiKey)
 
 interface ContractsLibraryProps extends SendHandlers {
-  workspace: Workspace
+  workspace: ContractWorkspace
   legacyContracts: readonly unknown[]
   /** Off where a dialog around the list has its own. */
   hasHeading: boolean

@@ -5,7 +5,7 @@ import type { LibraryRow, ListedRow } from '../rows/libraryRows'
 import type { RowAction } from '../rows/rowActions'
 import { LibraryDate } from './LibraryDate'
 import './libraryTable.css'
-import { RowActions, type RowActionsProps } from './RowActions'
+import { LibraryRowActions, type RowActionsProps } from './LibraryRowActions'
 import { NameCell, RecipientsCell, SourceCell, StatusCell } from './rowCells'
 
 interface LibraryTableProps extends Pick<RowActionsProps, 'run'> {
@@ -52,7 +52,7 @@ export function LibraryTable({ rows, actionsOf, run, onOpenDetails }: LibraryTab
       key: 'action',
       label: t('Action'),
       kind: 'actions',
-      render: (row) => <RowActions row={row} actions={actionsOf(row)} run={run} />,
+      render: (row) => <LibraryRowActions row={row} actions={actionsOf(row)} run={run} />,
     },
   ]
   const copiesOf = (row: ListedRow) =>

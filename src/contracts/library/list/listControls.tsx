@@ -6,7 +6,7 @@ import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { DoneLine } from '../../copies/dialogParts'
 import { describeContractFailure } from '../../core/messages/describeContractFailure'
-import type { Workspace } from '../actions/Workspace'
+import type { ContractWorkspace } from '../actions/ContractWorkspace'
 import { countRows, type StatusFilter } from '../rows/filterRows'
 import type { ListedRow } from '../rows/libraryRows'
 
@@ -71,7 +71,7 @@ export function LibraryNotices({
   workspace: { library, downloads },
   hasRows,
 }: {
-  workspace: Workspace
+  workspace: ContractWorkspace
   hasRows: boolean
 }) {
   const t = useTranslation()

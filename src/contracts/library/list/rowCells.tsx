@@ -21,22 +21,23 @@ import {
 } from '../rows/libraryRows'
 import { shortDate } from './LibraryDate'
 
-export const STATUS_LOOKS: Record<LibraryStatus, { label: string; variant: BadgeProps['variant'] }> = {
-  draft: { label: text('Template'), variant: 'secondary' },
-  unfinished: { label: text('Draft'), variant: 'outline' },
-  sent: { label: text('Sent'), variant: 'default' },
-  changes_requested: { label: text('Changes requested'), variant: 'warning' },
-  partially_signed: { label: text('Partially signed'), variant: 'default' },
-  completed: { label: text('Completed'), variant: 'success' },
-  expired: { label: text('Expired'), variant: 'destructive' },
-  unknown: { label: text('Unknown status'), variant: 'outline' },
-}
+export const CONTRACT_STATUS_LOOKS: Record<LibraryStatus, { label: string; variant: BadgeProps['variant'] }> =
+  {
+    draft: { label: text('Template'), variant: 'secondary' },
+    unfinished: { label: text('Draft'), variant: 'outline' },
+    sent: { label: text('Sent'), variant: 'default' },
+    changes_requested: { label: text('Changes requested'), variant: 'warning' },
+    partially_signed: { label: text('Partially signed'), variant: 'default' },
+    completed: { label: text('Completed'), variant: 'success' },
+    expired: { label: text('Expired'), variant: 'destructive' },
+    unknown: { label: text('Unknown status'), variant: 'outline' },
+  }
 
 const isMarkedByHand = (row: LibraryRecord) => row.kind === 'earlier' && row.isMarkedByHand
 
-export function StatusBadge({ row }: { row: LibraryRecord }) {
+export function ContractStatusBadge({ row }: { row: LibraryRecord }) {
   const t = useTranslation()
-  const { label, variant: usual } = STATUS_LOOKS[row.status]
+  const { label, variant: usual } = CONTRACT_STATUS_LOOKS[row.status]
   const variant = isMarkedByHand(row) ? 'secondary' : usual
   return (
     <Badge
@@ -206,7 +207,7 @@ function GroupProgress({ row }: { row: GroupRow }) {
   const { expired = 0, newLinkRequested = 0 } = row.first.groupSummary ?? {}
   return (
     <>
-      <span title={t(STATUS_LOOKS[status].label)} className="text-xs font-medium tabular-nums">
+      <span title={t(CONTRACT_STATUS_LOOKS[status].label)} className="text-xs font-medium tabular-nums">
         {progressText({ signed, total }, t)}
       </span>
       <span
@@ -225,7 +226,7 @@ function GroupProgress({ row }: { row: GroupRow }) {
           style={{ width: `${(100 * signed) / (total || 1)}%` }}
         />
       </span>
-      {(status === 'completed' || status === 'changes_requested') && <StatusBadge row={row} />}
+      {(status === 'completed' || status === 'changes_requested') && <ContractStatusBadge row={row} />}
       {expired > 0 && (
         <span className="text-xs text-destructive">{t('{count} expired', { count: expired })}</span>
       )}
@@ -243,7 +244,7 @@ export function StatusCell({ row }: { row: LibraryRecord }) {
   const copy = row.kind === 'copy' ? row.copy : null
   return (
     <div className="flex flex-col items-end gap-1.5 @min-[44rem]:items-start">
-      {row.kind === 'group' ? <GroupProgress row={row} /> : <StatusBadge row={row} />}
+      {row.kind === 'group' ? <GroupProgress row={row} /> : <ContractStatusBadge row={row} />}
       {names.length > 0 && names.length <= MAX_NAMED && (
         <span className="line-clamp-2 text-xs wrap-anywhere text-muted-foreground">
           {t('Waiting for {names}.', { names: names.join(', ') })}

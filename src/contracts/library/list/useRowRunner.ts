@@ -1,12 +1,12 @@
 import { useRef, useState } from 'react'
-import type { SendHandlers, Workspace } from '../actions/Workspace'
+import type { SendHandlers, ContractWorkspace } from '../actions/ContractWorkspace'
 import type { LibraryRow } from '../rows/libraryRows'
 import type { RowAction } from '../rows/rowActions'
 
 type Running = { at: 'idle' } | { at: 'pending'; action: RowAction } | { at: 'unconfirmed' }
 
 /** Runs one action at a time for the list, its picker and its drawer together. */
-export function useRowRunner(workspace: Workspace, handlers: SendHandlers) {
+export function useRowRunner(workspace: ContractWorkspace, handlers: SendHandlers) {
   const [running, setRunning] = useState<Running>({ at: 'idle' })
   const isTaken = useRef(false)
 

@@ -16,7 +16,7 @@ import type { ContractLiveSession } from '../liveSession'
 import { syncContractShare } from '../share/shareRequests'
 import { useRunning } from '../useRunning'
 import { ChangeRequests } from './ChangeRequests'
-import { FINAL_FAILED, HostSigning, type HostSigningState, isFinalPending } from './HostSigning'
+import { FINAL_FAILED, HostLaunch, type HostLaunchState, isFinalPending } from './HostLaunch'
 import { useLeadView } from './useLeadView'
 
 export interface ContractLiveHostViewProps {
@@ -36,10 +36,10 @@ export interface ContractLiveHostViewProps {
 
 const PREPARING = text('Everyone has signed this copy. Its final PDF is being prepared.')
 
-const countSignable = ({ eligibility }: HostSigningState) =>
+const countSignable = ({ eligibility }: HostLaunchState) =>
   eligibility.filter(({ canSign }) => canSign).length
 
-function describeMissingDocument({ rows, failure }: HostSigningState): string {
+function describeMissingDocument({ rows, failure }: HostLaunchState): string {
   if (failure === 'final_artifact_failed') return FINAL_FAILED
   if (failure === 'final_artifact_not_ready') return PREPARING
   if (failure) return text("Couldn't load the contract. Retrying…")
@@ -47,7 +47,7 @@ function describeMissingDocument({ rows, failure }: HostSigningState): string {
 }
 
 /** What there is to say about the host's own signature and the signed PDF; empty when nothing. */
-function describeSigning(t: Translate, state: HostSigningState): string {
+function describeSigning(t: Translate, state: HostLaunchState): string {
   const count = countSignable(state)
   if (count > 1) return t('{count} copies need your signature. You sign once for all of them.', { count })
   if (count === 1) return t('1 copy needs your signature.')
@@ -63,7 +63,7 @@ function HostActions({
   onOpenLibrary,
   children,
 }: {
-  hostSigning: HostSigning
+  hostSigning: HostLaunch
   onOpenLibrary?: () => void
   children: ReactNode
 }) {
@@ -110,7 +110,7 @@ function useHostSigning({
   const [initialCopyId] = useState(props.initialCopyId)
   const hostSigning = useRunning(
     useMemo(
-      () => new HostSigning({ api, roomId, sessionId, groupId, initialCopyId, isManager: canLead }),
+      () => new HostLaunch({ api, roomId, sessionId, groupId, initialCopyId, isManager: canLead }),
       [api, roomId, sessionId, groupId, initialCopyId, canLead],
     ),
   )

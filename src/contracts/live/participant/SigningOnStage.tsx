@@ -9,14 +9,14 @@ import { usePageRegistry } from '../../core/viewer/usePageRegistry'
 import { namesOfOthers } from '../../signing/page/describeCopy'
 import { SigningDocument, OpenSigningDialog } from '../../signing/page/signingParts'
 import { createLiveSigningSession } from '../../signing/session/createSigningSession'
-import { copyOf, type SigningState } from '../../signing/session/signingState'
+import { loadedCopyOf, type SigningState } from '../../signing/session/signingState'
 import { useSigningSession, useSigningFocus } from '../../signing/session/useSigningSession'
 import { areProposalsOpen, isFinalReady } from '../../signing/session/viewRules'
 import type { LiveContractsClient } from '../client/createLiveContractsClient'
 import { ContractStageFrame } from '../frame/ContractStageFrame'
 import { describeLeader, FrameMessage } from '../frame/frameParts'
 import { useFollowedView } from '../share/useFollowedView'
-import { countsOfView, RefreshButton, SignerActions, SignerBanners, SignersOfCopy } from './signerParts'
+import { countsOfView, RefreshStatusButton, SignerActions, SignerBanners, SignersOfCopy } from './signerParts'
 
 function describeStatus(t: Translate, view: ContractRecipientView, isSigned: boolean, name?: string): string {
   if (view.status === 'completed') return t('Fully executed. Every signer has signed this copy.')
@@ -28,7 +28,7 @@ function describeStatus(t: Translate, view: ContractRecipientView, isSigned: boo
 }
 
 function describeMissingDocument(t: Translate, state: SigningState): string {
-  const view = copyOf(state)?.view
+  const view = loadedCopyOf(state)?.view
   if (view)
     return isFinalReady(view) ? t('The signed preview could not be loaded.') : t('Preparing the signed copy…')
   if (state.content.at === 'loading') return t('Loading and verifying your document…')
@@ -64,7 +64,7 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
   const [position, setPosition] = useState(0)
   const [proposalZoom, setProposalZoom] = useState(1)
   const { isSigned, proposal, notice, content } = state
-  const copy = copyOf(state)
+  const copy = loadedCopyOf(state)
   const view = copy?.view
   const mayPropose = view !== undefined && areProposalsOpen(view) && !isSigned
   const isProposing = mayPropose && proposal.isOpen
@@ -108,7 +108,7 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
         ) : (
           <FrameMessage
             isWaiting={content.at === 'loading'}
-            action={content.at === 'failed' && <RefreshButton session={session} />}
+            action={content.at === 'failed' && <RefreshStatusButton session={session} />}
           >
             {describeMissingDocument(t, state)}
           </FrameMessage>

@@ -9,7 +9,7 @@ import { hasFinalFailed } from '../../signing/page/describeCopy'
 import { ProposalForm } from '../../signing/page/signingParts'
 import type { LoadedCopy } from '../../signing/session/ContractSigningSession'
 import type { SigningSession } from '../../signing/session/SigningSession'
-import { canSignNow, copyOf, isAtRest } from '../../signing/session/signingState'
+import { canSignNow, loadedCopyOf, isAtRest } from '../../signing/session/signingState'
 import { isFinalReady, signatureOf } from '../../signing/session/viewRules'
 import {
   Amendments,
@@ -23,7 +23,7 @@ interface SigningProps {
   session: SigningSession
 }
 
-export function RefreshButton({ session }: SigningProps) {
+export function RefreshStatusButton({ session }: SigningProps) {
   const t = useTranslation()
   const isIdle = useLive(session.state, isAtRest)
   return (
@@ -83,7 +83,7 @@ function ExecutedBanner({ session, view }: SigningProps & { view: ContractRecipi
     <FrameBanner
       isDone
       title={t('Fully Executed')}
-      action={isReady ? download : <RefreshButton session={session} />}
+      action={isReady ? download : <RefreshStatusButton session={session} />}
     >
       {isReady ? t('Every signer on this copy has signed it.') : unfinished}
     </FrameBanner>
@@ -125,7 +125,7 @@ export function SignerActions({ session, onPropose }: SigningProps & { onPropose
   const state = useLive(session.state)
   const { isBusy, isSigned, proposal, notice, isDisplayed } = state
   // A document that could not be drawn allows no signature until it is read again.
-  const isBroken = Boolean(copyOf(state)?.bytes && notice?.isAlert) && !isDisplayed
+  const isBroken = Boolean(loadedCopyOf(state)?.bytes && notice?.isAlert) && !isDisplayed
   return (
     <>
       {onPropose && (
@@ -138,7 +138,7 @@ export function SignerActions({ session, onPropose }: SigningProps & { onPropose
           {t('Propose changes')}
         </Button>
       )}
-      {(proposal.isRecorded || isBroken) && <RefreshButton session={session} />}
+      {(proposal.isRecorded || isBroken) && <RefreshStatusButton session={session} />}
       {canSignNow(state) && !isSigned && (
         <Button
           data-focus="sign"

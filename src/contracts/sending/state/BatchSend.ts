@@ -19,12 +19,12 @@ import {
   newSendState,
   SEND_STEP,
   type SendingHost,
-  type SendState,
+  type BatchSendState,
 } from './sendState'
 
 /** The form that sends a template by email. One thing runs at a time; saving and sending are `RecordedSend`'s. */
 export class BatchSend {
-  readonly state: LiveRecord<SendState>
+  readonly state: LiveRecord<BatchSendState>
   readonly api: BatchSendApi
   readonly host: SendingHost
   readonly recorded: RecordedSend
@@ -226,7 +226,7 @@ export class BatchSend {
   }
 
   async #run(
-    activity: SendState['activity'],
+    activity: BatchSendState['activity'],
     work: (signal: AbortSignal) => Promise<unknown>,
   ): Promise<void> {
     const life = this.#life

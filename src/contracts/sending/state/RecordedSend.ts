@@ -7,7 +7,7 @@ import { contractErrorCode, contractsError } from '../../core/client/errors'
 import { isRetryableContractError } from '../../core/client/retry'
 import { announceTemplatesUpdated } from '../../core/operations/templateOperations'
 import { saveFailureText, sendFailureText, templateBlockText } from './sendMessages'
-import { type BatchSendApi, isChanged, locksOf, type SendState } from './sendState'
+import { type BatchSendApi, isChanged, locksOf, type BatchSendState } from './sendState'
 
 const WATCH_EVERY_MS = 3000
 
@@ -15,13 +15,13 @@ const WATCH_EVERY_MS = 3000
 export class RecordedSend {
   /** Everybody has their copy. */
   readonly sent = createSignal<[SendResult]>()
-  readonly #state: LiveRecord<SendState>
+  readonly #state: LiveRecord<BatchSendState>
   readonly #api: BatchSendApi
   /** A save whose answer has not come. */
   #pending: { setup: SendSetup; requestKey: string } | null = null
   #isWatching = false
 
-  constructor(state: LiveRecord<SendState>, api: BatchSendApi) {
+  constructor(state: LiveRecord<BatchSendState>, api: BatchSendApi) {
     this.#state = state
     this.#api = api
   }

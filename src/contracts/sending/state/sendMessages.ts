@@ -1,6 +1,6 @@
 import { text } from '@/lib/language/text'
 import { describeContractFailure } from '../../core/messages/describeContractFailure'
-import type { SendState } from './sendState'
+import type { BatchSendState } from './sendState'
 
 const SEND_FAILURES = new Map(
   Object.entries({
@@ -53,7 +53,7 @@ export const saveFailureText = (code: string): string =>
     .sentence
 
 /** Why the template keeps a draft from being sent; null when it does not. */
-export function templateBlockText({ block, draft }: Pick<SendState, 'block' | 'draft'>): string | null {
+export function templateBlockText({ block, draft }: Pick<BatchSendState, 'block' | 'draft'>): string | null {
   if (!block) return null
   if (draft?.result?.created)
     return text(

@@ -19,7 +19,7 @@ export interface SendingHost {
 
 export const SEND_STEP = { template: 1, signers: 2, email: 3, review: 4 } as const
 
-export interface SendState {
+export interface BatchSendState {
   setup: SendSetup
   template: SavedContractTemplate | null
   /** The server's last word on this send. */
@@ -39,7 +39,7 @@ export interface SendState {
   fatal: string | null
 }
 
-export const newSendState = (host: SendingHost): SendState => ({
+export const newSendState = (host: SendingHost): BatchSendState => ({
   setup: {
     step: SEND_STEP.template,
     templateId: '',
@@ -76,13 +76,13 @@ export const newSendState = (host: SendingHost): SendState => ({
   fatal: null,
 })
 
-export const isChanged = ({ setup, baseline }: SendState): boolean => fingerprintOf(setup) !== baseline
+export const isChanged = ({ setup, baseline }: BatchSendState): boolean => fingerprintOf(setup) !== baseline
 
-export const hasUnsavedWork = (state: SendState): boolean =>
+export const hasUnsavedWork = (state: BatchSendState): boolean =>
   state.template !== null && (state.editing !== null || isChanged(state))
 
 /** What a recorded send still allows. Nothing may change while nobody knows what it did. */
-export function locksOf({ draft }: SendState) {
+export function locksOf({ draft }: BatchSendState) {
   const result = draft?.result
   const isCorrectable = Boolean(result?.failed) && !draft?.uncertain && !draft?.sending
   const isFrozen = Boolean(draft?.attempt) && !isCorrectable
@@ -94,7 +94,7 @@ export function locksOf({ draft }: SendState) {
  * What became of a person in the recorded send. Its items are numbered by the saved order of
  * people, which may have changed since.
  */
-export function outcomeOf({ draft }: SendState, { id }: SendPerson): SendItem | undefined {
+export function outcomeOf({ draft }: BatchSendState, { id }: SendPerson): SendItem | undefined {
   const position = draft?.setup.people.findIndex((person) => person.id === id)
   return draft?.result?.items.find(({ index }) => index === position)
 }

@@ -22,8 +22,8 @@ import { formatDayTime } from '@/lib/time/formats'
 import type { SignatureMark } from '../contractChanges'
 import type { ContractViewProps } from '../ContractViewProps'
 import { viewerRights } from '../viewerRights'
+import { SignatureForm } from './SignatureForm'
 import { SignatureInk } from './SignatureInk'
-import { SigningForm } from './SigningForm'
 
 interface SignatureSlotsProps {
   view: ContractViewProps
@@ -88,7 +88,7 @@ function SignatureSlot({
         {signature && <CircleCheck aria-label={t('Signed')} className="size-3.5 shrink-0 text-success" />}
       </h3>
       {isOwn && isSigning && !hasChanged ? (
-        <SigningForm
+        <SignatureForm
           methods={signatureMethodsOf(contract)}
           onSign={(mark) => onSign(party, { ...mark, seen: read.seen })}
           onDone={() => setSigning(false)}

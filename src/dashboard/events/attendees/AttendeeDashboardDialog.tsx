@@ -12,20 +12,24 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { SearchField } from '@/components/ui/SearchField'
 import { groupOfStatus } from '@/dashboard/registrants/model/registrant'
-import { STATUS_LOOKS, statusLabel } from '@/dashboard/registrants/model/statusLooks'
+import { REGISTRATION_STATUS_LOOKS, statusLabel } from '@/dashboard/registrants/model/statusLooks'
 import { textField } from '@/lib/api/answers'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { text, useTranslation } from '@/lib/language/translate'
-import { type Attendee, readAttendees } from './attendee'
+import { type EventAttendee, readAttendees } from './attendee'
 import { attendeeCsvFileName, attendeesCsv } from './attendeeCsv'
 import { type AttendeeFilters, filterAttendees, NO_FILTERS } from './attendeeList'
 import { AttendeeTable } from './AttendeeTable'
 import { eventRegistrationKeys, loadEventRegistrations } from './loadEventRegistrations'
 
 /** As in other lists, people who wait or were turned away don't count as registered. */
-const hasSeat = ({ status }: Attendee) => ['in', 'other'].includes(groupOfStatus(status))
+const hasSeat = ({ status }: EventAttendee) => ['in', 'other'].includes(groupOfStatus(status))
 
-const COUNTERS: readonly (readonly [many: string, one: string, counts: (attendee: Attendee) => boolean])[] = [
+const COUNTERS: readonly (readonly [
+  many: string,
+  one: string,
+  counts: (attendee: EventAttendee) => boolean,
+])[] = [
   [text('{count} registered'), text('{count} registered{#one}'), hasSeat],
   [text('{count} attended'), text('{count} attended{#one}'), (one) => one.hasAttended],
   [text('{count} pending'), text('{count} pending{#one}'), (one) => one.status === 'pending_approval'],
@@ -87,7 +91,7 @@ function Attendees({ event, title }: { event: Readonly<AnyRecord>; title: string
   return <AttendeeList attendees={data} title={title} />
 }
 
-function AttendeeList({ attendees, title }: { attendees: readonly Attendee[]; title: string }) {
+function AttendeeList({ attendees, title }: { attendees: readonly EventAttendee[]; title: string }) {
   const t = useTranslation()
   const [filters, setFilters] = useState(NO_FILTERS)
   const shown = filterAttendees(attendees, filters)
@@ -134,7 +138,7 @@ function AttendeeList({ attendees, title }: { attendees: readonly Attendee[]; ti
   )
 }
 
-function Counters({ attendees }: { attendees: readonly Attendee[] }) {
+function Counters({ attendees }: { attendees: readonly EventAttendee[] }) {
   const t = useTranslation()
   return (
     <ul className="flex flex-wrap gap-x-6 gap-y-1 text-sm text-muted-foreground">
@@ -176,7 +180,7 @@ function FilterBar({
         onChange={(status) => onChange({ status })}
         choices={[
           ['all', t('All statuses')],
-          ...[...STATUS_LOOKS.keys()].map((status) => [status, statusLabel(status)] as const),
+          ...[...REGISTRATION_STATUS_LOOKS.keys()].map((status) => [status, statusLabel(status)] as const),
           ['manual_override', t('Manual overrides')],
         ]}
       />

@@ -2,15 +2,19 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useAction } from '@/components/actions/useAction'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
-import { STATUS_LOOKS, statusLabel, withoutContext } from '@/dashboard/registrants/model/statusLooks'
-import { StatusBadge } from '@/dashboard/registrants/StatusBadge'
+import {
+  REGISTRATION_STATUS_LOOKS,
+  statusLabel,
+  withoutContext,
+} from '@/dashboard/registrants/model/statusLooks'
+import { RegistrationStatusBadge } from '@/dashboard/registrants/RegistrationStatusBadge'
 import { apiClient } from '@/lib/api/apiClient'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { formatMoment } from '@/lib/time/formats'
-import { type Attendee, UNNAMED_ATTENDEE } from './attendee'
+import { type EventAttendee, UNNAMED_ATTENDEE } from './attendee'
 import { manualStatusPatch } from './attendeeList'
 
-const OVERRIDE_STATUSES = [...STATUS_LOOKS.keys()].filter((status) => status !== 'registered')
+const OVERRIDE_STATUSES = [...REGISTRATION_STATUS_LOOKS.keys()].filter((status) => status !== 'registered')
 
 const TYPE_LABELS = new Map([
   ['pre', text('registrationType|Pre')],
@@ -22,7 +26,7 @@ const Second = ({ children }: { children: string }) => (
   <span className="block text-xs font-normal text-muted-foreground">{children}</span>
 )
 
-function OverrideSelect({ attendee: { id, name, status, record } }: { attendee: Attendee }) {
+function OverrideSelect({ attendee: { id, name, status, record } }: { attendee: EventAttendee }) {
   const t = useTranslation()
   const client = useQueryClient()
   const isSummary = !id || record._embeddedOnly === true
@@ -47,7 +51,7 @@ function OverrideSelect({ attendee: { id, name, status, record } }: { attendee: 
   )
 }
 
-const columnsOf = (t: Translate): DataTableColumn<Attendee>[] => [
+const columnsOf = (t: Translate): DataTableColumn<EventAttendee>[] => [
   {
     key: 'attendee',
     label: t('Attendee'),
@@ -78,7 +82,7 @@ const columnsOf = (t: Translate): DataTableColumn<Attendee>[] => [
     label: t('Status'),
     render: ({ status, isOverridden }) => (
       <div>
-        <StatusBadge status={status} />
+        <RegistrationStatusBadge status={status} />
         {isOverridden && <Second>{t('Manual')}</Second>}
       </div>
     ),
@@ -101,7 +105,7 @@ const columnsOf = (t: Translate): DataTableColumn<Attendee>[] => [
 ]
 
 /** Attendees with their attendance, and a status that the host can set by hand. */
-export function AttendeeTable({ attendees }: { attendees: readonly Attendee[] }) {
+export function AttendeeTable({ attendees }: { attendees: readonly EventAttendee[] }) {
   const t = useTranslation()
   return (
     <DataTable

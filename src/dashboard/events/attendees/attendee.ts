@@ -72,7 +72,7 @@ export function readAttendee(record: WebinarRegistration) {
   }
 }
 
-export type Attendee = ReturnType<typeof readAttendee>
+export type EventAttendee = ReturnType<typeof readAttendee>
 
-export const readAttendees = (records: readonly WebinarRegistration[]): Attendee[] =>
+export const readAttendees = (records: readonly WebinarRegistration[]): EventAttendee[] =>
   records.map(readAttendee)

@@ -3,10 +3,10 @@ import { csvTime } from '@/dashboard/registrants/model/registrantCsv'
 import { englishStatusLabel } from '@/dashboard/registrants/model/statusLooks'
 import { textField } from '@/lib/api/answers'
 import { type CsvValue, toCsv } from '@/lib/csv/toCsv'
-import type { Attendee } from './attendee'
+import type { EventAttendee } from './attendee'
 import { answerText } from './attendeeList'
 
-type Column = readonly [heading: string, read: (attendee: Attendee, index: number) => CsvValue]
+type Column = readonly [heading: string, read: (attendee: EventAttendee, index: number) => CsvValue]
 
 const timeOrDash = (value: unknown) => csvTime(value) || '-'
 const yesOrNo = (isSo: boolean) => (isSo ? 'Yes' : 'No')
@@ -34,7 +34,7 @@ const COLUMNS: readonly Column[] = [
 ]
 
 /** Attendees as the text of a CSV file, with a column for each question that one of them has answered. */
-export function attendeesCsv(attendees: readonly Attendee[]): string {
+export function attendeesCsv(attendees: readonly EventAttendee[]): string {
   const questions = [...new Set(attendees.flatMap(({ answers }) => Object.keys(answers)))]
   const columns = COLUMNS.concat(
     questions

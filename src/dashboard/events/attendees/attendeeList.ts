@@ -1,5 +1,5 @@
 import { englishStatusLabel, statusLabel } from '@/dashboard/registrants/model/statusLooks'
-import type { Attendee } from './attendee'
+import type { EventAttendee } from './attendee'
 
 export interface AttendeeFilters {
   search: string
@@ -24,19 +24,22 @@ export function answerText(answer: unknown): string {
   return typeof answer === 'string' ? answer : JSON.stringify(answer)
 }
 
-const searchTextOf = ({ name, email, company, phone, status, answers }: Attendee) =>
+const searchTextOf = ({ name, email, company, phone, status, answers }: EventAttendee) =>
   [name, email, company, phone, status, englishStatusLabel(status), statusLabel(status)]
     .concat(Object.values(answers).map(answerText))
     .join(' ')
     .toLowerCase()
 
 /** The attendees that pass the search and both filters. */
-export function filterAttendees(attendees: readonly Attendee[], { search, status, type }: AttendeeFilters) {
+export function filterAttendees(
+  attendees: readonly EventAttendee[],
+  { search, status, type }: AttendeeFilters,
+) {
   const wanted = search.trim().toLowerCase()
-  const hasStatus = (one: Attendee) =>
+  const hasStatus = (one: EventAttendee) =>
     status === 'manual_override' ? one.isOverridden : status === 'all' || one.status === status
-  const hasType = (one: Attendee) => type === 'all' || one.type === type
-  const isFound = (one: Attendee) => wanted === '' || searchTextOf(one).includes(wanted)
+  const hasType = (one: EventAttendee) => type === 'all' || one.type === type
+  const isFound = (one: EventAttendee) => wanted === '' || searchTextOf(one).includes(wanted)
   return attendees.filter((one) => hasStatus(one) && hasType(one) && isFound(one))
 }
 

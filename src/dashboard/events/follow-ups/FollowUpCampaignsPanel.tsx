@@ -7,13 +7,13 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { useTranslation } from '@/lib/language/translate'
-import type { Attendee } from '../attendees/attendee'
+import type { EventAttendee } from '../attendees/attendee'
 import { audienceLabel, AUDIENCES, type FollowUpCampaign, recipientsOf } from './campaign'
 import { FollowUpCampaignForm, type FollowUpCampaignFormProps } from './FollowUpCampaignForm'
 import { SendConfirmation } from './SendConfirmation'
-import { useCampaigns } from './useCampaigns'
+import { useFollowUps } from './useFollowUps'
 
-type Campaigns = ReturnType<typeof useCampaigns>
+type Campaigns = ReturnType<typeof useFollowUps>
 
 interface FollowUpCampaignsPanelProps extends Pick<FollowUpCampaignFormProps, 'onDirtyChange'> {
   /** The webinar's id. */
@@ -23,7 +23,7 @@ interface FollowUpCampaignsPanelProps extends Pick<FollowUpCampaignFormProps, 'o
 /** The emails that a host sends to a webinar's registrants afterwards. */
 export function FollowUpCampaignsPanel({ folderId, onDirtyChange }: FollowUpCampaignsPanelProps) {
   const t = useTranslation()
-  const state = useCampaigns(folderId)
+  const state = useFollowUps(folderId)
   const [form, setForm] = useState<{ campaign?: FollowUpCampaign } | null>(null)
   return (
     <section className="grid max-w-180 grid-cols-1 gap-4">
@@ -56,7 +56,7 @@ export function FollowUpCampaignsPanel({ folderId, onDirtyChange }: FollowUpCamp
   )
 }
 
-function AudienceNumbers({ attendees }: { attendees?: readonly Attendee[] }) {
+function AudienceNumbers({ attendees }: { attendees?: readonly EventAttendee[] }) {
   const t = useTranslation()
   return (
     <dl className="grid grid-cols-3 gap-4 rounded-xl border bg-card p-4 sm:grid-cols-5">

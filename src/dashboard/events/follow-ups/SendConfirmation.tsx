@@ -10,13 +10,13 @@ import {
   AlertDialogTitle,
 } from '@/components/ui/AlertDialog'
 import { useTranslation } from '@/lib/language/translate'
-import type { Attendee } from '../attendees/attendee'
+import type { EventAttendee } from '../attendees/attendee'
 import { audienceLabel, type FollowUpCampaign, recipientsOf } from './campaign'
 import { wasReached } from './sendFollowUpCampaign'
 
 interface SendConfirmationProps {
   campaign: FollowUpCampaign
-  attendees: readonly Attendee[]
+  attendees: readonly EventAttendee[]
   onConfirm: () => void
   onClose: () => void
 }

@@ -1,6 +1,6 @@
 import { groupOfStatus } from '@/dashboard/registrants/model/registrant'
 import { text, type Translate } from '@/lib/language/translate'
-import type { Attendee } from '../attendees/attendee'
+import type { EventAttendee } from '../attendees/attendee'
 
 /** What the host writes of a campaign. */
 export interface CampaignFields {
@@ -48,7 +48,7 @@ interface Audience {
   label: string
   /** The heading above the segment's count. */
   shortLabel: string
-  holds: (attendee: Attendee) => boolean
+  holds: (attendee: EventAttendee) => boolean
 }
 
 /** The segments that a campaign can go to. */
@@ -81,7 +81,7 @@ export const AUDIENCES: ReadonlyMap<string, Audience> = new Map<string, Audience
 export const audienceLabel = (t: Translate, key: string): string => t(AUDIENCES.get(key)?.label ?? key)
 
 /** The people of a segment. Those who wait, cancelled or were turned away are never among them. */
-export const recipientsOf = (audience: string, attendees: readonly Attendee[]): Attendee[] =>
+export const recipientsOf = (audience: string, attendees: readonly EventAttendee[]): EventAttendee[] =>
   attendees.filter(
     (one) => one.email !== '' && groupOfStatus(one.status) === 'in' && AUDIENCES.get(audience)?.holds(one),
   )

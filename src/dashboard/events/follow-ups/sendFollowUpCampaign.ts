@@ -3,7 +3,7 @@ import { apiClient } from '@/lib/api/apiClient'
 import { integrationsApi } from '@/lib/api/resources/integrationsApi'
 import { text } from '@/lib/language/translate'
 import { formatNumericDay } from '@/lib/time/formats'
-import { type Attendee, readAttendee } from '../attendees/attendee'
+import { type EventAttendee, readAttendee } from '../attendees/attendee'
 import { loadRegistrations } from '../attendees/loadEventRegistrations'
 import { type CampaignFields, type FollowUpCampaign, recipientsOf } from './campaign'
 
@@ -21,7 +21,7 @@ const NO_RECIPIENTS = text(
 )
 
 /** In one pass, so that braces in somebody's name stay as they are. */
-const fillPlaceholders = (template: string, { ownName, company }: Attendee) =>
+const fillPlaceholders = (template: string, { ownName, company }: EventAttendee) =>
   template.replace(/\{\{(name|company)\}\}/g, (_, field) => (field === 'name' ? ownName || 'there' : company))
 
 function describeAnswer({ question, answer_text, answered_at }: WebinarQuestion, index: number): string {
@@ -32,7 +32,7 @@ function describeAnswer({ question, answer_text, answered_at }: WebinarQuestion,
 /** One person's email as plain text. */
 export function composeFollowUp(
   campaign: CampaignFields,
-  recipient: Attendee,
+  recipient: EventAttendee,
   questions: readonly WebinarQuestion[],
 ): string {
   const answered = questions.filter(({ status }) => status === 'answered')
@@ -46,14 +46,14 @@ export function composeFollowUp(
     .join('\n\n')
 }
 
-const campaignsThatReached = ({ record }: Attendee) =>
+const campaignsThatReached = ({ record }: EventAttendee) =>
   listOf(firstField(record, 'follow_up_campaign_ids', 'followUpCampaignIds'))
 
 /** Whether an earlier send of this campaign has mailed somebody. */
-export const wasReached = (attendee: Attendee, campaignId: string): boolean =>
+export const wasReached = (attendee: EventAttendee, campaignId: string): boolean =>
   campaignsThatReached(attendee).includes(campaignId)
 
-async function mailAndMark(campaign: FollowUpCampaign, recipient: Attendee) {
+async function mailAndMark(campaign: FollowUpCampaign, recipient: EventAttendee) {
   const { WebinarQuestion, WebinarRegistration } = apiClient.entities
   const questions =
     campaign.include_qa_answers && recipient.hasAsked

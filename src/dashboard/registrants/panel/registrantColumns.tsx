@@ -13,7 +13,7 @@ import {
   type Registrant,
   registrationStatus,
 } from '../model/registrant'
-import { StatusBadge } from '../StatusBadge'
+import { RegistrationStatusBadge } from '../RegistrationStatusBadge'
 import type { Panel } from './panel'
 import { RegistrantActions } from './RegistrantActions'
 
@@ -150,7 +150,7 @@ export function registrantColumns(t: Translate, panel: Panel, shown: readonly Re
       sortable: true,
       render: (one) => (
         <span className="inline-flex items-center gap-2 text-xs whitespace-nowrap text-muted-foreground tabular-nums">
-          <StatusBadge status={registrationStatus(one)} />
+          <RegistrationStatusBadge status={registrationStatus(one)} />
           {one.total_duration_seconds
             ? t('{count} min', { count: Math.round(one.total_duration_seconds / 60) })
             : null}

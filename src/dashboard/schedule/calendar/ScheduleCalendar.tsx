@@ -9,7 +9,7 @@ import { formatDateInTimeZone, formatTimeZoneAbbreviation, formatWeekday } from 
 import { getViewerTimeZone } from '@/lib/time/timeZones'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { SESSION_KINDS } from '../sessionKinds'
-import { CompactDay, DayCell, EntryList } from './days'
+import { CompactDay, DayCell, DayEntries } from './days'
 import { buildMonthGrid, type CalendarDay, dayKeyOf, WEEKDAY_LABELS } from './monthGrid'
 
 export interface ScheduleCalendarProps {
@@ -86,7 +86,7 @@ function DayAgenda({
   return (
     <div className="mt-1 flex flex-col gap-2 border-t p-4">
       <h3 className="text-sm font-semibold first-letter:uppercase">{formatWeekday(day.date)}</h3>
-      <EntryList entries={day.entries} className="min-h-11 gap-2 px-3 text-sm" onEdit={onEdit} />
+      <DayEntries entries={day.entries} className="min-h-11 gap-2 px-3 text-sm" onEdit={onEdit} />
       {!isPending && day.entries.length === 0 && (
         <p className="text-sm text-muted-foreground">{t('Nothing is scheduled on this day.')}</p>
       )}

@@ -77,7 +77,7 @@ function EntryButton({
 }
 
 /** All entries of a day, one below the other. */
-export const EntryList = ({
+export const DayEntries = ({
   entries,
   className,
   ...actions
@@ -148,7 +148,7 @@ export function DayCell({ day, isToday, onAdd, onDrop, ...actions }: DayCellProp
       )}
       <DayNumber day={day} isToday={isToday} />
       <div className={cn('relative flex flex-col gap-1', !day.isInMonth && 'opacity-85')}>
-        <EntryList entries={day.entries.slice(0, MAX_SHOWN)} {...actions} />
+        <DayEntries entries={day.entries.slice(0, MAX_SHOWN)} {...actions} />
         {hiddenCount > 0 && (
           <Popover>
             <PopoverTrigger className="focus-ring rounded-md px-1.5 text-left text-xs font-medium text-muted-foreground hover:text-foreground">
@@ -156,7 +156,7 @@ export function DayCell({ day, isToday, onAdd, onDrop, ...actions }: DayCellProp
             </PopoverTrigger>
             <PopoverContent className="flex max-h-80 w-72 flex-col gap-1 overflow-y-auto p-3">
               <p className="mb-1 text-sm font-semibold">{formatWeekday(day.date)}</p>
-              <EntryList entries={day.entries} className="min-h-8" {...actions} />
+              <DayEntries entries={day.entries} className="min-h-8" {...actions} />
             </PopoverContent>
           </Popover>
         )}

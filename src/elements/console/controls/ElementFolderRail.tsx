@@ -16,7 +16,7 @@ import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { folderKey, type ElementFolder } from '../../records/common/elementRecord'
 import { DEFAULT_FOLDER_COLOR } from '../../records/common/folderRules'
-import { DragHandle, SortableList, type DragHandleProps } from '../items/SortableList'
+import { DragHandle, SortableRows, type DragHandleProps } from '../items/SortableRows'
 import type { LibraryTab } from '../state/LibraryTab'
 import { elementsInScope, libraryRecordName } from '../state/viewItems'
 
@@ -180,14 +180,14 @@ export function ElementFolderRail({ tab }: { tab: LibraryTab }) {
         </button>
       )}
       {isUnfolded && (
-        <SortableList
+        <SortableRows
           id="dashboard-folder-rail"
           items={folders}
           keyOf={folderKey}
           onReorder={(sorted) => void tab.library.folders.reorder(sorted)}
         >
           {(folder, handle) => <FolderRow {...{ tab, folder, handle }} />}
-        </SortableList>
+        </SortableRows>
       )}
     </nav>
   )

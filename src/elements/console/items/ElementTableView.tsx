@@ -15,7 +15,7 @@ import {
   type ElementHandlers,
   type ItemProps,
 } from './itemParts'
-import { DragHandle, SortableList, type DragHandleProps } from './SortableList'
+import { DragHandle, SortableRows, type DragHandleProps } from './SortableRows'
 
 const ROW =
   'grid grid-cols-[2rem_minmax(0,1fr)_auto] items-center pr-2 pl-4 @3xl:grid-cols-[36px_minmax(0,1fr)_140px_88px_224px]'
@@ -109,7 +109,7 @@ export function ElementTableView({ elements, handlers, selectedIds, onSelect, on
         <span className={WIDE_ONLY}>{t('Updated')}</span>
         <span className="pr-2 text-right">{t('Actions')}</span>
       </div>
-      <SortableList
+      <SortableRows
         id="dashboard-elements-list"
         items={elements}
         keyOf={({ id }) => id}
@@ -122,7 +122,7 @@ export function ElementTableView({ elements, handlers, selectedIds, onSelect, on
             onToggleSelected={() => toggle(el.id)}
           />
         )}
-      </SortableList>
+      </SortableRows>
     </div>
   )
 }

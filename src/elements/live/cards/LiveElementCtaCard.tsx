@@ -8,7 +8,7 @@ import {
   CardKicker,
   CardPrice,
   CardSubLine,
-  CardTitle,
+  RisingTitle,
   ExternalLinkButton,
   InertButton,
 } from './parts/cardParts'
@@ -52,7 +52,7 @@ export function LiveElementCtaCard(props: LiveCardProps<'cta'>) {
     <CardFrame model={model} level={level}>
       <div className="hve-body">
         <CardKicker text={kicker}>{showTimer && <OfferCountdown {...props} />}</CardKicker>
-        <CardTitle text={headline} />
+        <RisingTitle text={headline} />
         <CardSubLine text={tagline} />
       </div>
       <div className="hve-buy" data-in>

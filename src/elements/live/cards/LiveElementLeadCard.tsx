@@ -7,7 +7,7 @@ import {
   CardIcon,
   CardKicker,
   CardSubLine,
-  CardTitle,
+  RisingTitle,
   InertButton,
   Sheen,
 } from './parts/cardParts'
@@ -133,7 +133,7 @@ export function LiveElementLeadCard({ model, view, level, runtime, actions }: Li
     <CardFrame model={model} level={level}>
       <div className="hve-body">
         <CardKicker text={kicker} />
-        <CardTitle text={headline} />
+        <RisingTitle text={headline} />
         {!done && <CardSubLine text={tagline} />}
         {done ? (
           <LeadThanks

@@ -5,7 +5,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { rippleAt } from '../motion/rippleAt'
 import type { LiveCardProps } from './LiveCardProps'
-import { CardFrame, CardIcon, CardKicker, CardTitle } from './parts/cardParts'
+import { CardFrame, CardIcon, CardKicker, RisingTitle } from './parts/cardParts'
 import { hasText } from './parts/cardTexts'
 import { OdometerText } from './parts/OdometerText'
 
@@ -103,7 +103,7 @@ export function LiveElementPollCard(props: PollProps) {
     <CardFrame model={model} level={level}>
       <div className="hve-body">
         <CardKicker text={t('Live poll')} />
-        <CardTitle text={question} />
+        <RisingTitle text={question} />
         <div className="hve-opts" role="group" aria-label={question}>
           {options.map(({ index, text, votes }) => (
             <PollOption

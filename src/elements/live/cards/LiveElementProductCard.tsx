@@ -9,7 +9,7 @@ import {
   CardIcon,
   CardPrice,
   CardSubLine,
-  CardTitle,
+  RisingTitle,
   ExternalLinkButton,
   InertButton,
 } from './parts/cardParts'
@@ -91,7 +91,7 @@ export function LiveElementProductCard(props: LiveCardProps<'product_showcase'>)
     <CardFrame model={model} level={level}>
       <ProductMedia {...props} product={product} />
       <div className="hve-body">
-        <CardTitle text={name} />
+        <RisingTitle text={name} />
         <CardSubLine text={shortDescription} />
         <div className="hve-buy" data-in>
           <CardPrice

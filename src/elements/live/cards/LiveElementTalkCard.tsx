@@ -1,5 +1,5 @@
 import type { LiveCardProps } from './LiveCardProps'
-import { CardFrame, CardKicker, CardSubLine, CardTitle } from './parts/cardParts'
+import { CardFrame, CardKicker, CardSubLine, RisingTitle } from './parts/cardParts'
 import { hasText } from './parts/cardTexts'
 
 /** A caption for the point that the host is on. */
@@ -10,7 +10,7 @@ export function LiveElementTalkCard({ model, level }: LiveCardProps<'talking_poi
       {hasText(number) && <p className="hve-tp-num">{number}</p>}
       <div className="hve-body">
         <CardKicker text={kicker} />
-        <CardTitle text={headline} />
+        <RisingTitle text={headline} />
         <CardSubLine text={tagline} />
       </div>
       <div className="hve-tp-bar" aria-hidden>

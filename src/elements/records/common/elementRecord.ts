@@ -1,5 +1,5 @@
 import { firstField, numberOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
-import { toIdOrNull, type ElementFolder as FolderMarks } from '@/lib/elements/elementFolders'
+import { toIdOrNull, type FolderMarks } from '@/lib/elements/elementFolders'
 import { ELEMENT_KINDS, type ElementKind } from '@/lib/elements/elementKinds'
 
 /** An element as the library stores it. A draft has no id yet, and older records lack other fields. */

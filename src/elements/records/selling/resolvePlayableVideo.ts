@@ -1,7 +1,7 @@
 import { trimmedTextOf } from '@protocol/fields'
 import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 
-export interface PlayableVideo {
+export interface VideoEmbed {
   kind: 'iframe' | 'file'
   src: string
 }
@@ -15,7 +15,7 @@ function youtubeIdOf(host: string, { pathname, searchParams }: URL): string | nu
 }
 
 /** How a link to a video is played after a purchase; null when it cannot be. */
-export function resolvePlayableVideo(link: unknown): PlayableVideo | null {
+export function resolvePlayableVideo(link: unknown): VideoEmbed | null {
   const url = parseUrl(trimmedTextOf(link))
   if (!isWebUrl(url)) return null
   const host = url.hostname.toLowerCase().replace(/^(?:www|m)\./, '')

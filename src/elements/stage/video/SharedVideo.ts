@@ -16,7 +16,7 @@ import {
   type VideoRuntime,
 } from '../../records/media/video'
 import { OwnReports } from '../playback/OwnReports'
-import { pickAudibleVolume, type PlayerReport, type VideoPlayer } from './players/VideoPlayer'
+import { pickAudibleVolume, type PlayerReport, type StagePlayer } from './players/StagePlayer'
 
 /** How often the authority reports its position to the room. */
 const REPORT_EVERY_MS = 500
@@ -68,7 +68,7 @@ export function openingPlayback(video: VideoPayload): Playback {
 export class SharedVideo {
   readonly view
   #inputs: SharedVideoInputs
-  #player: VideoPlayer | null = null
+  #player: StagePlayer | null = null
   /** What the room plays, as far as this copy knows; its own updates count at once. */
   #shared: Playback
   #intent: PlaybackIntent | null = null
@@ -92,7 +92,7 @@ export class SharedVideo {
   }
 
   /** Sets the player that draws this copy. Returns the function that detaches it. */
-  attach(player: VideoPlayer): () => void {
+  attach(player: StagePlayer): () => void {
     this.#player = player
     return () => {
       this.#player = null

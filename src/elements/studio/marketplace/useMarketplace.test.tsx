@@ -4,7 +4,7 @@ import { logger } from '@/lib/logging/logger'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
-import { LibraryStore, type LibrarySource } from '../../library/LibraryStore'
+import { ElementLibraryStore, type LibrarySource } from '../../library/ElementLibraryStore'
 import { useMarketplace } from './useMarketplace'
 
 it('installs once for two presses; a failure half way is told, shown in the room and not noted as installed', async () => {
@@ -25,7 +25,7 @@ it('installs once for two presses; a failure half way is told, shown in the room
     'POST /entities/element': () => answers.shift() ?? {},
   })
   const load = vi.fn<LibrarySource['load']>().mockResolvedValue({ folders: [], elements: [] })
-  const store = new LibraryStore({ load, access: 'editor' })
+  const store = new ElementLibraryStore({ load, access: 'editor' })
   const { result } = renderHook(() => useMarketplace(store), {
     wrapper: WithQueries,
   })

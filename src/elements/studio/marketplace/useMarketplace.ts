@@ -1,12 +1,12 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useAction } from '@/components/actions/useAction'
 import { apiClient } from '@/lib/api/apiClient'
+import { isForbiddenError } from '@/lib/api/ApiError'
 import { authApi } from '@/lib/api/authApi'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
-import { isForbiddenError } from '../../library/libraryFailures'
-import type { LibraryStore } from '../../library/LibraryStore'
+import type { ElementLibraryStore } from '../../library/ElementLibraryStore'
 import {
   fetchOverlayPacks,
   installOverlayPack,
@@ -35,7 +35,7 @@ function reportFailedInstall(error: unknown): void {
 }
 
 /** The packs on offer, which of them the person has installed, and how that changes. */
-export function useMarketplace(store: LibraryStore) {
+export function useMarketplace(store: ElementLibraryStore) {
   const cache = useQueryClient()
   const user = useQuery({ queryKey: USER_KEY, queryFn: () => authApi.me() })
   const packs = useQuery({ queryKey: ['overlayPacks'], queryFn: fetchOverlayPacks })

@@ -5,7 +5,7 @@ import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import type { ShownElement } from '../../layer/ElementStage'
 import { createElementLibrary } from '../../library/ElementLibrary'
-import type { LibrarySource } from '../../library/LibraryStore'
+import type { LibrarySource } from '../../library/ElementLibraryStore'
 import {
   ElementWorkspaceContext,
   type CreationChoices,

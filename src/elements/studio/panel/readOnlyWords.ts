@@ -1,5 +1,5 @@
 import { text } from '@/lib/language/text'
-import type { LibrarySource } from '../../library/LibraryStore'
+import type { LibrarySource } from '../../library/ElementLibraryStore'
 
 export const SIGN_IN_HINT = text('Sign in to create and change elements.')
 

@@ -1,7 +1,7 @@
 import { createPageUrl } from '@/lib/links/pageUrl'
 
 /** Which screen tells somebody why they are not let in. */
-export type RefusalScreen =
+export type RefusalScreenId =
   | 'full'
   | 'not-approved'
   | 'registration-cancelled'
@@ -19,7 +19,7 @@ export type RefusalScreen =
   | 'sign-in-first'
   | 'not-let-in'
 
-type Screens = ReadonlyMap<unknown, RefusalScreen>
+type Screens = ReadonlyMap<unknown, RefusalScreenId>
 
 const REGISTRATION_SCREENS: Screens = new Map([
   ['webinar-capacity-reached', 'full'],
@@ -52,11 +52,11 @@ const DOOR_SCREENS: Screens = new Map([
 ])
 
 /** The screen for a refused registration; null when the reason is another. */
-export const registrationRefusalScreen = (reason: unknown): RefusalScreen | null =>
+export const registrationRefusalScreen = (reason: unknown): RefusalScreenId | null =>
   REGISTRATION_SCREENS.get(reason) ?? null
 
 /** The screen for a refusal at a room's door; every refusal has one. */
-export function doorRefusalScreen(code: unknown, registrationStatus: unknown = null): RefusalScreen {
+export function doorRefusalScreen(code: unknown, registrationStatus: unknown = null): RefusalScreenId {
   if (code === 'WEBINAR_REGISTRATION_NOT_APPROVED') {
     return REGISTRATION_STATUS_SCREENS.get(registrationStatus) ?? 'link-invalid'
   }
@@ -74,10 +74,10 @@ const DOOR_REASONS: ReadonlySet<string> = new Set([
 ])
 
 /** The screen that an exit reason names; empty when it is no refusal at the door. */
-export function parseDoorRefusalReason(reason: string): RefusalScreen | '' {
+export function parseDoorRefusalReason(reason: string): RefusalScreenId | '' {
   if (!reason.startsWith(DOOR_REFUSAL_PREFIX)) return ''
   const screen = reason.slice(DOOR_REFUSAL_PREFIX.length)
-  return DOOR_REASONS.has(screen) ? (screen as RefusalScreen) : ''
+  return DOOR_REASONS.has(screen) ? (screen as RefusalScreenId) : ''
 }
 
 /** Whether registering (again) helps, so that the screen links to the registration page. */

@@ -2,7 +2,7 @@ import { queryOptions, useQuery } from '@tanstack/react-query'
 import { requestJson } from '@/lib/api/requestJson'
 import { logger } from '@/lib/logging/logger'
 import { isGone } from '@/public/model/event-state/eventPageQuery'
-import type { RefusalScreen } from '../refusals/refusalScreens'
+import type { RefusalScreenId } from '../refusals/refusalScreens'
 
 /** Asks what became of the registration behind a personal link. Many pages ask; they share one answer. */
 
@@ -100,7 +100,9 @@ export const useRegistrationLinkName = (params: RegistrationLinkParams): string 
   registrantDisplayName(useRegistrationLinkQuery(params).data?.registrant)
 
 /** Which screen a registration's answer calls for; empty when it lets its owner in. */
-export function registrationLinkRefusal(reply: RegistrationLinkReply | null | undefined): RefusalScreen | '' {
+export function registrationLinkRefusal(
+  reply: RegistrationLinkReply | null | undefined,
+): RefusalScreenId | '' {
   if (reply?.code === 'WEBINAR_CANCELLED') return 'event-cancelled'
   if (reply?.code === 'REGISTRATION_NOT_ON_LIST') return 'link-invalid'
   if (reply?.rejected) return 'not-approved'
@@ -111,7 +113,7 @@ export function registrationLinkRefusal(reply: RegistrationLinkReply | null | un
 
 export interface RegistrationLinkRefusal {
   /** Null while it is being looked up. */
-  refusal: RefusalScreen | '' | null
+  refusal: RefusalScreenId | '' | null
   registrationEmailsEnabled?: boolean
 }
 

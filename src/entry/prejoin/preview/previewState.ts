@@ -3,7 +3,7 @@ import {
   isConcreteId,
   resolvePseudoDevice,
   type DeviceLists,
-  type Devices,
+  type DeviceList,
 } from '@/realtime/local-media/devices/deviceEntries'
 import { isPermissionDeniedError } from '@/realtime/media/mediaErrors'
 
@@ -41,7 +41,7 @@ export const isDeviceOn = (device: PreviewDevice): boolean =>
   ['granted', 'pending'].includes(resolveDeviceState(device))
 
 /** The id to select for a live track. A default device counts as the real one behind it. */
-export function pickEntryForTrack(track: MediaStreamTrack, entries: Devices, preferredId: string): string {
+export function pickEntryForTrack(track: MediaStreamTrack, entries: DeviceList, preferredId: string): string {
   const liveId = track.getSettings().deviceId
   if (!liveId) return preferredId
   const live = resolvePseudoDevice(liveId, entries) ?? findDevice(entries, liveId)

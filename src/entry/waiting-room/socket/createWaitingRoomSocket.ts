@@ -1,13 +1,13 @@
 import type { WaitingRoomClientEvents, WaitingRoomServerEvents } from '@protocol/room/waitingRoom'
 import { createHandoffSocket } from '@/realtime/room/socket/createHandoffSocket'
-import type { Connection, HandoffSocket } from '@/realtime/room/socket/HandoffSocket'
+import type { SocketConnection, HandoffSocket } from '@/realtime/room/socket/HandoffSocket'
 import { watchSocketOnlineState } from '@/realtime/room/socket/watchSocketOnlineState'
 
 const RECONNECT_MS = 100
 const RECONNECT_SPREAD_MS = 400
 const RELEASE_DELAYED_MS = 5_000
 
-export type WaitingRoomConnection = Connection<WaitingRoomServerEvents, WaitingRoomClientEvents>
+export type WaitingRoomConnection = SocketConnection<WaitingRoomServerEvents, WaitingRoomClientEvents>
 
 /** Facts about the connection that must survive a move to another server. */
 interface WaitingRoomLink {

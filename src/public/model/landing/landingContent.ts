@@ -1,4 +1,4 @@
-import { firstText, isRecord, listOf, numberOrNull, recordOf, trimmedTextOf } from '@protocol/fields'
+import { firstText, isRecord, listOf, numberOrNull, trimmedTextOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { translate } from '@/lib/language/translate'
 import { formatEventTimeForVisitor } from '@/lib/time/eventTime'
@@ -6,7 +6,7 @@ import { getViewerTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
 import { sessionNounOf } from '../page/sessionNoun'
 import type { LandingEvent } from './landingEvent'
 
-export interface Person {
+export interface LandingPerson {
   name: string
   title: string
   photo: string
@@ -18,7 +18,7 @@ export type LandingContent = ReturnType<typeof readLandingContent>
 const textsOf = (list: unknown) => listOf(list).map(trimmedTextOf).filter(Boolean)
 const recordsOf = (list: unknown) => listOf(list).filter(isRecord)
 
-function readOrganizer(event: LandingEvent): Person | undefined {
+function readOrganizer(event: LandingEvent): LandingPerson | undefined {
   const name = firstText(event, 'organizer_name', 'organizerName', 'host_name', 'hostName')
   const title =
     firstText(event, 'organizer_title', 'organizerTitle', 'host_title', 'hostTitle') || text('Organizer')
@@ -26,8 +26,7 @@ function readOrganizer(event: LandingEvent): Person | undefined {
 }
 
 function readZone(event: LandingEvent): string {
-  const zone =
-    firstText(event, 'timezone', 'time_zone') || firstText(recordOf(event.settings), 'timezone', 'timeZone')
+  const zone = firstText(event, 'timezone', 'time_zone') || firstText(event.settings, 'timezone', 'timeZone')
   return zone ? normalizeTimeZone(zone, 'UTC') : getViewerTimeZone()
 }
 
@@ -57,7 +56,7 @@ export function readLandingContent(event: LandingEvent) {
   const [tagline, description] = [firstText(event, 'hero_subheadline'), firstText(event, 'description')]
   const zone = readZone(event)
   const speakers = recordsOf(event.speakers)
-    .map((one): Person => ({
+    .map((one): LandingPerson => ({
       name: firstText(one, 'name'),
       title: firstText(one, 'title'),
       photo: firstText(one, 'photo_url'),
@@ -82,7 +81,7 @@ export function readLandingContent(event: LandingEvent) {
     seats: numberOrNull(event.capacity_total),
     seatsLeft: numberOrNull(event.capacity_remaining),
     image: firstText(event, 'hero_image_url', 'cover_image_url'),
-    logo: firstText(event, 'logo_url') || firstText(recordOf(event.settings), 'logo_url'),
+    logo: firstText(event, 'logo_url') || firstText(event.settings, 'logo_url'),
     bullets: textsOf(event.hero_bullets),
     agenda: textsOf(event.agenda_items),
     speakers,

@@ -46,7 +46,12 @@ interface TextFieldProps extends ComponentProps<'input'> {
 }
 
 /** One of the form's own fields. */
-export function TextField({ name, label, id = `registration-${name}`, ...input }: TextFieldProps) {
+export function RegistrationTextField({
+  name,
+  label,
+  id = `registration-${name}`,
+  ...input
+}: TextFieldProps) {
   const { flow, values } = useShownForm()
   return (
     <Labeled id={id} label={label} required={input.required}>

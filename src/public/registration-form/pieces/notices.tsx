@@ -60,7 +60,7 @@ export function ProblemNotice() {
 const bringIntoSight = (element: HTMLElement | null) => element?.scrollIntoView({ block: 'nearest' })
 
 /** What happens next for somebody without a seat, and by which way their link comes. */
-export function describeWaiting({ waitlisted }: RegistrationOutcome, emails: EmailSetting): string {
+export function describeNoSeatYet({ waitlisted }: RegistrationOutcome, emails: EmailSetting): string {
   if (waitlisted) {
     return emails === 'on'
       ? text("As soon as there is a seat for you, we'll email your personal link.")
@@ -74,7 +74,7 @@ export function describeWaiting({ waitlisted }: RegistrationOutcome, emails: Ema
 }
 
 /** Says that a lookup found a registration that waits. */
-export function WaitingNotice() {
+export function WaitingRegistrationNotice() {
   const { t, standing, emails, eventState } = useShownForm()
   if (standing.at !== 'waiting') return null
   if (eventState.is_ended && !standing.outcome.pending) {
@@ -92,7 +92,7 @@ export function WaitingNotice() {
     ? t('Your registration is waiting for host approval.')
     : t('Your registration is on the waitlist.')
   return (
-    <Notice tone="info">{emails === 'off' ? t(describeWaiting(standing.outcome, emails)) : short}</Notice>
+    <Notice tone="info">{emails === 'off' ? t(describeNoSeatYet(standing.outcome, emails)) : short}</Notice>
   )
 }
 

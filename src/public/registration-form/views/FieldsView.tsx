@@ -8,8 +8,8 @@ import { type ShownForm, useShownForm } from '../formContext'
 import { isFreeForAll } from '../formFacts'
 import { BackToAccess, FormTitle, VerifyLink, WideButton } from '../pieces/controls'
 import { StartCountdown } from '../pieces/CountdownBoxes'
-import { QuestionField, SmsReminderConsentBox, TextField } from '../pieces/fields'
-import { LiveNotice, Notice, ProblemNotice, WaitingNotice } from '../pieces/notices'
+import { QuestionField, SmsReminderConsentBox, RegistrationTextField } from '../pieces/fields'
+import { LiveNotice, Notice, ProblemNotice, WaitingRegistrationNotice } from '../pieces/notices'
 import { EVENT_IS_FULL } from '../RegistrationFlow'
 
 function chooseSubmitLabel(form: ShownForm): string {
@@ -69,14 +69,14 @@ function IdentityFields({ askedByHost }: { askedByHost: readonly string[] }) {
     return (
       <>
         <div className="grid gap-4 @sm:grid-cols-2">
-          <TextField
+          <RegistrationTextField
             name="firstName"
             label={t('First Name')}
             placeholder="Alex"
             autoComplete="given-name"
             required
           />
-          <TextField
+          <RegistrationTextField
             name="lastName"
             label={t('Last Name')}
             placeholder="Rivera"
@@ -84,20 +84,31 @@ function IdentityFields({ askedByHost }: { askedByHost: readonly string[] }) {
             required
           />
         </div>
-        <TextField {...email} label={t('Email Address')} placeholder="alex@example.com" />
+        <RegistrationTextField {...email} label={t('Email Address')} placeholder="alex@example.com" />
       </>
     )
   }
   return (
     <>
-      <TextField name="name" label={t('Full name')} placeholder="Alex Rivera" autoComplete="name" required />
-      <TextField {...email} label={t('Work email')} placeholder="alex@acme.example" />
+      <RegistrationTextField
+        name="name"
+        label={t('Full name')}
+        placeholder="Alex Rivera"
+        autoComplete="name"
+        required
+      />
+      <RegistrationTextField {...email} label={t('Work email')} placeholder="alex@acme.example" />
       <div className="grid gap-4 empty:hidden @sm:auto-cols-fr @sm:grid-flow-col">
         {!askedByHost.includes('company') && (
-          <TextField name="company" label={t('Company')} placeholder="Acme" autoComplete="organization" />
+          <RegistrationTextField
+            name="company"
+            label={t('Company')}
+            placeholder="Acme"
+            autoComplete="organization"
+          />
         )}
         {!askedByHost.includes('phone') && (
-          <TextField
+          <RegistrationTextField
             name="phone"
             type="tel"
             label={t('Phone')}
@@ -117,7 +128,7 @@ function Fields() {
     <fieldset disabled={unavailableMessage !== ''} className="@container flex min-w-0 flex-col gap-4">
       <IdentityFields askedByHost={questions.map(({ id }) => id)} />
       {event.require_passcode && (
-        <TextField
+        <RegistrationTextField
           name="passcode"
           label={t('Passcode')}
           placeholder={t('4-digit passcode')}
@@ -163,7 +174,7 @@ export function FieldsView() {
       <Heading />
       <ProblemNotice />
       {unavailableMessage && <Notice tone="warning">{t(unavailableMessage)}</Notice>}
-      <WaitingNotice />
+      <WaitingRegistrationNotice />
       {isBlocked && !unavailableMessage && form.problem?.kind !== 'full' && (
         <Notice tone="warning">{t(EVENT_IS_FULL)}</Notice>
       )}

@@ -8,7 +8,7 @@ import { buildCalendarTemplateLink } from '../calendarLink'
 import { useShownForm } from '../formContext'
 import { TextButton, WideButton } from '../pieces/controls'
 import { StartCountdown } from '../pieces/CountdownBoxes'
-import { describeWaiting, LiveNotice, Notice, ProblemNotice } from '../pieces/notices'
+import { describeNoSeatYet, LiveNotice, Notice, ProblemNotice } from '../pieces/notices'
 import { Outcome, WithEmail } from '../pieces/Outcome'
 import { describeRegistered, describeRegisteredEditorially } from './describeRegistered'
 
@@ -130,7 +130,7 @@ export function RegisteredCard() {
 }
 
 /** For somebody who waits for the host's approval, or for a seat. */
-export function WaitingCard() {
+export function WaitingRegistrationCard() {
   const { t, flow, standing, values, emails, request, problem } = useShownForm()
   const [wasChecked, setWasChecked] = useState(false)
   if (standing.at !== 'submitted') return null
@@ -144,7 +144,7 @@ export function WaitingCard() {
         }
       >
         <WithEmail sentence={t('Registration saved for {email}')} email={values.email} />
-        <p>{t(describeWaiting(standing.outcome, emails))}</p>
+        <p>{t(describeNoSeatYet(standing.outcome, emails))}</p>
       </Outcome>
       <ProblemNotice />
       {wasChecked && !isChecking && !problem && (

@@ -3,8 +3,8 @@ import { Spinner } from '@/components/ui/Spinner'
 import { isReplaySignupClosed } from '../../model/landing/landingState'
 import { type ShownForm, useShownForm } from '../formContext'
 import { FormTitle, TextButton, WideButton } from '../pieces/controls'
-import { TextField } from '../pieces/fields'
-import { LiveNotice, Notice, ProblemNotice, WaitingNotice } from '../pieces/notices'
+import { RegistrationTextField } from '../pieces/fields'
+import { LiveNotice, Notice, ProblemNotice, WaitingRegistrationNotice } from '../pieces/notices'
 
 function chooseSubmitLabel(
   { t, request, isRegistering, eventState }: ShownForm,
@@ -61,12 +61,12 @@ export function RegistrationVerifyForm() {
             : t('Verify your email to request replay access.')}
         </Notice>
       ) : (
-        <WaitingNotice />
+        <WaitingRegistrationNotice />
       )}
       <LiveNotice />
       <Heading />
       <ProblemNotice />
-      <TextField
+      <RegistrationTextField
         ref={input}
         id="verify-email"
         name="email"

@@ -5,7 +5,7 @@ import { Button } from '@/components/ui/Button'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
-import type { Person } from '../../model/landing/landingContent'
+import type { LandingPerson } from '../../model/landing/landingContent'
 import { readFormFacts } from '../../registration-form/formFacts'
 import { useStartCountdown } from '../../registration-form/pieces/CountdownBoxes'
 import { REGISTRATION_FORM_ID } from '../../registration-form/RegistrationForm'
@@ -62,7 +62,7 @@ export function Bullets({
 }
 
 /** A person's photo over their first letter. */
-export function Avatar({ person, className }: { person: Person; className?: string }) {
+export function Avatar({ person, className }: { person: LandingPerson; className?: string }) {
   return (
     <span
       aria-hidden
@@ -77,7 +77,7 @@ export function Avatar({ person, className }: { person: Person; className?: stri
   )
 }
 
-export function SpeakerCard({ person }: { person: Person }) {
+export function SpeakerCard({ person }: { person: LandingPerson }) {
   const t = useTranslation()
   return (
     <article className="flex gap-4 rounded-2xl border bg-card p-5">

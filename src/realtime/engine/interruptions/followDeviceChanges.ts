@@ -1,11 +1,7 @@
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { wait } from '@/lib/async/wait'
 import { logger } from '@/lib/logging/logger'
-import {
-  type Devices as DeviceList,
-  isConcreteId,
-  sortDevices,
-} from '@/realtime/local-media/devices/deviceEntries'
+import { type DeviceList, isConcreteId, sortDevices } from '@/realtime/local-media/devices/deviceEntries'
 import { getMediaDevices, listDevices } from '@/realtime/local-media/devices/enumerateDevices'
 import { getTrackDeviceId, isTrackLive } from '@/realtime/local-media/surfaces/trackTools'
 import type { LocalTrack } from '@/realtime/media/tracks'

@@ -6,7 +6,7 @@ import { bestEffortLeave } from '@/realtime/local-media/publishing/boundedCalls'
 import { getOriginMediaStreamTrack, getSdkMediaStreamTrack } from '@/realtime/local-media/surfaces/trackTools'
 import type { Engine, SessionEndCause } from '../core/Engine'
 import { releaseClient, type MainClient } from '../core/MainClient'
-import type { Joining } from './Joining'
+import type { ChannelJoining } from './ChannelJoining'
 
 const reportNoMeeting = () =>
   setAudioSessionMeetingActive(false).then(
@@ -18,10 +18,10 @@ const reportNoMeeting = () =>
 export class Leaving {
   readonly #engine: Engine
   readonly #mainClient: MainClient
-  readonly #joining: Joining
+  readonly #joining: ChannelJoining
   #noMeetingReport = Promise.resolve()
 
-  constructor(engine: Engine, mainClient: MainClient, joining: Joining) {
+  constructor(engine: Engine, mainClient: MainClient, joining: ChannelJoining) {
     this.#engine = engine
     this.#mainClient = mainClient
     this.#joining = joining

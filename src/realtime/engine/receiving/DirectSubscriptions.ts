@@ -5,7 +5,7 @@ import { logMediaTrace } from '@/realtime/local-media/surfaces/mediaTrace'
 import type { MediaClient, RemoteUser } from '@/realtime/media/MediaClient'
 import type { Engine } from '../core/Engine'
 import { findRemoteUser, subscribeQueued, unsubscribeQueued } from '../queue/subscriptionQueue'
-import { LOW_STREAM_MIN_CAMERAS, type StageView } from '../subscriptions/planner'
+import { LOW_STREAM_MIN_CAMERAS, type ShownStage } from '../subscriptions/planner'
 import { StreamChoices } from '../subscriptions/StreamChoices'
 import { VIDEO_UNSUBSCRIBE_GRACE_MS } from '../timings'
 import { findHiddenUids } from './backstage'
@@ -20,14 +20,14 @@ const CYCLE_PAUSE_MS = 500
 export class DirectSubscriptions {
   readonly #engine: Engine
   readonly #list: RemoteUserList
-  readonly #stage: () => StageView
+  readonly #stage: () => ShownStage
   readonly #streams = new StreamChoices({ noteError: () => {}, lookAgain: () => {} })
   readonly #unwantedSince = new Map<string, number>()
   /** Remotes whose picture is back after a fallback, to subscribe again despite their track. */
   readonly #recovering = new Set<string>()
   #run: { isDirty: boolean } | null = null
 
-  constructor(engine: Engine, list: RemoteUserList, stage: () => StageView) {
+  constructor(engine: Engine, list: RemoteUserList, stage: () => ShownStage) {
     this.#engine = engine
     this.#list = list
     this.#stage = stage

@@ -10,7 +10,7 @@ import {
   ROOM_BACK_CHECKS_MS,
   ROOM_BACK_SPREAD_MS,
 } from '../timings'
-import type { ChannelModules, Connection } from './Connection'
+import type { ChannelModules, ConnectionRecovery } from './ConnectionRecovery'
 
 /** The phone app sends it with `{ connected }` when it changes between networks. */
 export const NATIVE_NETWORK_CHANGE_EVENT = 'halvo:native-network-change'
@@ -22,7 +22,7 @@ const detailOf = (event: Event) => recordOf((event as CustomEvent<unknown>).deta
 export function followPageTriggers(
   engine: Engine,
   { client, signal, every, onUnbind }: ClientBinding,
-  { connection, joining, rejoin }: ChannelModules & { connection: Connection },
+  { connection, joining, rejoin }: ChannelModules & { connection: ConnectionRecovery },
 ) {
   const { life, events } = engine
   let backgroundSince: number | null = null

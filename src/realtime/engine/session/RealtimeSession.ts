@@ -247,7 +247,7 @@ export interface NativeVoiceActions {
 }
 
 /** Every action keeps its identity for the engine's life. */
-export interface SessionActions
+export interface RealtimeActions
   extends
     ChannelActions,
     MicrophoneActions,
@@ -257,7 +257,7 @@ export interface SessionActions
     NativeVoiceActions {}
 
 /** All that a live screen knows of sound and picture, and all it can do about them. */
-export interface RealtimeSession extends SessionState, SessionActions {
+export interface RealtimeSession extends SessionState, RealtimeActions {
   channelName: string | null
   isMuted: boolean
   /** The local tile, the other people, then their screens. An unchanged list stays the same object. */

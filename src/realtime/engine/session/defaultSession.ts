@@ -1,6 +1,6 @@
 import { createLive } from '@/lib/live/Live'
 import { DESKTOP_SUBSCRIPTION_BUDGET } from '../subscriptions/budget'
-import type { RealtimeSession, SessionActions, SessionState } from './RealtimeSession'
+import type { RealtimeSession, RealtimeActions, SessionState } from './RealtimeSession'
 
 /** A session that has not joined. */
 export const IDLE_STATE: SessionState = {
@@ -68,7 +68,7 @@ const answers =
 const done = answers(undefined)
 
 /** What the actions do where no engine is: nothing. */
-export const IDLE_ACTIONS: SessionActions = {
+export const IDLE_ACTIONS: RealtimeActions = {
   joinChannel: done,
   rejoinFromTerminal: answers(false),
   beginTeardown: nothing,

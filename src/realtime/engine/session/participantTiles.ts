@@ -24,7 +24,7 @@ export interface TileMarks {
   linkBroken: ReadonlySet<string>
 }
 
-export interface TileFacts
+export interface TileInputs
   extends
     TileMarks,
     Pick<
@@ -50,7 +50,7 @@ export const isMicMutedInRoom = (participants: ParticipantMap, uid: string): boo
   findParticipantByIds(participants, uid)?.micMuted === true
 
 /** The tiles of the stage: the own camera, the others in the room's order, then their screens. */
-export function buildParticipantTiles(facts: TileFacts): ParticipantTile[] {
+export function buildParticipantTiles(facts: TileInputs): ParticipantTile[] {
   const { localUser, localUid, heldBackTiles, hiddenUids } = facts
   const users = new Map(facts.remoteUsers.map((user) => [toUidKey(user.uid), user]))
   const expected = new Map(
@@ -73,7 +73,7 @@ export function buildParticipantTiles(facts: TileFacts): ParticipantTile[] {
 }
 
 /** The computer sound of the others' screens. */
-export function listRemoteAuxAudio(facts: TileFacts): RemoteAuxAudio[] {
+export function listRemoteAuxAudio(facts: TileInputs): RemoteAuxAudio[] {
   return remoteScreens(facts).flatMap(({ uid, hasAudio, hasVideo, audioTrack }) => {
     const ownerUid = findScreenShareOwnerUid(uid, facts.remoteUsers, facts.localUid)
     return hasAudio && audioTrack ? [{ uid: toUidKey(uid), audioTrack, hasVideo, ownerUid }] : []
@@ -99,7 +99,7 @@ export function keepUnchanged<Entry extends object>(
   return isSame ? before : entries
 }
 
-const remoteScreens = ({ remoteUsers, hiddenUids }: TileFacts) =>
+const remoteScreens = ({ remoteUsers, hiddenUids }: TileInputs) =>
   remoteUsers.filter(({ uid }) => isScreenShareUid(uid) && !hiddenUids.has(toUidKey(uid)))
 
 const cameraOf = (uid: string) =>
@@ -107,7 +107,7 @@ const cameraOf = (uid: string) =>
 
 const roleOf = ({ role, meetingRole }: MeetingParticipant) => role || meetingRole || null
 
-function localTile(facts: TileFacts, { uid, audioTrack, videoTrack }: LocalRtcUser): ParticipantTile {
+function localTile(facts: TileInputs, { uid, audioTrack, videoTrack }: LocalRtcUser): ParticipantTile {
   const { isMuted, isCameraOn } = facts
   return {
     ...cameraOf(toUidKey(uid)),
@@ -127,7 +127,7 @@ function localTile(facts: TileFacts, { uid, audioTrack, videoTrack }: LocalRtcUs
 }
 
 function remoteTile(
-  facts: TileFacts,
+  facts: TileInputs,
   uid: string,
   users: ReadonlyMap<string, RemoteRtcUser>,
   presence: MediaPresence | undefined,

@@ -5,14 +5,14 @@ import type { Engine } from '../core/Engine'
 import { findHiddenUids } from '../receiving/backstage'
 import type { Receiving } from '../receiving/Receiving'
 import { DEFAULT_SESSION } from './defaultSession'
-import { buildParticipantTiles, keepUnchanged, listRemoteAuxAudio, type TileFacts } from './participantTiles'
-import type { RealtimeSession, SessionActions } from './RealtimeSession'
+import { buildParticipantTiles, keepUnchanged, listRemoteAuxAudio, type TileInputs } from './participantTiles'
+import type { RealtimeSession, RealtimeActions } from './RealtimeSession'
 
 /** The record that screens read: the engine's facts, what follows from them, and its actions. */
 export function showSession(
   engine: Engine,
   { marks, speakers }: Receiving,
-  actions: Partial<SessionActions>,
+  actions: Partial<RealtimeActions>,
 ): Live<RealtimeSession> {
   const session = createLiveRecord<RealtimeSession>({
     ...DEFAULT_SESSION,
@@ -23,7 +23,7 @@ export function showSession(
   const readNativeMicLevel = () => engine.native?.readMicLevel() ?? 'unavailable'
   let seenUids: ReadonlySet<string> = new Set()
 
-  function readTileFacts(): TileFacts {
+  function readTileFacts(): TileInputs {
     const state = engine.state.get()
     const inputs = engine.inputs.get()
     const stillExpected = [...seenUids].filter((uid) => uid in inputs.presenceByUid)

@@ -15,7 +15,7 @@ import { getSubscriptionBudget, isSubscriptionBudgetReduced, type SubscriptionBu
 import { isSubscriptionDiagnosticsEnabled, publishSubscriptionDiagnostics } from './diagnostics'
 import { GalleryBudget } from './GalleryBudget'
 import { Ledger, type Remote } from './Ledger'
-import { planRemoteSubscriptions, type Media, type StageView, type SubscriptionPlan } from './planner'
+import { planRemoteSubscriptions, type Media, type ShownStage, type SubscriptionPlan } from './planner'
 import { StreamChoices } from './StreamChoices'
 import { SubscriptionPass, type PassOutcome } from './SubscriptionPass'
 import { sharedPlacesOf } from './translationVoices'
@@ -33,7 +33,7 @@ export interface SubscriptionOptions {
   onBudget: (budget: SubscriptionBudget) => void
 }
 
-export const UNKNOWN_STAGE: StageView = {
+export const UNKNOWN_STAGE: ShownStage = {
   visible: null,
   visibleCameraCount: null,
   pinned: new Set(),
@@ -63,7 +63,7 @@ export class SubscriptionManager {
     this.#options = options
   }
 
-  get stage(): StageView {
+  get stage(): ShownStage {
     return this.#stage
   }
 
@@ -144,7 +144,7 @@ export class SubscriptionManager {
     this.schedule()
   }
 
-  setStage(stage: StageView) {
+  setStage(stage: ShownStage) {
     const now = Date.now()
     for (const uid of [...(this.#stage.visible ?? []), ...(stage.visible ?? [])])
       this.#lastVisibleAt.set(uid, now)

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest'
 import { DESKTOP_SUBSCRIPTION_BUDGET, PHONE_SUBSCRIPTION_BUDGET } from './budget'
-import { planRemoteSubscriptions, type PlanFacts, type StageView } from './planner'
+import { planRemoteSubscriptions, type PlanFacts, type ShownStage } from './planner'
 
 const NOW = 1_000_000
 const uids = (count: number) => Array.from({ length: count }, (_, index) => String(index + 1))
@@ -11,7 +11,7 @@ const PHONE = {
   device: { isRecorder: false, isPhone: true, isReduced: false },
 }
 
-function plan(people: number, stage: Partial<StageView> = {}, facts: Partial<PlanFacts> = {}) {
+function plan(people: number, stage: Partial<ShownStage> = {}, facts: Partial<PlanFacts> = {}) {
   const { desired, hiSet, memory } = planRemoteSubscriptions({
     now: NOW,
     published: new Map(uids(people).map((uid) => [uid, { audio: true, video: true }])),

@@ -16,7 +16,7 @@ export interface Media {
 }
 
 /** What the stage shows. */
-export interface StageView {
+export interface ShownStage {
   /** Null until the stage has told: everybody counts as visible then. */
   visible: ReadonlySet<string> | null
   visibleCameraCount: number | null
@@ -37,7 +37,7 @@ export interface PlanFacts {
   now: number
   /** What each remote sends. Whoever this page may not receive is not in it. */
   published: ReadonlyMap<string, Media>
-  stage: StageView
+  stage: ShownStage
   lastVisibleAt: ReadonlyMap<string, number>
   speakers: ReadonlyMap<string, { score: number; lastActiveAt: number }>
   memory: PlanMemory

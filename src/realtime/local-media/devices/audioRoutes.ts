@@ -10,7 +10,7 @@ import {
   micSourceDeviceId,
   resolvePseudoDevice,
   type DeviceEntry,
-  type Devices,
+  type DeviceList,
 } from './deviceEntries'
 import {
   audioRouteKindOf,
@@ -25,9 +25,9 @@ import { isManualNonBluetooth, readRouteIntent, setBluetoothRoutePreference } fr
 
 export interface RouteFacts {
   selectedInputId?: string
-  audioInputs?: Devices
+  audioInputs?: DeviceList
   selectedOutputId?: string
-  audioOutputs?: Devices
+  audioOutputs?: DeviceList
   /** The person chose, by hand, a route that is not Bluetooth. */
   manualNonBluetooth?: boolean
   explicitRouteIntent?: string
@@ -108,7 +108,7 @@ const buildMicRouteOption = (key: AudioRouteKey, entry: DeviceEntry | undefined)
   available: !!entry?.deviceId,
 })
 
-function pickPhoneAudio(inputs: Devices, actualId: string): DeviceEntry | undefined {
+function pickPhoneAudio(inputs: DeviceList, actualId: string): DeviceEntry | undefined {
   const concrete = inputs.filter(isConcreteDevice)
   const builtIn = concrete.filter((entry) => !isHeadsetDevice(entry) && !isEarpieceDevice(entry))
   const standsForPhone = (alias: DeviceEntry) => {
@@ -126,7 +126,7 @@ function pickPhoneAudio(inputs: Devices, actualId: string): DeviceEntry | undefi
 
 /** The two choices that a phone shows in place of a list of microphones. */
 export function buildAudioRouteOptions(
-  devices: Devices,
+  devices: DeviceList,
   selectedId = '',
   { connectedThisSession }: { connectedThisSession?: ReadonlySet<string> | undefined } = {},
 ): AudioRouteModel {

@@ -10,12 +10,12 @@ export interface DeviceEntry {
   readonly isDefaultDevice?: boolean
 }
 
-export type Devices = readonly DeviceEntry[]
+export type DeviceList = readonly DeviceEntry[]
 
 export interface DeviceLists {
-  readonly cameras: Devices
-  readonly microphones: Devices
-  readonly speakers: Devices
+  readonly cameras: DeviceList
+  readonly microphones: DeviceList
+  readonly speakers: DeviceList
   /** Until the browser has answered once, an empty list says nothing. */
   readonly isListed: boolean
 }
@@ -41,18 +41,18 @@ export const isConcreteDevice = (entry: DeviceEntry): boolean => isConcreteId(mi
 export const matchesDevice = (entry: DeviceEntry, id: string | null | undefined): boolean =>
   !!id && (entry.deviceId === id || entry.sourceDeviceId === id)
 
-export const findDevice = (devices: Devices, id: string | null | undefined): DeviceEntry | undefined =>
+export const findDevice = (devices: DeviceList, id: string | null | undefined): DeviceEntry | undefined =>
   devices.find((entry) => matchesDevice(entry, id))
 
 /** Whether a collection of ids holds the device under either of its ids. */
 export const isAmong = (entry: DeviceEntry, ids: Iterable<string> | null | undefined): boolean =>
   Array.from(ids ?? []).some((id) => matchesDevice(entry, id))
 
-export const audioInputsOf = (devices: Devices): Devices =>
+export const audioInputsOf = (devices: DeviceList): DeviceList =>
   devices.filter(({ kind = 'audioinput' }) => kind === 'audioinput')
 
 /** Sorts one listing of the browser by kind. */
-export const sortDevices = (devices: Devices): DeviceLists => ({
+export const sortDevices = (devices: DeviceList): DeviceLists => ({
   cameras: devices.filter(({ kind }) => kind === 'videoinput'),
   microphones: audioInputsOf(devices),
   speakers: devices.filter(({ kind }) => kind === 'audiooutput'),
@@ -60,9 +60,9 @@ export const sortDevices = (devices: Devices): DeviceLists => ({
 })
 
 /** The same lists for a screen: each entry has an id, also before the browser tells any. */
-export function toDeviceEntries(devices: Devices): DeviceLists {
+export function toDeviceEntries(devices: DeviceList): DeviceLists {
   const { cameras, microphones, speakers } = sortDevices(devices)
-  const withIds = (list: Devices, noun: string) =>
+  const withIds = (list: DeviceList, noun: string) =>
     list.map(({ kind = 'audioinput', label, deviceId, groupId = '' }, index) => ({
       kind,
       label,
@@ -83,7 +83,7 @@ export function toDeviceEntries(devices: Devices): DeviceLists {
 const PSEUDO_PREFIX = /^[^-–(]{1,24} [-–] /
 
 /** The real device behind an alias, among devices of one kind: by its label, else by its group. */
-export function resolvePseudoDevice(id: string | null | undefined, devices: Devices): DeviceEntry | null {
+export function resolvePseudoDevice(id: string | null | undefined, devices: DeviceList): DeviceEntry | null {
   const alias = isPseudoDeviceId(id) ? findDevice(devices, id) : undefined
   if (!alias) return null
   const real = devices.filter((entry) => entry.kind === alias.kind && isConcreteDevice(entry))
@@ -94,5 +94,5 @@ export function resolvePseudoDevice(id: string | null | undefined, devices: Devi
 }
 
 /** The microphone that the system's default stands for. */
-export const systemDefaultMicrophone = (devices: Devices): DeviceEntry | null =>
+export const systemDefaultMicrophone = (devices: DeviceList): DeviceEntry | null =>
   resolvePseudoDevice('default', audioInputsOf(devices))

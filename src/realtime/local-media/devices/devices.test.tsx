@@ -4,7 +4,11 @@ import { classifyAudioDeviceLabel } from './deviceLabels'
 import { enumerateDevicesWithProbe } from './enumerateDevices'
 import { createHeadsetLossWatcher } from './headsetNotices'
 import { rememberMicrophoneChoice } from './memory/deviceMemory'
-import { pickPhoneMicrophoneId, resolveMicrophoneSelection, type MicrophoneFacts } from './microphoneChoice'
+import {
+  pickPhoneMicrophoneId,
+  resolveMicrophoneSelection,
+  type MicrophoneChoiceFacts,
+} from './microphoneChoice'
 import { holdPrejoinCameraTrack, PREJOIN_RELEASED_EVENT, takePrejoinCameraTrack } from './prejoinHandOff'
 import { camera, FakeCapture, fakeDevices, microphone, speaker } from './testing/fakeDevices'
 
@@ -37,7 +41,7 @@ test.each([
 ])('the system default is %s', (_case, devices, id) => expect(pickPhoneMicrophoneId(devices)).toBe(id))
 
 const onAndroid = { devices: [earpiece, speakerphone], preferSpeakerphoneOverEarpiece: true }
-test.each<[string, MicrophoneFacts, string]>([
+test.each<[string, MicrophoneChoiceFacts, string]>([
   [
     'a headset just connected',
     {

@@ -1,6 +1,6 @@
 import { wait } from '@/lib/async/wait'
 import { isPermissionDeniedError } from '@/realtime/media/mediaErrors'
-import { isConcreteDevice, micSourceDeviceId, type Devices } from './deviceEntries'
+import { isConcreteDevice, micSourceDeviceId, type DeviceList } from './deviceEntries'
 
 const DEVICE_PROBE_TIMEOUT_MS = 8000
 
@@ -13,7 +13,8 @@ interface Kinds {
 export const getMediaDevices = (): MediaDevices | undefined => globalThis.navigator?.mediaDevices
 
 /** The browser's devices; none where it cannot list them. */
-export const listDevices = async (): Promise<Devices> => (await getMediaDevices()?.enumerateDevices()) ?? []
+export const listDevices = async (): Promise<DeviceList> =>
+  (await getMediaDevices()?.enumerateDevices()) ?? []
 
 export function stopTracks(stream: MediaStream | null | undefined): void {
   for (const track of stream?.getTracks() ?? []) track.stop()
@@ -50,7 +51,7 @@ function probePermissions(kinds: Kinds): Promise<unknown> {
 export async function enumerateDevicesWithProbe(
   kinds: Kinds = { audio: true, video: true },
   { probe = true } = {},
-): Promise<Devices> {
+): Promise<DeviceList> {
   const devices = await listDevices()
   const hasNames = devices.some(
     ({ kind, label }) =>
@@ -66,7 +67,7 @@ export class InputArrivals {
   readonly connectedThisSession = new Set<string>()
   #previousIds: readonly string[] | null = null
 
-  note(microphones: Devices): void {
+  note(microphones: DeviceList): void {
     const ids = microphones.filter(isConcreteDevice).map(micSourceDeviceId)
     for (const id of ids) if (this.#previousIds?.includes(id) === false) this.connectedThisSession.add(id)
     // Without permission the browser tells no ids. Microphones that appear with the permission are

@@ -8,7 +8,7 @@ import {
   matchesDevice,
   micSourceDeviceId,
   type DeviceEntry,
-  type Devices,
+  type DeviceList,
 } from './deviceEntries'
 import { deviceDisplayName, isHeadsetDevice } from './deviceLabels'
 import { offersMicrophonesOnly } from './microphoneChoice'
@@ -18,7 +18,7 @@ const HEADSET_LOSS_HOLD_MS = 2000
 const NOTICE_MS = 10_000
 
 /** The headsets that a new listing lacks. A listing without ids proves nothing. */
-export function disappearedHeadsets(previous: Devices, current: Devices): Devices {
+export function disappearedHeadsets(previous: DeviceList, current: DeviceList): DeviceList {
   if (!current.some(isConcreteDevice)) return []
   return previous.filter(
     (entry) =>
@@ -32,7 +32,7 @@ interface HeadsetLoss {
 }
 
 interface WatcherOptions {
-  getInputs: () => Devices
+  getInputs: () => DeviceList
   getSelectedId: () => string
   announce?: (loss: HeadsetLoss) => void
 }
@@ -43,7 +43,7 @@ export function createHeadsetLossWatcher({
   getSelectedId,
   announce = showHeadsetDisconnectedNotice,
 }: WatcherOptions) {
-  let missing: Devices = []
+  let missing: DeviceList = []
   let timer: ReturnType<typeof setTimeout> | undefined
   const cancel = () => {
     clearTimeout(timer)
@@ -58,7 +58,7 @@ export function createHeadsetLossWatcher({
     const nowOn = buildAudioRouteOptions(inputs, getSelectedId()).selectedKey
     announce({ name: deviceDisplayName(lost, 'Headset'), nowOn })
   }
-  const note = (entries: Devices) => {
+  const note = (entries: DeviceList) => {
     // If this device only offers microphones, only the loss of the selected one matters.
     const matters = (entry: DeviceEntry) => !offersMicrophonesOnly() || matchesDevice(entry, getSelectedId())
     missing = [...missing, ...entries.filter(matters)]

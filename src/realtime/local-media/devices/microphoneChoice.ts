@@ -9,7 +9,7 @@ import {
   matchesDevice,
   systemDefaultMicrophone,
   type DeviceEntry,
-  type Devices,
+  type DeviceList,
 } from './deviceEntries'
 import { isContinuityMicLabel, isEarpieceDevice, isHeadsetDevice, isSpeakerphoneDevice } from './deviceLabels'
 import { pinnedMicrophone } from './memory/deviceMemory'
@@ -29,7 +29,7 @@ const isLent = ({ label }: DeviceEntry) => isContinuityMicLabel(label)
 const isUnsuitable = (entry: DeviceEntry) => isLent(entry) || isEarpieceDevice(entry)
 
 /** The microphone to use when the system decides; never the earpiece or a nearby phone's. */
-export function pickPhoneMicrophoneId(devices: Devices, preferredId = ''): string | null {
+export function pickPhoneMicrophoneId(devices: DeviceList, preferredId = ''): string | null {
   const inputs = audioInputsOf(devices)
   const candidates = inputs.filter((entry) => isConcreteDevice(entry) && !isUnsuitable(entry))
   const fallback = (findDevice(candidates, preferredId) ?? candidates[0])?.deviceId ?? null
@@ -40,7 +40,7 @@ export function pickPhoneMicrophoneId(devices: Devices, preferredId = ''): strin
 
 /** A replacement for a lent microphone or, with the option, for the earpiece. */
 export function pickNonEarpieceMicrophone(
-  devices: Devices,
+  devices: DeviceList,
   { preferSpeakerphoneOverEarpiece = false } = {},
 ): DeviceEntry | null {
   const candidates = audioInputsOf(devices).filter(
@@ -54,7 +54,7 @@ export function pickNonEarpieceMicrophone(
 }
 
 /** The microphone for somebody who never chose one: a headset first, a lent one last. */
-export function pickAutomaticMicrophone(devices: Devices): DeviceEntry | null {
+export function pickAutomaticMicrophone(devices: DeviceList): DeviceEntry | null {
   const inputs = audioInputsOf(devices)
   const real = inputs.filter(({ deviceId }) => !isPseudoDeviceId(deviceId))
   const ofAndroid = isAndroidApp()
@@ -71,16 +71,16 @@ export function pickAutomaticMicrophone(devices: Devices): DeviceEntry | null {
   )
 }
 
-export interface MicrophoneFacts {
+export interface MicrophoneChoiceFacts {
   preferredId?: string | null | undefined
-  devices: Devices
+  devices: DeviceList
   /** The microphones seen at earlier choices; without them every headset counts as new. */
   knownInputIds?: readonly string[] | null
   connectedThisSession?: ReadonlySet<string> | null
   preferSpeakerphoneOverEarpiece?: boolean
 }
 
-function leaveEarpiece(inputs: Devices, { preferredId, knownInputIds }: MicrophoneFacts): string {
+function leaveEarpiece(inputs: DeviceList, { preferredId, knownInputIds }: MicrophoneChoiceFacts): string {
   const speakerphone = inputs.find(isSpeakerphoneDevice)
   if (!speakerphone || !inputs.some(isEarpieceDevice)) return ''
   const preferred = findDevice(inputs, preferredId)
@@ -90,7 +90,7 @@ function leaveEarpiece(inputs: Devices, { preferredId, knownInputIds }: Micropho
 }
 
 /** The microphone to move to unasked, such as a headset that was just connected; empty to stay. */
-export function resolveMicrophoneSelection(facts: MicrophoneFacts): string {
+export function resolveMicrophoneSelection(facts: MicrophoneChoiceFacts): string {
   const { preferredId, devices, preferSpeakerphoneOverEarpiece = isAndroidApp() } = facts
   if (pinnedMicrophone(devices) || platformPicksMicrophone()) return ''
   const inputs = audioInputsOf(devices).filter(isConcreteDevice)

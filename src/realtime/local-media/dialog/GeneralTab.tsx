@@ -1,7 +1,7 @@
 import { DoorOpen, Palette } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import type { ViewFacts } from './dialogProps'
-import { SettingSelect, SettingsSection, SettingSwitch, SwitchRow } from './SettingsRow'
+import { SettingSelect, SettingsSection, SettingSwitch, SettingsSwitchRow } from './SettingsRow'
 
 export function GeneralTab({ view }: { view: ViewFacts | undefined }) {
   const t = useTranslation()
@@ -15,13 +15,13 @@ export function GeneralTab({ view }: { view: ViewFacts | undefined }) {
         />
         {view && (
           <>
-            <SwitchRow
+            <SettingsSwitchRow
               label={t('Hide self view')}
               help={t('Others still see you.')}
               checked={view.hideSelfView}
               onChange={() => view.onToggleHideSelfView()}
             />
-            <SwitchRow
+            <SettingsSwitchRow
               label={t('Hide participants without video')}
               help={t('You still hear them.')}
               checked={view.hideNoVideoParticipants}

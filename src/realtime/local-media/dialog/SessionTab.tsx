@@ -4,7 +4,7 @@ import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import type { HostFacts } from './dialogProps'
-import { SettingsSection, SettingSwitch, SwitchRow } from './SettingsRow'
+import { SettingsSection, SettingSwitch, SettingsSwitchRow } from './SettingsRow'
 
 function GuestScreenShareSwitch({ host }: { host: HostFacts }) {
   const t = useTranslation()
@@ -20,7 +20,7 @@ function GuestScreenShareSwitch({ host }: { host: HostFacts }) {
     setIsSaving(false)
   }
   return (
-    <SwitchRow
+    <SettingsSwitchRow
       label={t('Guest screen sharing')}
       help={t('Guests can share their screen without asking.')}
       checked={isLoaded && host.controls.allowGuestScreenShare !== false}
@@ -47,7 +47,7 @@ function TranscriptionSwitch({ host }: { host: HostFacts }) {
     if (isSure) host.onChange({ transcriptionOff: true })
   }
   return (
-    <SwitchRow
+    <SettingsSwitchRow
       label={t('Live transcription')}
       help={isOn ? t('Needed for the transcript and live captions.') : t('Off for the rest of this session.')}
       checked={isOn}

@@ -59,7 +59,7 @@ interface SwitchRowProps extends Wording {
   onChange: ((checked: boolean) => void) | undefined
 }
 
-export function SwitchRow({ checked, onChange, ...wording }: SwitchRowProps) {
+export function SettingsSwitchRow({ checked, onChange, ...wording }: SwitchRowProps) {
   const id = useId()
   return (
     <div className="flex items-center gap-6">
@@ -83,7 +83,7 @@ export function SettingSwitch({
   const isOn = useLive(studioSettings, (settings) => settings[name])
   const change = (checked: boolean) => updateStudioSettings({ [name]: checked })
   return (
-    <SwitchRow
+    <SettingsSwitchRow
       label={label}
       help={forcedOff || help}
       checked={isOn && !forcedOff}

@@ -7,7 +7,7 @@ import { errorMessageOf, isDeviceNotFoundError } from '@/realtime/media/mediaErr
 import type { LocalAudioTrack } from '@/realtime/media/tracks'
 import {
   audioInputsOf,
-  type Devices,
+  type DeviceList,
   findDevice,
   isPlaceholderId,
   isPseudoDeviceId,
@@ -69,7 +69,7 @@ export function isProcessedOtherwise(track: LocalAudioTrack): boolean {
 
 const labelOf = (track: LocalAudioTrack) => getOriginMediaStreamTrack(track)?.label ?? ''
 
-const listInputs = async (): Promise<Devices> => audioInputsOf(await listDevices().catch(() => []))
+const listInputs = async (): Promise<DeviceList> => audioInputsOf(await listDevices().catch(() => []))
 
 /** Runs before every capture, because a microphone that is opened without the denoiser never gets it. */
 export async function prepareMicrophoneCapture(
@@ -87,7 +87,7 @@ const mayBeUnsuitable = (label: string) =>
   isContinuityMicLabel(label) || (isAndroidApp() && isEarpieceMicLabel(label))
 
 /** The microphone to take in place of one that a nearby phone lends, or of an earpiece beside a speakerphone. */
-function findBetterMicrophone(label: string, inputs: Devices): string | undefined {
+function findBetterMicrophone(label: string, inputs: DeviceList): string | undefined {
   if (!mayBeUnsuitable(label) || (!isContinuityMicLabel(label) && !inputs.some(isSpeakerphoneDevice)))
     return undefined
   return (

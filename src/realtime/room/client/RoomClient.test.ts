@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { wait } from '@/lib/async/wait'
-import { type Person, startTestRoom } from './testing/startTestRoom'
+import { type TestPerson, startTestRoom } from './testing/startTestRoom'
 
 const room = startTestRoom()
 
@@ -83,7 +83,7 @@ const TROUBLES: Trouble[] = [
 ]
 
 /** What the three do while the trouble lasts. Returns their messages. */
-async function holdMeeting(hana: Person, ben: Person, cleo: Person): Promise<string[]> {
+async function holdMeeting(hana: TestPerson, ben: TestPerson, cleo: TestPerson): Promise<string[]> {
   const said: string[] = []
   const { actions } = hana.client
   void ben.client.actions.emitHandRaise()

@@ -44,12 +44,12 @@ import { followReactions } from './reactions/followReactions'
 import type {
   OwnParticipant,
   RefreshReason,
-  Room,
+  RoomCore,
   RoomGateway,
   RoomSocket,
   RosterChange,
   SnapshotOptions,
-} from './Room'
+} from './RoomCore'
 import type { RoomInputs } from './RoomInputs'
 import { followSession } from './session/followSession'
 import { applySnapshot } from './snapshot/applySnapshot'
@@ -73,7 +73,7 @@ const OWN_PAGE: RoomGateway = {
  * One live room as one page lives in it: it connects, joins, stays in step, and carries what people do. It knows
  * nothing of the screens; they read `store` and call `actions`.
  */
-export class RoomClient implements Room {
+export class RoomClient implements RoomCore {
   readonly inputs: RoomInputs
   readonly gateway: RoomGateway
   readonly store
@@ -150,7 +150,7 @@ export class RoomClient implements Room {
 
   readonly isLive = (): boolean => !this.#life.signal.aborted
 
-  readonly isOwn: Room['isOwn'] = ({ participantId, agoraUid, accountUserId }) => {
+  readonly isOwn: RoomCore['isOwn'] = ({ participantId, agoraUid, accountUserId }) => {
     const inputs = this.inputs
     const self = this.self
     return (
@@ -163,7 +163,7 @@ export class RoomClient implements Room {
 
   readonly getSessionId = (): string | null => (this.isLive() ? (this.#session?.sessionId ?? null) : null)
 
-  readonly noteSession: Room['noteSession'] = (startedAt, sessionId) => {
+  readonly noteSession: RoomCore['noteSession'] = (startedAt, sessionId) => {
     const session = mergeSessionStart(this.#session, startedAt, sessionId)
     if (!session || session === this.#session) return
     this.#session = session
@@ -186,11 +186,11 @@ export class RoomClient implements Room {
   readonly joinAgainSoon = (why: string): void => this.#joining.joinAgainSoon(why)
   readonly changeRoster = (change: RosterChange): void => this.#roster.change(change)
   readonly refreshSnapshot = (reason?: RefreshReason): Promise<boolean> => this.#snapshots.refresh(reason)
-  readonly applySnapshot: Room['applySnapshot'] = (snapshot, options?: SnapshotOptions) =>
+  readonly applySnapshot: RoomCore['applySnapshot'] = (snapshot, options?: SnapshotOptions) =>
     applySnapshot(this, snapshot, options)
   readonly syncStage = (): void => this.#stageSync.run()
 
-  readonly applyHostControls: Room['applyHostControls'] = (controls: HostControls, session) => {
+  readonly applyHostControls: RoomCore['applyHostControls'] = (controls: HostControls, session) => {
     const verdict = judgeHostControls(this.#hostControlsOrder, readHostControlsOrder(controls, session))
     if (!verdict.isTaken) {
       logger.debug('[MeetingState] Discarding hostControls:', verdict.because)

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { wait } from '@/lib/async/wait'
-import { type Person, startTestRoom } from './testing/startTestRoom'
+import { type TestPerson, startTestRoom } from './testing/startTestRoom'
 
 const room = startTestRoom()
 
@@ -25,7 +25,7 @@ const idsOf = (list: readonly object[]) =>
   sorted(list.map((entry) => ('participantId' in entry ? entry.participantId : entry)))
 
 /** What everybody in a room sees alike. */
-function describeRoom({ sees }: Person) {
+function describeRoom({ sees }: TestPerson) {
   const { snapshot, hostControls, stageLayout, breakoutSession } = sees
   const { muteAll, allowGuestReactions } = hostControls
   const people = Object.values(snapshot?.participants ?? {})

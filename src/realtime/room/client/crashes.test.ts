@@ -3,7 +3,7 @@ import { setMaxListeners } from 'node:events'
 import { expect, it, onTestFinished } from 'vitest'
 import { startKillablePlatform } from '../../../../local-platform/hostile/startKillablePlatform'
 import { PASSWORD } from '../../../../local-platform/startTestPlatform'
-import { Person, standInForBrowser } from './testing/startTestRoom'
+import { TestPerson, standInForBrowser } from './testing/startTestRoom'
 
 /** Each round ends with the platform killed while messages and presses are on their way. */
 const ROUNDS = [
@@ -18,9 +18,9 @@ async function openMeeting() {
   const platform = await startKillablePlatform()
   const login = { email: 'host@example.com', password: PASSWORD }
   const { token } = (await platform.call('POST', '/api/auth/login', { body: login })).body
-  const hana = await new Person(() => platform, 'Hana', { token, accountUserId: 'host' }).enters()
+  const hana = await new TestPerson(() => platform, 'Hana', { token, accountUserId: 'host' }).enters()
   const guests = ['Ben', 'Cleo', 'Dan', 'Eve'].map((name) =>
-    new Person(() => platform, name, { device: name }).enters(),
+    new TestPerson(() => platform, name, { device: name }).enters(),
   )
   const people = [hana, ...(await Promise.all(guests))]
   onTestFinished(async () => {

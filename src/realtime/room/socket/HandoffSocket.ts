@@ -5,7 +5,7 @@ import type { ClientToServerEvents, ServerToClientEvents } from '@protocol/room/
 export type SocketEvents = Socket extends Socket<infer Events> ? Events : never
 
 /** One connection of the socket client. A `HandoffSocket` goes through several in its life. */
-export type Connection<
+export type SocketConnection<
   Heard extends SocketEvents = ServerToClientEvents,
   Sent extends SocketEvents = ClientToServerEvents,
 > = Socket<Heard, Sent>
@@ -44,14 +44,14 @@ type TimedEmit<Sent extends SocketEvents> = <Name extends keyof Sent & string>(
 ) => void
 
 /** How a fresh connection takes over while the current one keeps serving. */
-export interface Handoff<
+export interface SocketHandoff<
   Heard extends SocketEvents = ServerToClientEvents,
   Sent extends SocketEvents = ClientToServerEvents,
 > {
   /** Whether the move is still wanted when the fresh connection is ready. */
   allowed?: () => boolean
   /** Sends the owner's join on the fresh connection. */
-  join: (fresh: Connection<Heard, Sent>) => void
+  join: (fresh: SocketConnection<Heard, Sent>) => void
   /** Whether an event, with its first argument, confirms that join. */
   ready: (event: string, first: unknown) => boolean
   /** Runs once the fresh connection is the current one, before its events so far are delivered. */
@@ -84,7 +84,7 @@ export interface HandoffSocket<
   /** Whether the socket client connects again by itself. */
   readonly active: boolean
   readonly id: string | undefined
-  readonly io: Connection['io']
+  readonly io: SocketConnection['io']
 
   on: <Name extends keyof Hearable<Heard> & string>(
     event: Name,
@@ -119,7 +119,7 @@ export interface HandoffSocket<
   disconnect: () => void
 
   /** Moves to a fresh connection; false when it could not, and the current one stays. */
-  handoff: (handoff: Handoff<Heard, Sent>) => Promise<boolean>
+  handoff: (handoff: SocketHandoff<Heard, Sent>) => Promise<boolean>
   /** Keeps trying to move until it succeeds; false when moving is not allowed. */
   moveOnRelease: (move: ReleaseMove) => boolean
   cancelHandoff: () => void

@@ -2,13 +2,13 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { JoinPayload } from '@protocol/room/events'
 import type { ChatMessage } from '@protocol/room/records'
 import { createHandoffSocket } from './createHandoffSocket'
-import type { Handoff, HandoffSocket } from './HandoffSocket'
+import type { SocketHandoff, HandoffSocket } from './HandoffSocket'
 import { startTestRoomServer, type TestRoomServer, until } from './testing/startTestRoomServer'
 
 const joinOf = (joinAttemptId: number) => ({ meetingId: 'demo', joinAttemptId }) as JoinPayload
 const messageOf = (id: string) => ({ meetingId: 'demo', message: { id } as unknown as ChatMessage })
 
-const ordinaryMove: Handoff = {
+const ordinaryMove: SocketHandoff = {
   join: (fresh) => void fresh.emit('meeting-state:join', joinOf(2)),
   ready: (event) => event === 'meeting-state:join-saved',
 }
@@ -102,7 +102,7 @@ test('hears refusals of what went out before the move until the old connection c
   await until(() => expect([...first.pages(), ...second.pages()]).toHaveLength(0))
 })
 
-test.each<[string, (second: TestRoomServer) => void, Partial<Handoff>?]>([
+test.each<[string, (second: TestRoomServer) => void, Partial<SocketHandoff>?]>([
   ['refuses the handshake', (second) => second.refuse('SERVER_FULL')],
   ['refuses the join', (second) => second.refuseJoins('room_finishing')],
   ['drains as well', (second) => second.tell('server:draining', {}), { join: () => {} }],

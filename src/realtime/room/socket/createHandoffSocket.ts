@@ -2,7 +2,13 @@ import type { Socket } from 'socket.io-client'
 import type { ClientToServerEvents, ServerToClientEvents } from '@protocol/room/events'
 import { logger } from '@/lib/logging/logger'
 import { followHandoff, type ReceivedEvent } from './followHandoff'
-import type { Connection, Handoff, HandoffSocket, ReleaseMove, SocketEvents } from './HandoffSocket'
+import type {
+  SocketConnection,
+  SocketHandoff,
+  HandoffSocket,
+  ReleaseMove,
+  SocketEvents,
+} from './HandoffSocket'
 import { keepMoving } from './keepMoving'
 
 type Listener = (...values: unknown[]) => void
@@ -123,7 +129,7 @@ class MovingSocket {
     this.#current.disconnect()
   }
 
-  handoff(handoff: Handoff): Promise<boolean> {
+  handoff(handoff: SocketHandoff): Promise<boolean> {
     const old = this.#current
     if (this.#abortHandoff || !old.connected) return Promise.resolve(false)
     const fresh = this.#open(old.id)
@@ -187,7 +193,7 @@ class MovingSocket {
 export function createHandoffSocket<
   Heard extends SocketEvents = ServerToClientEvents,
   Sent extends SocketEvents = ClientToServerEvents,
->(open: (replacedId?: string) => Connection<Heard, Sent>): HandoffSocket<Heard, Sent> {
+>(open: (replacedId?: string) => SocketConnection<Heard, Sent>): HandoffSocket<Heard, Sent> {
   // `MovingSocket` knows events only as names and values. Their types are checked here.
   return new MovingSocket(open as unknown as () => Socket) as unknown as HandoffSocket<Heard, Sent>
 }

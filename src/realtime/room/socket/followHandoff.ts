@@ -1,5 +1,5 @@
 import type { Socket } from 'socket.io-client'
-import type { Handoff } from './HandoffSocket'
+import type { SocketHandoff } from './HandoffSocket'
 
 const HANDOFF_TIMEOUT_MS = 8_000
 
@@ -26,7 +26,7 @@ const keyOf = (event: string, values: readonly unknown[]): string => JSON.string
 export function followHandoff(
   old: Socket,
   fresh: Socket,
-  { allowed = () => true, join, ready, replay = () => true, refused = () => false }: Handoff,
+  { allowed = () => true, join, ready, replay = () => true, refused = () => false }: SocketHandoff,
   end: (missed: readonly ReceivedEvent[] | null) => void,
 ): () => void {
   const deliveredByOld = new Map<string, number>()

@@ -2,7 +2,7 @@ import { io } from 'socket.io-client'
 import type { ClientToServerEvents, ServerToClientEvents } from '@protocol/room/events'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import type { SocketAuthSource } from './createSocketAuthSource'
-import type { Connection, SocketEvents } from './HandoffSocket'
+import type { SocketConnection, SocketEvents } from './HandoffSocket'
 import { socketHandshakeOptions } from './handshake'
 
 /** The socket server stands beside the API. */
@@ -15,7 +15,7 @@ export const roomServerOrigin = (): string => API_BASE_URL.replace(/\/api$/, '')
 export function openRoomConnection<
   Heard extends SocketEvents = ServerToClientEvents,
   Sent extends SocketEvents = ClientToServerEvents,
->(authSource?: SocketAuthSource): Connection<Heard, Sent> {
+>(authSource?: SocketAuthSource): SocketConnection<Heard, Sent> {
   const options = { ...socketHandshakeOptions(authSource), autoConnect: false, forceNew: true }
-  return io(roomServerOrigin(), options) as unknown as Connection<Heard, Sent>
+  return io(roomServerOrigin(), options) as unknown as SocketConnection<Heard, Sent>
 }

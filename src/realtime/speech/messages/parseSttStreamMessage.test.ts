@@ -1,11 +1,11 @@
 import { expect, it } from 'vitest'
-import { encodeFields, word, type Field } from './encodeSttMessage'
+import { encodeFields, word, type MessageField } from './encodeSttMessage'
 import { parseSttStreamMessage } from './parseSttStreamMessage'
 
 const T = 1_800_000_000_000
 const BEFORE_WRAP = 420 * 2 ** 32 - 500
 const PEOPLE = { 1000042: { agoraUid: 1000042, displayName: 'Hana' } }
-const parse = (...fields: Field[]) => parseSttStreamMessage(encodeFields(fields), 990000001, PEOPLE, T)
+const parse = (...fields: MessageField[]) => parseSttStreamMessage(encodeFields(fields), 990000001, PEOPLE, T)
 
 it('reads who said what, also over the uid of their screen', () => {
   expect(
@@ -28,7 +28,7 @@ it.each([
   expect(parse(...flags.map((flag) => word('so ', { flag })))).toMatchObject({ isFinal, hasFinalFlag })
 })
 
-it.each<[string, Field[], object]>([
+it.each<[string, MessageField[], object]>([
   [
     'a start over the wrap of its bits',
     [[6, BEFORE_WRAP], word('a', { at: 500 })],

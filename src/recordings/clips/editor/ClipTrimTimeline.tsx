@@ -3,7 +3,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { clamp } from '@/lib/numbers'
 import { formatMinuteClock } from '@/lib/time/formats'
-import { gridLinesOf, gripAt, type Trim, type TrimGrip } from './trim'
+import { gridLinesOf, gripAt, type ClipRange, type TrimGrip } from './trim'
 
 const ARROW_STEPS: Record<string, number> = { ArrowLeft: -1, ArrowDown: -1, ArrowRight: 1, ArrowUp: 1 }
 const HANDLE = 'inset-y-0 w-3 after:m-auto after:h-4 after:w-0.5 after:rounded-full after:bg-black/45'
@@ -20,7 +20,7 @@ const GRIPS = [
 ] as const
 
 interface ClipTrimTimelineProps {
-  trim: Trim
+  trim: ClipRange
   position: number
   /** Gets the time under the pointer; the editor keeps it within its limits. */
   onMove: (grip: TrimGrip, seconds: number) => void

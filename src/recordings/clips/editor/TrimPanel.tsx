@@ -6,7 +6,15 @@ import { clamp } from '@/lib/numbers'
 import { formatMinuteClock } from '@/lib/time/formats'
 import { ClipTimeInput } from './ClipTimeInput'
 import { ClipTrimTimeline } from './ClipTrimTimeline'
-import { endingAt, startingAt, type Trim, type TrimGrip, withEnd, withMediaDuration, withStart } from './trim'
+import {
+  endingAt,
+  startingAt,
+  type ClipRange,
+  type TrimGrip,
+  withEnd,
+  withMediaDuration,
+  withStart,
+} from './trim'
 
 const POINTS = [
   {
@@ -26,10 +34,10 @@ const POINTS = [
 ] as const
 
 interface TrimProps {
-  trim: Trim
-  onChange: (trim: Trim) => void
+  trim: ClipRange
+  onChange: (trim: ClipRange) => void
   /** Called when the video's length is known. This doesn't count as an edit. */
-  onMeasure: (trim: Trim) => void
+  onMeasure: (trim: ClipRange) => void
 }
 
 /** The preview's video. Its playback stays between the two points. */

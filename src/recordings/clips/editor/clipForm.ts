@@ -2,7 +2,7 @@ import { type ClipPlatformId, type ClipRatio, MAX_CLIP_SECONDS, MIN_CLIP_SECONDS
 import { translate } from '@/lib/language/translate'
 import type { Recording } from '../../record/recording'
 import { type ClipDraft, rangeFields, type RepurposedClip } from '../clipRecord'
-import type { Trim } from './trim'
+import type { ClipRange } from './trim'
 
 const DEFAULT_LENGTH_SECONDS = 60
 const SAME_POINT_SECONDS = 0.05
@@ -12,7 +12,7 @@ const ROUNDING_SECONDS = 1e-6
 export interface ClipForm {
   title: string
   description: string
-  trim: Trim
+  trim: ClipRange
   platform: ClipPlatformId
   ratio: ClipRatio
   /** Empty for none. */

@@ -6,7 +6,7 @@ import { recordingIdOf } from '../../record/recording'
 import { type ClipDraft, rangeFields } from '../clipRecord'
 import { buildFindRequest, MAX_AI_CLIP_SECONDS, MIN_AI_CLIP_SECONDS } from './findRequest'
 import { type ClipLimits, groundClipCandidate, type GroundedWindow } from './grounding'
-import { type ClipSource, durationOf } from './recordingNotes'
+import { type SearchedRecording, durationOf } from './recordingNotes'
 import { reviewClipMoments } from './reviewClipMoments'
 
 const DEFAULT_CONTEXT_CHARS = 24_000
@@ -26,7 +26,7 @@ export interface ClipMoment extends ClipDraft {
   window_text: string
 }
 
-export const limitsOf = ({ record }: ClipSource): ClipLimits => ({
+export const limitsOf = ({ record }: SearchedRecording): ClipLimits => ({
   minDuration: MIN_AI_CLIP_SECONDS,
   maxDuration: MAX_AI_CLIP_SECONDS,
   sourceDuration: durationOf(record),
@@ -41,7 +41,7 @@ function clean(value: unknown, longest: number): string {
 function toClipMoment(
   candidate: AnyRecord,
   place: number,
-  source: ClipSource,
+  source: SearchedRecording,
   foundAtMs: number,
 ): ClipMoment | null {
   const window = groundClipCandidate(candidate, source.segments, limitsOf(source))
@@ -91,7 +91,7 @@ export function dedupeOverlappingMoments<Moment extends Scored>(moments: readonl
   return kept
 }
 
-async function askForCandidates(source: ClipSource, signal: AbortSignal): Promise<unknown> {
+async function askForCandidates(source: SearchedRecording, signal: AbortSignal): Promise<unknown> {
   const ask = (budget: number) =>
     apiClient.integrations.Core.InvokeLLM<unknown>(buildFindRequest(source, budget))
   try {
@@ -105,7 +105,10 @@ async function askForCandidates(source: ClipSource, signal: AbortSignal): Promis
 }
 
 /** Asks the model for moments, places them on the transcript and has them reviewed. Null once `signal` has aborted. */
-export async function findClipMoments(source: ClipSource, signal: AbortSignal): Promise<ClipMoment[] | null> {
+export async function findClipMoments(
+  source: SearchedRecording,
+  signal: AbortSignal,
+): Promise<ClipMoment[] | null> {
   const answer = await askForCandidates(source, signal)
   if (signal.aborted) return null
   const foundAtMs = Date.now()

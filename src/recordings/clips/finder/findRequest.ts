@@ -1,6 +1,6 @@
 import { firstFilledText } from '../../record/playbackState'
 import { buildContentSection } from './promptBudget'
-import { type ClipSource, durationOf, recordingTypeOf } from './recordingNotes'
+import { type SearchedRecording, durationOf, recordingTypeOf } from './recordingNotes'
 
 export const CLIP_MODEL = 'glm-5.3-flash'
 export const MIN_AI_CLIP_SECONDS = 15
@@ -69,7 +69,7 @@ const ANSWER_SCHEMA = {
   },
 }
 
-function buildPrompt({ record, segments, notesBlocks }: ClipSource, budget: number): string {
+function buildPrompt({ record, segments, notesBlocks }: SearchedRecording, budget: number): string {
   const seconds = Math.round(durationOf(record))
   return `You are an expert video content strategist. Analyse this recording and identify exactly ${CLIP_MOMENT_COUNT} strong short-form clip moments for YouTube.
 
@@ -82,7 +82,7 @@ ${RULES}`
 }
 
 /** The question to the model, with at most `budget` characters of the recording's content. */
-export function buildFindRequest(source: ClipSource, budget: number) {
+export function buildFindRequest(source: SearchedRecording, budget: number) {
   const prompt = buildPrompt(source, budget)
   const excess = prompt.length - MAX_PROMPT_CHARS
   return {

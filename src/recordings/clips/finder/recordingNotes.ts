@@ -18,7 +18,7 @@ export interface RecordingNotes {
 }
 
 /** A recording as the finder reads it. */
-export interface ClipSource {
+export interface SearchedRecording {
   /** The recording with its notes on top. */
   record: AnyRecord
   segments: readonly PreparedSegment[]
@@ -107,7 +107,7 @@ const START_FIELDS = [
 export const recordingStartMs = (record: AnyRecord): number | null =>
   START_FIELDS.map((field) => timeOf(record[field])).find((time) => time !== null) ?? null
 
-export function toClipSource(recording: AnyRecord, notes: RecordingNotes = {}): ClipSource {
+export function toClipSource(recording: AnyRecord, notes: RecordingNotes = {}): SearchedRecording {
   const record = { ...recording, ...notes }
   const segments = prepareTranscriptSegments(record.transcriptSegments, {
     recordingStartMs: recordingStartMs(record),

@@ -5,7 +5,7 @@ import type { Recording } from '../../record/recording'
 import { formatRecordingDate } from '../../record/recordingFormats'
 import { limitsOf } from '../finder/findClipMoments'
 import { hasClipCoverage } from '../finder/grounding'
-import { type ClipSource, durationOf, recordingTypeOf } from '../finder/recordingNotes'
+import { type SearchedRecording, durationOf, recordingTypeOf } from '../finder/recordingNotes'
 
 const TYPES_WITHOUT_VIDEO = new Set(['chat', 'transcript_only'])
 const USUAL_TYPES = new Set(['general', 'agora_cloud'])
@@ -33,7 +33,7 @@ export function describeCandidate(recording: Recording): string {
 }
 
 /** Why no moments can be looked for, as an English sentence; null when they can. */
-export function findBlockingReason(source: ClipSource | null, isLoading: boolean): string | null {
+export function findBlockingReason(source: SearchedRecording | null, isLoading: boolean): string | null {
   if (!source) return text('There is no recording to clip yet.')
   if (isLoading) return text('Reading the recording transcript...')
   if (source.notesBlocks.length === 0 && source.segments.length === 0)

@@ -1,6 +1,6 @@
 import type { CaptionAge, CaptionHealthRecord } from '@protocol/room/captions'
 import { createLiveRecord, type Live } from '@/lib/live/Live'
-import type { RoomSocket } from '@/realtime/room/client/Room'
+import type { RoomSocket } from '@/realtime/room/client/RoomCore'
 
 /** For this long after a caption, the page ignores reports that captions are missing. */
 const TRUST_OWN_CAPTION_MS = 3_000

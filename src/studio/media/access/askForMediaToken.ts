@@ -13,7 +13,7 @@ import type {
 import { isRoomDoorFinishing } from '@/realtime/room/credentials/tokens/roomDoor'
 import { forgetPrejoin } from '../../gate/prejoinMemory'
 import { refusalExitUrl } from '../../session/routing/exitAddresses'
-import type { MediaRefusal } from '../../state/MediaAccess'
+import type { PassRefusal } from '../../state/MediaAccess'
 import type { Studio } from '../../state/Studio'
 import { routeRefusal, type RefusalRoute } from './routeRefusal'
 import { tokenOptionsOf } from './tokenRequests'
@@ -57,7 +57,7 @@ function accept(studio: Studio, requestedChannel: string, answer: MediaToken): v
   studio.mediaAccess.set({ at: 'granted', pass: { requestedChannel, channel: mediaChannel, token, appId } })
 }
 
-function showRefusal(studio: Studio, refusal: MediaRefusal): void {
+function showRefusal(studio: Studio, refusal: PassRefusal): void {
   studio.mediaAccess.set({ at: 'refused', refusal })
   if (!refusal.isClinicWall) return
   logger.warn('[Agora] Telehealth wall refused this room:', refusal.code)

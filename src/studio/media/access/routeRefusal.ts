@@ -7,7 +7,7 @@ import {
 import { CLINIC_ROOM_BUSY, telehealthRefusalMessage } from '@/entry/links/refusals/telehealthRefusals'
 import { text } from '@/lib/language/translate'
 import type { MediaTokenRefusal } from '@/realtime/room/credentials/tokens/MediaTokenResult'
-import type { MediaAccess, MediaRefusal, VisitRecovery } from '../../state/MediaAccess'
+import type { MediaAccess, PassRefusal, VisitRecovery } from '../../state/MediaAccess'
 
 const ROOM_RECHECK_MS = 15_000
 const BUSY_RECHECK_MS = 10_000
@@ -15,7 +15,7 @@ const BUSY_RECHECK_MS = 10_000
 /** What the page does about a refused media token. */
 export type RefusalRoute =
   | { to: 'wait'; shown: MediaAccess; ms: number }
-  | { to: 'screen'; refusal: MediaRefusal }
+  | { to: 'screen'; refusal: PassRefusal }
   | { to: 'exit'; reason: string }
   | { to: 'ended' | 'waiting-room' | 'password' | 'deleted' | 'new-identity' | 'nowhere' }
   | { to: 'another-attempt' }
@@ -43,7 +43,7 @@ function visitRefusal({
   recoverySessionId,
   clinicSelectionRequired,
   clinics,
-}: MediaTokenRefusal): MediaRefusal {
+}: MediaTokenRefusal): PassRefusal {
   const visit = {
     manager: code === 'visit_identity_unknown_manager',
     sessionId: recoverySessionId,

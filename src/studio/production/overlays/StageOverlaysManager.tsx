@@ -14,7 +14,7 @@ import { RowButton } from '../panel/panelButtons'
 import { SortableList } from '../panel/SortableList'
 import { OverlayEditor } from './OverlayEditor'
 import { createOverlay, OVERLAY_KINDS, overlayKindOf } from './overlayKinds'
-import { copyOverlayPack, SEASONAL_OVERLAY_PACKS, type OverlayPack } from './overlayPacks'
+import { copyOverlayPack, SEASONAL_OVERLAY_PACKS, type StageOverlayPack } from './overlayPacks'
 import { overlaysOf } from './StudioOverlays'
 
 const CHOICE =
@@ -39,7 +39,7 @@ function Kinds({ onChoose }: { onChoose: (kind: string) => void }) {
   )
 }
 
-function Packs({ onChoose }: { onChoose: (pack: OverlayPack) => void }) {
+function Packs({ onChoose }: { onChoose: (pack: StageOverlayPack) => void }) {
   const t = useTranslation()
   return (
     <div className="flex flex-col gap-1.5 motion-safe:animate-fade-in">

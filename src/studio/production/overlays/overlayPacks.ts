@@ -4,7 +4,7 @@ import type { StageOverlay } from '@/stage/rules/overlays/stageOverlay'
 import { highestLevelOf } from './overlayKinds'
 
 /** Overlays for an occasion, styled to go together. */
-export interface OverlayPack {
+export interface StageOverlayPack {
   id: string
   name: string
   description: string
@@ -14,7 +14,7 @@ export interface OverlayPack {
 
 const picture = (name: string) => `${BUILD_ENV.OVERLAY_PICTURES_URL}/${name}.svg`
 
-export const SEASONAL_OVERLAY_PACKS: readonly OverlayPack[] = [
+export const SEASONAL_OVERLAY_PACKS: readonly StageOverlayPack[] = [
   {
     id: 'christmas',
     name: text('🎄 Christmas Pack'),
@@ -231,7 +231,7 @@ export const SEASONAL_OVERLAY_PACKS: readonly OverlayPack[] = [
 ]
 
 /** Visible copies of a pack's overlays, in front of those that are there. */
-export const copyOverlayPack = (pack: OverlayPack, others: readonly StageOverlay[]): StageOverlay[] =>
+export const copyOverlayPack = (pack: StageOverlayPack, others: readonly StageOverlay[]): StageOverlay[] =>
   pack.overlays.map((overlay, index) => ({
     ...overlay,
     id: `${pack.id}-${Date.now()}-${index}`,

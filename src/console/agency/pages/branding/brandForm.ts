@@ -1,5 +1,10 @@
 import type { AgencyColors } from '@protocol/partners/agency'
-import { AGENCY_FAULTS, type Fault, findCompanyFault, normalizeAgencyColor } from '@/lib/agency/agencyBrand'
+import {
+  AGENCY_FAULTS,
+  type BrandFault,
+  findCompanyFault,
+  normalizeAgencyColor,
+} from '@/lib/agency/agencyBrand'
 import { text } from '@/lib/language/translate'
 import type { AgencyBranding } from '../../records/agencyRecords'
 
@@ -20,7 +25,7 @@ export const colorsOf = (form: BrandForm, fallbacks?: AgencyColors): AgencyColor
   sidebarBg: normalizeAgencyColor(form.sidebarBg, fallbacks?.sidebarBg),
 })
 
-export function findBrandFault(form: BrandForm): Fault | null {
+export function findBrandFault(form: BrandForm): BrandFault | null {
   const badColor = COLOR_ROWS.find(({ name }) => !normalizeAgencyColor(form[name]))
   return findCompanyFault(form) ?? (badColor ? { field: badColor.name, message: AGENCY_FAULTS.colors } : null)
 }

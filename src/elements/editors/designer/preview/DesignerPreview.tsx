@@ -5,7 +5,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import type { LiveElementType } from '../../../records/designed/liveElementCatalog'
 import { SegmentedChoice } from '../form/choices'
 import type { DesignerDraft } from '../rules/designerDraft'
-import { DevicePreviewFrame, type PreviewDevice } from './DevicePreviewFrame'
+import { DevicePreviewFrame, type PreviewScreen } from './DevicePreviewFrame'
 import { PreviewStage } from './PreviewStage'
 
 const DEVICES = [
@@ -21,7 +21,7 @@ const VIEWERS = [
 /** The draft as it will look on a desktop or a phone, to an attendee or to the host. */
 export function DesignerPreview({ type, draft }: { type: LiveElementType; draft: DesignerDraft }) {
   const t = useTranslation()
-  const [device, setDevice] = useState<PreviewDevice>('desktop')
+  const [device, setDevice] = useState<PreviewScreen>('desktop')
   const [viewer, setViewer] = useState<'attendee' | 'host'>('attendee')
   const [replays, setReplays] = useState(0)
   // An offer's countdown starts over when its settings change.

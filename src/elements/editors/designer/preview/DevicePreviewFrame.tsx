@@ -6,10 +6,10 @@ const DEVICES = {
   phone: { width: 360, height: 640, largestScale: 280 / 360 },
 }
 
-export type PreviewDevice = keyof typeof DEVICES
+export type PreviewScreen = keyof typeof DEVICES
 
 /** Lays its children out at the size of a device and scales the picture to the room there is. */
-export function DevicePreviewFrame({ device, children }: { device: PreviewDevice; children: ReactNode }) {
+export function DevicePreviewFrame({ device, children }: { device: PreviewScreen; children: ReactNode }) {
   const [room, roomRef] = useElementSize()
   const { width, height, largestScale } = DEVICES[device]
   const scale = Math.min(largestScale, room.width / width, room.height / height)

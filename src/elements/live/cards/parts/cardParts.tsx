@@ -64,7 +64,7 @@ export function CardKicker({ text, children }: { text: string; children?: ReactN
 }
 
 /** Each word stands in a window of its own, so that it can rise into view. */
-export function CardTitle({ text }: { text: string }) {
+export function RisingTitle({ text }: { text: string }) {
   const words = text.split(/\s+/).filter(Boolean)
   return (
     <p className="hve-title">

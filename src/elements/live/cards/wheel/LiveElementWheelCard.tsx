@@ -2,7 +2,7 @@ import { LoaderCircle, PartyPopper } from 'lucide-react'
 import { fillSentence } from '@/lib/language/fillSentence'
 import { useTranslation, type Translate } from '@/lib/language/translate'
 import type { LiveCardProps } from '../LiveCardProps'
-import { CardFrame, CardIcon, CardKicker, CardTitle, InertButton, Sheen } from '../parts/cardParts'
+import { CardFrame, CardIcon, CardKicker, RisingTitle, InertButton, Sheen } from '../parts/cardParts'
 import { hasText } from '../parts/cardTexts'
 import { useSpinReplay } from './useSpinReplay'
 import { WheelFace } from './WheelFace'
@@ -92,7 +92,7 @@ export function LiveElementWheelCard(props: LiveCardProps<'spin_wheel'>) {
       </div>
       <div className="hve-body hve-wheel-side">
         <CardKicker text={kicker} />
-        <CardTitle text={headline} />
+        <RisingTitle text={headline} />
         <div className="hve-wheel-controls" aria-live="polite">
           <WheelControls {...props} isBusy={isBusy} winner={labels[winnerIndex]} spin={spin} />
         </div>

@@ -9,7 +9,7 @@ import {
   type UpsellOffer,
 } from '../../../records/selling/checkout'
 import type { PublicOrder } from '../../../records/selling/commerce'
-import { type PlayableVideo, resolvePlayableVideo } from '../../../records/selling/resolvePlayableVideo'
+import { type VideoEmbed, resolvePlayableVideo } from '../../../records/selling/resolvePlayableVideo'
 import { type DownloadLink, downloadsOfItems } from '../DownloadLinks'
 
 export interface PaidOrder extends PublicOrder {
@@ -42,7 +42,7 @@ export interface PostPurchasePanels {
   showsThanks: boolean
   showsUpsell: boolean
   downloads: readonly DownloadLink[]
-  video: (PlayableVideo & { title: string }) | null
+  video: (VideoEmbed & { title: string }) | null
 }
 
 export type ActionResult = { ok: true } | { ok: false; message: string; vars?: Record<string, string> }

@@ -4,9 +4,9 @@ import { buildVideoEmbedUrl, VIMEO_PLAYER_ORIGIN } from '@/lib/links/embeddedVid
 import { isMeetingSoundOff } from '@/stage/audio/meetingSound'
 import { silencedWithMeeting } from '../../playback/silencedWithMeeting'
 import type { YouTubePlayerOptions } from './loadYouTubeIframeApi'
+import type { PlayerReport } from './StagePlayer'
 import { startFilePlayer } from './startFilePlayer'
 import { useEmbeddedVideoPlayer } from './useEmbeddedVideoPlayer'
-import type { PlayerReport } from './VideoPlayer'
 
 afterEach(() => void vi.unstubAllGlobals())
 

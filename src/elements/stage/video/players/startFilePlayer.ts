@@ -1,6 +1,6 @@
 import { text } from '@/lib/language/translate'
 import { END_MARGIN_SECONDS, HAVE_FUTURE_DATA, isAutoplayRefusal } from '../../playback/buffering'
-import type { ReportPlayer, VideoPlayer } from './VideoPlayer'
+import type { ReportPlayer, StagePlayer } from './StagePlayer'
 
 const VIDEO_LOAD_RETRY_LIMIT = 2
 const VIDEO_RELOAD_TIMEOUT_MS = 10_000
@@ -62,7 +62,7 @@ export function startFilePlayer(
   surface: HTMLVideoElement,
   report: ReportPlayer,
   signal: AbortSignal,
-): VideoPlayer {
+): StagePlayer {
   let shouldPlay = false
   const on = (name: string, listener: () => void) => surface.addEventListener(name, listener, { signal })
   const play = () => {

@@ -1,7 +1,7 @@
 import { numberOf, recordOf, type AnyRecord } from '@protocol/fields'
 import { VIMEO_PLAYER_ORIGIN } from '@/lib/links/embeddedVideo'
+import type { PlayerReport, StagePlayer } from './StagePlayer'
 import type { EmbeddedStart } from './startYouTubePlayer'
-import type { PlayerReport, VideoPlayer } from './VideoPlayer'
 
 const ASK_EVERY_MS = 700
 const EVENTS = [
@@ -54,7 +54,7 @@ function reportOf({ event, method, value, data }: AnyRecord): PlayerReport | nul
 export function startVimeoPlayer(
   frame: HTMLIFrameElement,
   { report, onReady, signal }: EmbeddedStart,
-): VideoPlayer {
+): StagePlayer {
   let isReady = false
   let hasEnded = false
   const post = (method: string, value?: unknown) =>

@@ -5,7 +5,7 @@ import {
   type YouTubeApi,
   type YouTubePlayer,
 } from './loadYouTubeIframeApi'
-import type { ReportPlayer, VideoPlayer } from './VideoPlayer'
+import type { ReportPlayer, StagePlayer } from './StagePlayer'
 
 const SAMPLE_EVERY_MS = 1000
 const EMBEDDING_FORBIDDEN_CODES = [101, 150]
@@ -89,7 +89,7 @@ function buildPlayer(
 }
 
 /** Builds YouTube's player into an element. Commands before it is ready are dropped. */
-export function startYouTubePlayer(host: HTMLElement, embedSrc: string, start: EmbeddedStart): VideoPlayer {
+export function startYouTubePlayer(host: HTMLElement, embedSrc: string, start: EmbeddedStart): StagePlayer {
   const { report, signal } = start
   let ready: YouTubePlayer | null = null
   const onReady = (player: YouTubePlayer) => {

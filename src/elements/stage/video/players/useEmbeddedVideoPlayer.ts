@@ -3,9 +3,9 @@ import { numberOf } from '@protocol/fields'
 import type { EmbeddedVideoRef } from '@/lib/links/embeddedVideo'
 import { clampVolume } from '../../../records/media/playback'
 import { silencedWithMeeting } from '../../playback/silencedWithMeeting'
+import { DEFAULT_AUDIBLE_VOLUME, pickAudibleVolume, type ReportPlayer, type StagePlayer } from './StagePlayer'
 import { startVimeoPlayer } from './startVimeoPlayer'
 import { startYouTubePlayer } from './startYouTubePlayer'
-import { DEFAULT_AUDIBLE_VOLUME, pickAudibleVolume, type ReportPlayer, type VideoPlayer } from './VideoPlayer'
 
 interface EmbeddedPlayerOptions {
   provider?: EmbeddedVideoRef['provider']
@@ -30,10 +30,10 @@ interface EmbeddedPlayerAudio {
 
 /** Adds what both services lack: volume 0 mutes, and unmuting brings back the last volume that could be heard. */
 function withAudioMemory(
-  service: VideoPlayer,
+  service: StagePlayer,
   audio: EmbeddedPlayerAudio,
   report: ReportPlayer,
-): VideoPlayer {
+): StagePlayer {
   return {
     ...service,
     seekTo: (seconds) => service.seekTo(Math.max(0, numberOf(seconds))),
@@ -60,7 +60,7 @@ function startEmbeddedPlayer(
   host: HTMLElement,
   options: EmbeddedPlayerOptions,
   signal: AbortSignal,
-): VideoPlayer {
+): StagePlayer {
   const { initialVolume: volume = DEFAULT_AUDIBLE_VOLUME, initialMuted = false, embedSrc = '' } = options
   const audio = {
     volume,
@@ -91,9 +91,9 @@ function startEmbeddedPlayer(
 export function useEmbeddedVideoPlayer(
   hostRef: RefObject<HTMLElement | null>,
   options: EmbeddedPlayerOptions,
-): VideoPlayer {
+): StagePlayer {
   const { enabled = false, provider, resetKey, embedSrc } = options
-  const running = useRef<VideoPlayer | null>(null)
+  const running = useRef<StagePlayer | null>(null)
   const onState = useEffectEvent<ReportPlayer>((report) => options.onState?.(report))
   const start = useEffectEvent((host: HTMLElement, signal: AbortSignal) =>
     startEmbeddedPlayer(host, { ...options, onState: (report) => onState(report) }, signal),

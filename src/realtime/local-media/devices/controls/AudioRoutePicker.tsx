@@ -6,7 +6,13 @@ import { isIosDevice, isNativeApp } from '@/lib/platform/device'
 import { toast } from '@/lib/toasts/toast'
 import type { NativeAudioRoute } from '@/realtime/engine/session/RealtimeSession'
 import { AUDIO_ROUTE_LABELS, buildAudioRouteOptions } from '../audioRoutes'
-import { audioInputsOf, findDevice, isConcreteDevice, isPlaceholderId, type Devices } from '../deviceEntries'
+import {
+  audioInputsOf,
+  findDevice,
+  isConcreteDevice,
+  isPlaceholderId,
+  type DeviceList,
+} from '../deviceEntries'
 import { offersMicrophonesOnly } from '../microphoneChoice'
 
 const IOS_GUIDANCE = text(
@@ -14,7 +20,7 @@ const IOS_GUIDANCE = text(
 )
 
 export interface AudioRoutePickerProps {
-  devices: Devices
+  devices: DeviceList
   selectedId: string
   onSelect: (deviceId: string) => void
   connectedThisSession?: ReadonlySet<string>
@@ -67,7 +73,7 @@ function readNativeRoute(route: NativeAudioRoute, t: Translate) {
 }
 
 /** Android lists only the phone's own microphones while earbuds are connected for media and not for calls. */
-const mayHideEarbuds = (named: Devices) =>
+const mayHideEarbuds = (named: DeviceList) =>
   !isNativeApp() &&
   /android/i.test(navigator.userAgent) &&
   named.some(({ label }) => /^(speakerphone|headset earpiece)$/i.test(label.trim()))

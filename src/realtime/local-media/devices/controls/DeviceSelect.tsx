@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { isConcreteDevice, type Devices } from '../deviceEntries'
+import { isConcreteDevice, type DeviceList } from '../deviceEntries'
 import { deviceDisplayName } from '../deviceLabels'
 import { canChooseSpeaker, SYSTEM_DEFAULT_OUTPUT } from '../memory/speaker'
 
@@ -14,7 +14,7 @@ const TEXTS = {
 
 export interface DeviceSelectProps {
   noun: keyof typeof TEXTS
-  devices: Devices
+  devices: DeviceList
   /** The browser may still find one: an empty list is no answer yet. */
   isLooking?: boolean
   value: string

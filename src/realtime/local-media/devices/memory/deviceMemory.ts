@@ -14,7 +14,7 @@ import {
   isConcreteId,
   micSourceDeviceId,
   type DeviceEntry,
-  type Devices,
+  type DeviceList,
 } from '../deviceEntries'
 
 const KNOWN_INPUTS_KEY = 'halvo-known-microphones'
@@ -29,11 +29,11 @@ export function knownInputIds(): readonly string[] | null {
 }
 
 /** The microphone last chosen by hand on a computer, if plugged in. No new headset replaces it. */
-export const pinnedMicrophone = (devices: Devices): DeviceEntry | null =>
+export const pinnedMicrophone = (devices: DeviceList): DeviceEntry | null =>
   findDevice(audioInputsOf(devices), readStorageItem('localStorage', PINNED_KEY)) ?? null
 
 /** Notes the microphones that are there: from now on, none of them is new. */
-export function rememberInputs(inputs: Devices): void {
+export function rememberInputs(inputs: DeviceList): void {
   const present = audioInputsOf(inputs).filter(isConcreteDevice).map(micSourceDeviceId)
   const ids = [...new Set([...present, ...(knownInputIds() ?? [])])].slice(0, MAX_KNOWN_INPUTS)
   writeStorageItem('localStorage', KNOWN_INPUTS_KEY, JSON.stringify({ ids }))
@@ -42,7 +42,7 @@ export function rememberInputs(inputs: Devices): void {
 /** Notes a choice by hand. */
 export function rememberMicrophoneChoice(
   id: string,
-  inputs: Devices,
+  inputs: DeviceList,
   { keepChoice = !isMobileRuntime() } = {},
 ): void {
   rememberInputs(inputs)

@@ -1,6 +1,6 @@
 import { createLive, type Live } from '@/lib/live/Live'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
-import { findDevice, isConcreteId, type Devices } from '../deviceEntries'
+import { findDevice, isConcreteId, type DeviceList } from '../deviceEntries'
 
 /** Stands for whichever speaker the system plays on. */
 export const SYSTEM_DEFAULT_OUTPUT = 'system-default'
@@ -27,6 +27,6 @@ export function chooseSpeaker(id: string): void {
 }
 
 /** Leaves a speaker that is gone and returns to it when it is back. */
-export function followPresentSpeakers(speakers: Devices): void {
+export function followPresentSpeakers(speakers: DeviceList): void {
   speaker.set(findDevice(speakers, preferred) ? preferred : SYSTEM_DEFAULT_OUTPUT)
 }

@@ -14,7 +14,7 @@ import {
   NO_DEVICES,
   sortDevices,
   type DeviceLists,
-  type Devices,
+  type DeviceList,
 } from '../deviceEntries'
 import { audioRouteKindOf, deviceDisplayName, isBluetoothDevice, isHeadsetDevice } from '../deviceLabels'
 import { enumerateDevicesWithProbe, InputArrivals } from '../enumerateDevices'
@@ -42,7 +42,7 @@ import {
   resolveMicrophoneSelection,
 } from '../microphoneChoice'
 import { watchDevices } from '../watchDevices'
-import { applyReturnRule, firstPresent, pickAutomaticCamera } from './choiceRules'
+import { applyReturnRule, firstConnected, pickAutomaticCamera } from './choiceRules'
 
 export interface DevicePickerOptions {
   user: User | null | undefined
@@ -202,9 +202,9 @@ export class DevicePicker {
     const phoneId = followsSystemDefault ? pickPhoneMicrophoneId(microphones) : null
     const microphoneId =
       phoneId ||
-      firstPresent(microphones, ...wishes, tab.microphone) ||
+      firstConnected(microphones, ...wishes, tab.microphone) ||
       (pickAutomaticMicrophone(microphones)?.deviceId ?? '')
-    const cameraId = firstPresent(cameras, tab.camera, account.cameraId) || pickAutomaticCamera(cameras)
+    const cameraId = firstConnected(cameras, tab.camera, account.cameraId) || pickAutomaticCamera(cameras)
     this.#desired = {
       microphone: {
         id: followsSystemDefault ? '' : (wishes.find(isConcreteId) ?? microphoneId),
@@ -213,12 +213,12 @@ export class DevicePicker {
       camera: { id: wanted.camera || account.cameraId || cameraId, isByHand: wanted.camera !== '' },
     }
     const usesStandIn = tab.microphone !== wanted.microphone
-    const standInId = usesStandIn ? firstPresent(microphones, tab.microphone) : ''
+    const standInId = usesStandIn ? firstConnected(microphones, tab.microphone) : ''
     this.#state.patch({ microphoneId: standInId || microphoneId, cameraId, followsSystemDefault })
     const headsetId = this.#findHeadset(microphoneId)
     if (headsetId) this.#follow(headsetId, { force: false })
     else this.#moveMicrophone(microphoneId, { force: false })
-    this.#moveCamera(firstPresent(cameras, wanted.camera))
+    this.#moveCamera(firstConnected(cameras, wanted.camera))
   }
 
   #followChanges(desired: { microphone: Desire; camera: Desire }, before: DeviceLists) {
@@ -227,8 +227,9 @@ export class DevicePicker {
     const { microphone, camera } = desired
     const accountMicrophoneId = microphone.isByHand ? '' : account.microphoneId
     microphone.id =
-      firstPresent(microphones, pinnedMicrophone(microphones)?.deviceId, accountMicrophoneId) || microphone.id
-    if (!camera.isByHand) camera.id = firstPresent(cameras, account.cameraId) || camera.id
+      firstConnected(microphones, pinnedMicrophone(microphones)?.deviceId, accountMicrophoneId) ||
+      microphone.id
+    if (!camera.isByHand) camera.id = firstConnected(cameras, account.cameraId) || camera.id
 
     const headsetId = this.#findHeadset(microphone.id)
     const isBack = (id: string) =>
@@ -241,7 +242,7 @@ export class DevicePicker {
       this.#followedId = ''
       this.#moveMicrophone(id, { force: isBack(id) && !!findDevice(microphones, id) })
     }
-    const fallbackId = firstPresent(cameras, account.cameraId) || pickAutomaticCamera(cameras)
+    const fallbackId = firstConnected(cameras, account.cameraId) || pickAutomaticCamera(cameras)
     this.#moveCamera(
       applyReturnRule({ devices: cameras, desiredId: camera.id, selectedId: cameraId, fallbackId }),
     )
@@ -252,7 +253,8 @@ export class DevicePicker {
     // A phone's system moves its default microphone by itself.
     if (followsSystemDefault)
       return (!isMobileRuntime() && pickPhoneMicrophoneId(devices, selectedId)) || selectedId
-    const fallbackId = firstPresent(devices, accountId) || (pickAutomaticMicrophone(devices)?.deviceId ?? '')
+    const fallbackId =
+      firstConnected(devices, accountId) || (pickAutomaticMicrophone(devices)?.deviceId ?? '')
     return applyReturnRule({ devices, desiredId, selectedId, fallbackId })
   }
 
@@ -303,7 +305,7 @@ export class DevicePicker {
     }
   }
 
-  #announceHeadsets(previous: Devices, movingToId: string) {
+  #announceHeadsets(previous: DeviceList, movingToId: string) {
     const { microphones, microphoneId } = this.#state.get()
     this.#headsetLoss.note(disappearedHeadsets(previous, microphones))
     for (const id of this.#announced) if (!findDevice(microphones, id)) this.#announced.delete(id)
@@ -348,7 +350,7 @@ export class DevicePicker {
     const liveId = textOf(detailOf(event).deviceId)
     this.#state.patch({
       switchFailure: null,
-      microphoneId: firstPresent(microphones, liveId) || microphoneId,
+      microphoneId: firstConnected(microphones, liveId) || microphoneId,
     })
   }
 

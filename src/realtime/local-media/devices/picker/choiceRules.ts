@@ -1,14 +1,14 @@
-import { findDevice, isConcreteId, isPseudoDeviceId, type Devices } from '../deviceEntries'
+import { findDevice, isConcreteId, isPseudoDeviceId, type DeviceList } from '../deviceEntries'
 
 /** The first of the ids that names a real device of the list; empty when none does. */
-export const firstPresent = (devices: Devices, ...ids: (string | null | undefined)[]): string =>
+export const firstConnected = (devices: DeviceList, ...ids: (string | null | undefined)[]): string =>
   ids.find((id) => isConcreteId(id) && findDevice(devices, id)) ?? ''
 
-export const pickAutomaticCamera = (cameras: Devices): string =>
+export const pickAutomaticCamera = (cameras: DeviceList): string =>
   (cameras.find(({ deviceId }) => !isPseudoDeviceId(deviceId)) ?? cameras[0])?.deviceId ?? ''
 
 interface ReturnFacts {
-  devices: Devices
+  devices: DeviceList
   /** The device to go back to whenever it is there. */
   desiredId: string
   selectedId: string
@@ -19,5 +19,5 @@ interface ReturnFacts {
 /** The device to be on after the list changed. A desired one that is unplugged stays selected: it may come back. */
 export function applyReturnRule({ devices, desiredId, selectedId, fallbackId }: ReturnFacts): string {
   if (desiredId && desiredId === selectedId) return selectedId
-  return firstPresent(devices, desiredId, selectedId) || fallbackId || selectedId
+  return firstConnected(devices, desiredId, selectedId) || fallbackId || selectedId
 }

@@ -13,7 +13,7 @@ import { TouchUpControl } from '../../effects/TouchUpControl'
 import { useBackgroundPreview } from '../../effects/useBackgroundPreview'
 import { describeDeviceError } from '../../publishing/deviceErrors'
 import type { CameraFacts } from '../dialogProps'
-import { SettingSelect, SettingsRow, SettingsSection, SettingSwitch, SwitchRow } from '../SettingsRow'
+import { SettingSelect, SettingsRow, SettingsSection, SettingSwitch, SettingsSwitchRow } from '../SettingsRow'
 import { useAppReturns } from '../useAppReturns'
 import { useLiveOutput, useOwnCamera } from './useCameraPreview'
 
@@ -61,7 +61,11 @@ export function CameraTab({ camera, picker }: { camera: CameraFacts; picker: Dev
       )}
       <SettingsSection icon={Video} title={t('Camera')}>
         {isOn !== undefined && (
-          <SwitchRow label={t('Camera on')} checked={isOn} onChange={onToggle && (() => onToggle())} />
+          <SettingsSwitchRow
+            label={t('Camera on')}
+            checked={isOn}
+            onChange={onToggle && (() => onToggle())}
+          />
         )}
         {!camera.isNative && (
           <SettingsRow label={t('Device')}>

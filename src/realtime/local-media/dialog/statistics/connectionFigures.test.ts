@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { describeQuality, type Measurements } from './connectionFigures'
+import { describeQuality, type MeasuredConnection } from './connectionFigures'
 
-test.each<[Partial<Measurements>, string, string, string]>([
+test.each<[Partial<MeasuredConnection>, string, string, string]>([
   [{ link: { RTT: 149 } }, 'Latency', '149ms', 'good'],
   [{ link: { RTT: 150 } }, 'Latency', '150ms', 'warn'],
   [{}, 'Latency', '--', 'unknown'],

@@ -7,7 +7,7 @@ import { readSafely } from '../../surfaces/trackTools'
 
 export type QualityMark = 'good' | 'warn' | 'bad' | 'unknown'
 
-export interface Measurements {
+export interface MeasuredConnection {
   link: AnyRecord
   video: AnyRecord
   audio: AnyRecord
@@ -29,7 +29,7 @@ function firstTrackOf(statistics: unknown): AnyRecord {
 }
 
 /** What the client measures now; null while it is not connected. */
-export function measure(client: MediaClient | null | undefined): Measurements | null {
+export function measure(client: MediaClient | null | undefined): MeasuredConnection | null {
   if (!hasRtcStats(client)) return null
   return {
     link: recordOf(readSafely(() => client.getRTCStats())),
@@ -51,8 +51,8 @@ function formatBitrate(value: unknown): string {
 }
 
 /** The four tiles. Loss is measured as a fraction of 1 and shown in percent. */
-export function describeQuality(measured: Measurements | null, grades: Partial<NetworkQuality> = {}) {
-  const { link = {}, video = {}, audio = {} } = measured ?? ({} as Partial<Measurements>)
+export function describeQuality(measured: MeasuredConnection | null, grades: Partial<NetworkQuality> = {}) {
+  const { link = {}, video = {}, audio = {} } = measured ?? ({} as Partial<MeasuredConnection>)
   const latency = numberOrNull(link.RTT)
   const rates = [video, audio].flatMap((sent) => numberOrNull(sent.currentPacketLossRate) ?? [])
   const loss = rates.length > 0 ? Math.max(...rates) * 100 : null
@@ -82,8 +82,8 @@ export function describeQuality(measured: Measurements | null, grades: Partial<N
 }
 
 /** What is sent. */
-export function describeMedia(measured: Measurements | null) {
-  const { video = {}, audio = {} } = measured ?? ({} as Partial<Measurements>)
+export function describeMedia(measured: MeasuredConnection | null) {
+  const { video = {}, audio = {} } = measured ?? ({} as Partial<MeasuredConnection>)
   const frameRate = numberOrNull(video.sendFrameRate)
   const [width, height] = [video.sendResolutionWidth, video.sendResolutionHeight].map(numberOrNull)
   return [

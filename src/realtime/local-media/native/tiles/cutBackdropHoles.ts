@@ -1,8 +1,8 @@
-import { boxOf, type Box, type NativeTileGeometry } from './tileGeometry'
+import { boxOf, type TileBox, type NativeTileGeometry } from './tileGeometry'
 
 const PAINT = 'data-native-paint'
 
-function roundedRectPath({ x, y, w, h, radius }: Box & { radius: number }): string {
+function roundedRectPath({ x, y, w, h, radius }: TileBox & { radius: number }): string {
   const r = Math.min(radius, w / 2, h / 2)
   const arc = (dx: number, dy: number) => `a${r} ${r} 0 0 1 ${dx} ${dy}`
   const [across, down] = [w - 2 * r, h - 2 * r]
@@ -26,7 +26,7 @@ function ensureBackdropLayers(backdrop: HTMLElement, depth: number): HTMLElement
   return layers
 }
 
-function cut(layer: HTMLElement, { x, y, w, h }: Box, holes: readonly NativeTileGeometry[]) {
+function cut(layer: HTMLElement, { x, y, w, h }: TileBox, holes: readonly NativeTileGeometry[]) {
   const outlines = holes.map((hole) => roundedRectPath({ ...hole, x: hole.x - x, y: hole.y - y })).join('')
   const clip = outlines && `path(evenodd, 'M0 0H${w}V${h}H0Z${outlines}')`
   if (layer.dataset.nativeClip !== clip) layer.style.clipPath = layer.dataset.nativeClip = clip

@@ -4,7 +4,7 @@ import { NATIVE_LOCAL_UID } from '../bridge/nativeEvents'
 const NATIVE_TILE_MOVE_ANIMATION_MS = 120
 const GLIDE = { duration: NATIVE_TILE_MOVE_ANIMATION_MS, curve: [0, 0, 1, 1] }
 
-export interface Box {
+export interface TileBox {
   x: number
   y: number
   w: number
@@ -22,11 +22,11 @@ export interface NativeTile {
   readonly uid: number
   readonly element: HTMLElement
   render: TileRender
-  lastMove: { box: Box; at: number } | null
+  lastMove: { box: TileBox; at: number } | null
 }
 
 /** One tile as the engine is told of it, in pixels of the viewport. */
-export interface NativeTileGeometry extends Box, TileRender {
+export interface NativeTileGeometry extends TileBox, TileRender {
   id: string
   uid: number
   radius: number
@@ -34,19 +34,19 @@ export interface NativeTileGeometry extends Box, TileRender {
   opacity: number
   visible: boolean
   /** The part that scrolling ancestors leave visible, relative to the tile; null for all of it. */
-  clip: Box | null
+  clip: TileBox | null
   animate?: typeof GLIDE
 }
 
-export function boxOf(element: Element): Box {
+export function boxOf(element: Element): TileBox {
   const { left, top, width, height } = element.getBoundingClientRect()
   return { x: left, y: top, w: width, h: height }
 }
 
-const isSameBox = (one: Box, other: Box) =>
+const isSameBox = (one: TileBox, other: TileBox) =>
   one.x === other.x && one.y === other.y && one.w === other.w && one.h === other.h
 
-function intersect(one: Box, other: Box): Box {
+function intersect(one: TileBox, other: TileBox): TileBox {
   const [x, y] = [Math.max(one.x, other.x), Math.max(one.y, other.y)]
   const [right, bottom] = [
     Math.min(one.x + one.w, other.x + other.w),
@@ -56,10 +56,10 @@ function intersect(one: Box, other: Box): Box {
 }
 
 /** Differences below one pixel come from rounding, not from an ancestor. */
-const isCut = (shown: Box, box: Box) => box.w - shown.w >= 1 || box.h - shown.h >= 1
+const isCut = (shown: TileBox, box: TileBox) => box.w - shown.w >= 1 || box.h - shown.h >= 1
 
 /** What the element and its ancestors do to the picture. */
-function readSurroundings(element: HTMLElement, box: Box) {
+function readSurroundings(element: HTMLElement, box: TileBox) {
   let [radius, zIndex, opacity, shown] = [0, Number.NaN, 1, box]
   for (let node: HTMLElement | null = element; node && node !== document.body; node = node.parentElement) {
     const style = getComputedStyle(node)
@@ -73,7 +73,7 @@ function readSurroundings(element: HTMLElement, box: Box) {
   return { radius, zIndex: zIndex || 0, opacity, clip }
 }
 
-const viewport = (): Box => ({ x: 0, y: 0, w: window.innerWidth, h: window.innerHeight })
+const viewport = (): TileBox => ({ x: 0, y: 0, w: window.innerWidth, h: window.innerHeight })
 
 /** Measures a tile, and notes on it when it has moved. */
 export function measureNativeTile(tile: NativeTile, now: number): NativeTileGeometry {

@@ -1,7 +1,7 @@
 import type { Handshake } from '@protocol/mediaSignaling'
 import { logger } from '@/lib/logging/logger'
 import type { MediaType } from '../../tracks'
-import { createPeerConnection, sendCandidates, Steps } from './connectPages'
+import { createPeerConnection, sendCandidates, StepQueue } from './connectPages'
 
 interface LinkOptions {
   id: string
@@ -16,7 +16,7 @@ export class IncomingLink {
   readonly id: string
   readonly connection = createPeerConnection()
   readonly #options: LinkOptions
-  readonly #steps = new Steps((error) => this.#fail(error))
+  readonly #steps = new StepQueue((error) => this.#fail(error))
   #isClosed = false
   isOpen = false
 

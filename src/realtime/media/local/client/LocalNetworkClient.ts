@@ -14,9 +14,9 @@ import { MediaError } from '../../mediaErrors'
 import type { LocalTrack, MediaType } from '../../tracks'
 import { nextTurn } from '../nextTurn'
 import { playFault, setFaultsArmed } from '../pageFaults'
+import { ChannelPeople } from './ChannelPeople'
 import type { LowStream } from './chooseEncoding'
 import { Measurements } from './Measurements'
-import { Receiving } from './Receiving'
 import { Sending } from './Sending'
 import { SignalingConnection } from './SignalingConnection'
 
@@ -43,7 +43,7 @@ export class LocalNetworkClient implements MediaClient {
   connectionState: ConnectionState = 'DISCONNECTED'
   readonly #options: ClientOptions
   readonly #events = new Listeners<MediaClientEvents>()
-  readonly #receiving: Receiving
+  readonly #receiving: ChannelPeople
   readonly #measurements: Measurements
   readonly #sending: Sending
   #role: MediaRole
@@ -59,7 +59,7 @@ export class LocalNetworkClient implements MediaClient {
     this.#options = options
     this.#role = options.mode === 'live' ? 'audience' : 'host'
     this.#sending = this.#createSending()
-    this.#receiving = new Receiving({
+    this.#receiving = new ChannelPeople({
       events: this.#events,
       tellWish: async (from, wish) => this.#signaling?.tell('receive', { from, wish }),
       handshake: (to, step) => this.#signaling?.handshake(to, step),

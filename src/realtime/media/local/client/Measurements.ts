@@ -11,7 +11,7 @@ import type {
 } from '../../statistics'
 import { PictureTrack } from '../tracks/PictureTrack'
 import { SoundTrack } from '../tracks/SoundTrack'
-import type { Receiving } from './Receiving'
+import type { ChannelPeople } from './ChannelPeople'
 import type { RemotePerson } from './RemotePerson'
 import { ReportReader, type Readings } from './ReportReader'
 import type { Sending } from './Sending'
@@ -49,7 +49,7 @@ const NOTHING: Snapshot = {
 interface Measured {
   events: Listeners<MediaClientEvents>
   sending: Sending
-  receiving: Receiving
+  receiving: ChannelPeople
   uid: () => MediaUid | null
   isConnected: () => boolean
 }

@@ -1,7 +1,7 @@
 import type { Handshake } from '@protocol/mediaSignaling'
 import { logger } from '@/lib/logging/logger'
 import type { PictureEncoding } from './chooseEncoding'
-import { createPeerConnection, raiseQuality, sendCandidates, Steps } from './connectPages'
+import { createPeerConnection, raiseQuality, sendCandidates, StepQueue } from './connectPages'
 
 interface SentSound {
   track: MediaStreamTrack
@@ -12,7 +12,7 @@ export interface SentPicture extends PictureEncoding {
   track: MediaStreamTrack
 }
 
-export interface Delivery {
+export interface SentTracks {
   audio: SentSound | null
   video: SentPicture | null
 }
@@ -34,9 +34,9 @@ export class OutgoingLink {
   readonly id = crypto.randomUUID()
   readonly connection = createPeerConnection()
   readonly #options: LinkOptions
-  readonly #steps = new Steps((error) => this.#fail(error))
+  readonly #steps = new StepQueue((error) => this.#fail(error))
   #lanes: { audio: RTCRtpSender; video: RTCRtpSender } | null = null
-  #wanted: Delivery = { audio: null, video: null }
+  #wanted: SentTracks = { audio: null, video: null }
   #isClosed = false
 
   constructor(options: LinkOptions) {
@@ -50,7 +50,7 @@ export class OutgoingLink {
   }
 
   /** The latest wish counts; those in between are never carried out. */
-  deliver(delivery: Delivery) {
+  deliver(delivery: SentTracks) {
     this.#wanted = delivery
     this.#steps.next(async () => {
       if (this.#wanted !== delivery || this.#isClosed) return
@@ -76,7 +76,7 @@ export class OutgoingLink {
     this.connection.close()
   }
 
-  async #open(delivery: Delivery) {
+  async #open(delivery: SentTracks) {
     const { audio, video } = delivery
     // One stream for both, so that the other page keeps lips and words together.
     const streams = [new MediaStream()]
@@ -93,7 +93,7 @@ export class OutgoingLink {
     this.#options.send({ link: this.id, description: { type: 'offer', sdp: offer.sdp ?? '' } })
   }
 
-  async #changeLanes(lanes: { audio: RTCRtpSender; video: RTCRtpSender }, { audio, video }: Delivery) {
+  async #changeLanes(lanes: { audio: RTCRtpSender; video: RTCRtpSender }, { audio, video }: SentTracks) {
     await Promise.all([putTrack(lanes.audio, audio?.track), putTrack(lanes.video, video?.track)])
     // Browsers refuse this before the other page has answered. It is repeated after the answer.
     if (!this.connection.remoteDescription) return

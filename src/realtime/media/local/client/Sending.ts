@@ -8,7 +8,7 @@ import { PictureTrack } from '../tracks/PictureTrack'
 import type { SentTrack, TrackUser } from '../tracks/SentTrack'
 import { SoundTrack } from '../tracks/SoundTrack'
 import { encodeDetail, encodeFull, encodeLow, type LowStream } from './chooseEncoding'
-import { type Delivery, OutgoingLink, type SentPicture } from './OutgoingLink'
+import { type SentTracks, OutgoingLink, type SentPicture } from './OutgoingLink'
 import { SoundMixer } from './SoundMixer'
 
 interface SendingOptions {
@@ -156,7 +156,7 @@ export class Sending implements TrackUser {
     link.deliver({ audio: audio ? this.#sound() : null, video: this.#picture(video) })
   }
 
-  #sound(): Delivery['audio'] {
+  #sound(): SentTracks['audio'] {
     const sounds = this.#tracksOf('audio').filter((sound) => sound.sendState === 'on') as SoundTrack[]
     const track = this.#mixer.mix(sounds.map((sound) => sound.getMediaStreamTrack()))
     return track && { track, maxKbps: Math.max(...sounds.map((sound) => sound.maxKbps ?? 0)) || undefined }

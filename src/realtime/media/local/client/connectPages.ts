@@ -5,7 +5,7 @@ export const createPeerConnection = () =>
   new RTCPeerConnection({ bundlePolicy: 'max-bundle', iceServers: [] })
 
 /** Carries the steps of one connection out in the order in which they came. */
-export class Steps {
+export class StepQueue {
   #last: Promise<unknown> = Promise.resolve()
   readonly #onFailure: (error: unknown) => void
 

@@ -6,13 +6,13 @@ import type {
   SharedStageLayout,
   StageElement,
   StageLayoutId,
-  WhiteboardSession,
+  WhiteboardState,
 } from '@protocol/room/records'
 import type { SceneTransitionStyle } from '@protocol/room/sceneTransitions'
 import type { PressOutcome } from '../../delivery/sendPressWithDelivery'
 import type { HostTransferOutcome } from '../../delivery/transferHostWithConfirmation'
 import type { RoomChatMessage } from '../../records/chat/chatMessages'
-import type { RefreshReason } from '../Room'
+import type { RefreshReason } from '../RoomCore'
 import type { ParticipantActionState, RoomEffect, RoomReaction } from '../state/RoomState'
 
 type Id = string | number
@@ -177,7 +177,7 @@ export interface StageActions {
   emitStageLayout: (layout: StageLayoutId | Partial<SharedStageLayout> | null) => Pressed
   emitPrompterSync: (prompter: Fields | null, options?: { quiet?: boolean }) => Pressed
   emitPrompterRequest: () => void
-  emitWhiteboardSessionUpdate: (session: WhiteboardSession, stageScope?: string) => void
+  emitWhiteboardSessionUpdate: (session: WhiteboardState, stageScope?: string) => void
   emitBrandKitUpdate: (brandKit: Fields) => void
   renewWebOverlayToken: (elementId: string, pageUrl: string) => Promise<string | null>
   noteRoomCustomButton: (button: Fields | null) => void

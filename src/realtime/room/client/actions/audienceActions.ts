@@ -2,14 +2,14 @@ import { idText } from '@protocol/fields'
 import { emitRoomRequest } from '../../delivery/emitRoomRequest'
 import { getServerNow } from '../../socket/serverClock'
 import { ownSourceRoomId } from '../breakouts/followBreakouts'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import type { RoomState } from '../state/RoomState'
 import { currentScope } from '../state/stages'
 import { pressRoomControl } from './presses'
 import type { AudienceActions } from './RoomActions'
 
 /** What everybody may do: react, raise a hand, vote, bid. */
-export function createAudienceActions(room: Room): AudienceActions {
+export function createAudienceActions(room: RoomCore): AudienceActions {
   const { socket, store, inputs, self } = room
   const { meetingId, participantId } = inputs
   const sourceOf = () => {

@@ -4,14 +4,14 @@ import { emitRoomRequest } from '../../delivery/emitRoomRequest'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
 import { BREAKOUT_ROOM_REQUEST_LIMIT } from '../../records/breakouts'
 import { readOwnBreakout } from '../breakouts/readOwnBreakout'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { currentScope } from '../state/stages'
 import type { BreakoutActions, BreakoutPerson, OnBreakoutAnswer, RequestOutcome } from './RoomActions'
 
 const ANSWER_WAIT_MS = 8_000
 const MOVE_WAIT_MS = 10_000
 
-export function createBreakoutActions(room: Room): BreakoutActions {
+export function createBreakoutActions(room: RoomCore): BreakoutActions {
   const { socket, store, inputs } = room
   const { meetingId } = inputs
   const isReady = () => !!meetingId && room.isLive() && socket.connected

@@ -13,10 +13,10 @@ import {
   type RoomChatMessage,
 } from '../../records/chat/chatMessages'
 import { showChatNotification } from '../chat/showChatNotification'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import type { ChatActions } from './RoomActions'
 
-export function createChatActions(room: Room): ChatActions {
+export function createChatActions(room: RoomCore): ChatActions {
   const { socket, store, inputs } = room
   const { meetingId } = inputs
 

@@ -1,8 +1,8 @@
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
 import { describeOwnParticipant } from '../connection/joinPayload'
 import { listSeenRemovals } from '../connection/seenRemovals'
-import type { Room } from '../Room'
 import type { RoomClient } from '../RoomClient'
+import type { RoomCore } from '../RoomCore'
 import type { ConnectionActions } from './RoomActions'
 
 const ANSWER_WAIT_MS = 5_000
@@ -10,7 +10,7 @@ const ANSWER_WAIT_MS = 5_000
 type Lifecycle = Pick<RoomClient, 'ensureJoined' | 'announceLeave' | 'leave' | 'noteMediaState'>
 
 /** What the page tells the room about itself, and asks about its own place in it. */
-export function createConnectionActions(room: Room & Lifecycle): ConnectionActions {
+export function createConnectionActions(room: RoomCore & Lifecycle): ConnectionActions {
   const { socket, inputs, self } = room
   const { meetingId, participantId } = inputs
 

@@ -2,14 +2,14 @@ import type { RoomPayload } from '@protocol/room/events'
 import { translate } from '@/lib/language/translate'
 import { emitRoomRequest } from '../../delivery/emitRoomRequest'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import type { ContractActions } from './RoomActions'
 
 const ANSWER_WAIT_MS = 3_500
 
 type ContractChange = 'meeting-state:contract-signature' | 'meeting-state:contract-update'
 
-export function createContractActions({ socket, inputs }: Room): ContractActions {
+export function createContractActions({ socket, inputs }: RoomCore): ContractActions {
   const { meetingId } = inputs
 
   const change = async <Name extends ContractChange>(event: Name, payload: RoomPayload<Name>) => {

@@ -5,14 +5,14 @@ import { emitRoomRequest } from '../../delivery/emitRoomRequest'
 import type { PressName, PressOutcome } from '../../delivery/sendPressWithDelivery'
 import { transferHostWithConfirmation } from '../../delivery/transferHostWithConfirmation'
 import { toggleListMember } from '../../records/fields'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import type { RoomState } from '../state/RoomState'
 import { without } from '../state/without'
 import { pressOnPerson, pressRoomControl, type PressPayload } from './presses'
 import type { PeopleActions } from './RoomActions'
 
 /** Sends one press for each control, because taking back a press takes back all of its changes. */
-async function changeHostControls(room: Room, changes: HostControlChanges): Promise<PressOutcome> {
+async function changeHostControls(room: RoomCore, changes: HostControlChanges): Promise<PressOutcome> {
   const names = Object.keys(changes) as (keyof HostControlChanges)[]
   const outcomes = await Promise.all(
     names.map((name) => {
@@ -35,7 +35,7 @@ const listed = (list: PeopleList, participantId: string, isListed: boolean) => (
   [list]: (held: RoomState[PeopleList]) => toggleListMember(held, participantId, isListed) as string[],
 })
 
-export function createPeopleActions(room: Room): PeopleActions {
+export function createPeopleActions(room: RoomCore): PeopleActions {
   const { socket, store, inputs } = room
   const { meetingId } = inputs
   const named = (participantId: string, agoraUid: string | number | null | undefined) => ({

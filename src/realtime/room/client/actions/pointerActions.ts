@@ -8,7 +8,7 @@ import {
 } from '../../records/stage/laserPointer'
 import { getServerNow } from '../../socket/serverClock'
 import { Timer } from '../connection/Timer'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { currentScope, setStage, stageIn } from '../state/stages'
 import type { LaserAim, RequestOutcome, SurfaceActions } from './RoomActions'
 
@@ -30,7 +30,7 @@ type PointerRequest =
 type Rest = RoomPayload<'meeting-state:laser-pointer-rest'>
 
 /** Moves the pointer here at once and in the room one small message at a time. */
-function createLaserMoves(room: Room): (aim: LaserAim) => boolean {
+function createLaserMoves(room: RoomCore): (aim: LaserAim) => boolean {
   const { socket, store, inputs, self, stay } = room
   const { meetingId, participantId: ownId } = inputs
   const rest = new Timer(stay)
@@ -77,7 +77,7 @@ function createLaserMoves(room: Room): (aim: LaserAim) => boolean {
 }
 
 export function createPointerActions(
-  room: Room,
+  room: RoomCore,
 ): Omit<SurfaceActions, 'emitScreenShareStart' | 'emitScreenShareStop' | 'emitScreenSharePause'> {
   const { socket, store, inputs } = room
   const { meetingId } = inputs

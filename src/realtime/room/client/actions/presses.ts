@@ -7,7 +7,7 @@ import {
   type PressName,
   type PressOutcome,
 } from '../../delivery/sendPressWithDelivery'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import type { RoomState } from '../state/RoomState'
 import type { Changes } from '../state/RoomStore'
 import { without } from '../state/without'
@@ -35,7 +35,7 @@ const notConnected = (): PressOutcome => ({
 })
 
 function send<Name extends PressName>(
-  room: Room,
+  room: RoomCore,
   event: Name,
   payload: PressPayload<Name>,
   options: Omit<
@@ -62,7 +62,7 @@ function send<Name extends PressName>(
  * undone, and the room is read again, for it may have done more than this page knows.
  */
 export async function pressRoomControl<Name extends PressName>(
-  room: Room,
+  room: RoomCore,
   event: Name,
   payload: PressPayload<Name>,
   { key = `press:${event}`, changes = {}, quiet = false, waitForRoom = false, id }: ControlPress = {},
@@ -93,7 +93,7 @@ function describeFailure({ uncertain, error }: PressOutcome): string {
 
 /** Acts on one person; the room decides, and the answer says what became of it. */
 export async function pressOnPerson<Name extends PressName>(
-  room: Room,
+  room: RoomCore,
   participantId: string,
   shown: { action: string; label: string; roleButton?: string },
   event: Name,

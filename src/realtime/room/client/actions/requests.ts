@@ -2,7 +2,7 @@ import type { RoomAnswer, RoomPayload, RoomRequestName } from '@protocol/room/ev
 import { wait } from '@/lib/async/wait'
 import { isRoomLinkReady } from '../../delivery/DeliverySocket'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 
 const ANSWER_WAIT_MS = 2_500
 const PAUSE_MS = 250
@@ -25,7 +25,7 @@ interface PatientRequest {
 
 /** Repeats the request until the answer is final. Never rejects; a failure has a reason. */
 export async function requestRoomAnswer<Name extends RoomRequestName>(
-  room: Room,
+  room: RoomCore,
   event: Name,
   payload: Omit<RoomPayload<Name>, 'meetingId'>,
   { timeoutMs, sessionId, isCurrent = () => true, afterLostAnswer }: PatientRequest,

@@ -1,7 +1,7 @@
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { emitRoomRequest } from '../../delivery/emitRoomRequest'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { isFirstNotice } from '../session/recordingNotices'
 import type { SessionActions } from './RoomActions'
 
@@ -27,13 +27,13 @@ function visitEndRefusalMessage(code: unknown, retryable: unknown): string {
   }
 }
 
-export function followEndRefusals({ socket }: Room): void {
+export function followEndRefusals({ socket }: RoomCore): void {
   socket.on('meeting-state:end-rejected', ({ code, reason, retryable }) =>
     toast.error(visitEndRefusalMessage(code ?? reason, retryable)),
   )
 }
 
-export function createSessionActions(room: Room): SessionActions {
+export function createSessionActions(room: RoomCore): SessionActions {
   const { socket, store, inputs } = room
   const { meetingId } = inputs
 

@@ -3,7 +3,7 @@ import type { RoomPayload, ShareAnswer } from '@protocol/room/events'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
 import { isSameIdText } from '../../records/fields'
 import { NO_SCREEN_SHARE, normalizeScreenShareState } from '../../records/stage/screenShare'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { currentScope, setStage, stageIn } from '../state/stages'
 import { requestRoomAnswer } from './requests'
 import type { RequestOutcome, ShareRequest, ShareStopRequest, SurfaceActions } from './RoomActions'
@@ -14,7 +14,7 @@ const PATIENCE_MS = 30_000
 type Answer = Partial<ShareAnswer>
 
 /** A share is reserved first, and confirmed once its picture is published. */
-async function startShare(room: Room, { isCurrent, ...request }: ShareRequest): Promise<Answer> {
+async function startShare(room: RoomCore, { isCurrent, ...request }: ShareRequest): Promise<Answer> {
   if (!room.inputs.meetingId || !room.isLive()) return { allowed: false, reason: 'not_connected' }
   const stageScope = request.stageScope ?? currentScope(room)
   const screenShareAgoraUid = idText(request.screenShareAgoraUid) || null
@@ -37,13 +37,13 @@ async function startShare(room: Room, { isCurrent, ...request }: ShareRequest): 
   return { ...answer, allowed: answer.allowed === true }
 }
 
-function showAnswer(room: Room, answer: Answer, stageScope: string): void {
+function showAnswer(room: RoomCore, answer: Answer, stageScope: string): void {
   if (answer.screenShare === undefined) return
   const screenShare = normalizeScreenShareState(answer.screenShare)
   setStage(room, answer._stageScope ?? stageScope, { screenShare })
 }
 
-async function stopShare(room: Room, request: ShareStopRequest = {}): Promise<Answer> {
+async function stopShare(room: RoomCore, request: ShareStopRequest = {}): Promise<Answer> {
   const { socket, inputs, store } = room
   const { meetingId, participantId } = inputs
   if (!meetingId || !room.isLive()) return { success: false, reason: 'socket_not_connected' }
@@ -83,7 +83,7 @@ async function stopShare(room: Room, request: ShareStopRequest = {}): Promise<An
 }
 
 export function createShareActions(
-  room: Room,
+  room: RoomCore,
 ): Pick<SurfaceActions, 'emitScreenShareStart' | 'emitScreenShareStop' | 'emitScreenSharePause'> {
   return {
     emitScreenShareStart: (request) => startShare(room, request),

@@ -12,7 +12,7 @@ import {
   stageElementId,
 } from '../../records/elements/stageElements'
 import { isStageLayoutId } from '../../records/stage/sharedStageLayout'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { changeElements, currentScope, stageIn } from '../state/stages'
 import { pressRoomControl } from './presses'
 import type { StageActions } from './RoomActions'
@@ -29,7 +29,7 @@ const elementKey = (type: string | undefined, id: string, passive = false) =>
   `${type ?? 'element'}:${id}${passive ? ':passive' : ''}`
 
 /** The element as it is sent: with its playback, its notes' version and its presenter's key. */
-function prepare(room: Room, element: StageElement): StageElement {
+function prepare(room: RoomCore, element: StageElement): StageElement {
   const { stages, presenterKey } = room.store.get()
   const id = stageElementId(element)
   const shown = stageIn(stages, currentScope(room)).elements.find((other) => stageElementId(other) === id)
@@ -42,7 +42,7 @@ function prepare(room: Room, element: StageElement): StageElement {
   }
 }
 
-function addElement(room: Room, element: StageElement, takeOver: boolean): Promise<PressOutcome> {
+function addElement(room: RoomCore, element: StageElement, takeOver: boolean): Promise<PressOutcome> {
   if (!room.inputs.meetingId || !room.isLive()) {
     toast.error(translate('Not connected, so that was not shared with participants.'))
     return Promise.resolve({ ok: false, reason: 'no_socket' })
@@ -66,7 +66,7 @@ function addElement(room: Room, element: StageElement, takeOver: boolean): Promi
   )
 }
 
-async function removeElement(room: Room, elementId: string, elementType?: string) {
+async function removeElement(room: RoomCore, elementId: string, elementType?: string) {
   const stageScope = currentScope(room)
   const { elements } = stageIn(room.store.get().stages, stageScope)
   const isMeant = (shown: StageElement) => elementMatchesIdOrType(shown, elementId, elementType)
@@ -88,7 +88,7 @@ async function removeElement(room: Room, elementId: string, elementType?: string
 }
 
 async function syncPrompter(
-  room: Room,
+  room: RoomCore,
   prompter: Record<string, unknown> | null,
   quiet: boolean,
 ): Promise<PressOutcome> {
@@ -111,7 +111,7 @@ async function syncPrompter(
   return outcome
 }
 
-export function createStageActions(room: Room): StageActions {
+export function createStageActions(room: RoomCore): StageActions {
   const { socket, store, inputs } = room
   const { meetingId } = inputs
   /** Elements that are shown here already, while the room may not know them yet. */

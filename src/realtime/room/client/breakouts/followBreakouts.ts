@@ -1,13 +1,13 @@
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { currentScope } from '../state/stages'
 import { breakoutChannelOf } from './breakoutChannel'
 
 /** The room whose stage the breakout room of this page shows, if it has one of its own. */
-export const ownSourceRoomId = ({ store, inputs }: Room): string | null =>
+export const ownSourceRoomId = ({ store, inputs }: RoomCore): string | null =>
   breakoutChannelOf(store.getConfirmed().breakoutSession, inputs)?.sourceRoomId ?? null
 
 /** Follows the breakout rooms, and this page's way between them: each has a stage of its own. */
-export function followBreakouts(room: Room): void {
+export function followBreakouts(room: RoomCore): void {
   const { socket, store, inputs, handlers, self } = room
 
   socket.on('breakout:session-updated', (breakoutSession) => {

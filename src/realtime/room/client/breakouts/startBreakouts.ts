@@ -3,7 +3,7 @@ import type { BreakoutRoom, BreakoutSession, BreakoutSettings } from '@protocol/
 import { translate } from '@/lib/language/translate'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
 import type { BreakoutFailure, BreakoutPlan } from '../actions/RoomActions'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { type OwnBreakout, readOwnBreakout } from './readOwnBreakout'
 
 const BULK_WAIT_MS = 8_000
@@ -36,7 +36,7 @@ const readRooms = ({ rooms, useIndividualTimers }: BreakoutPlan): PlannedRoom[] 
 
 /** The next breakout session that fits; null when none comes in time. Asks for one at once. */
 function awaitSession(
-  { socket, inputs, stay }: Room,
+  { socket, inputs, stay }: RoomCore,
   timeoutMs: number,
   fits: (session: BreakoutSession) => boolean = () => true,
 ): Promise<BreakoutSession | null> {
@@ -59,7 +59,10 @@ function awaitSession(
 type OneRoom = Partial<RoomAnswer<'breakout:add-room'>>
 
 /** For a server that did not answer the whole plan: makes each room, then seats the people. Null when all went well. */
-async function makeRoomByRoom(room: Room, rooms: readonly PlannedRoom[]): Promise<BreakoutFailure | null> {
+async function makeRoomByRoom(
+  room: RoomCore,
+  rooms: readonly PlannedRoom[],
+): Promise<BreakoutFailure | null> {
   const { socket, inputs } = room
   const { meetingId } = inputs
   const answers = await Promise.all(
@@ -88,7 +91,7 @@ async function makeRoomByRoom(room: Room, rooms: readonly PlannedRoom[]): Promis
   return null
 }
 
-async function makeRooms(room: Room, rooms: readonly PlannedRoom[]): Promise<BreakoutFailure | null> {
+async function makeRooms(room: RoomCore, rooms: readonly PlannedRoom[]): Promise<BreakoutFailure | null> {
   const question = { meetingId: room.inputs.meetingId, rooms: [...rooms] }
   const answer: BreakoutFailure | null = await sendWithAnswer(
     room.socket,
@@ -102,7 +105,7 @@ async function makeRooms(room: Room, rooms: readonly PlannedRoom[]): Promise<Bre
   return rooms.length > MAX_SINGLE_ROOMS ? { success: false } : makeRoomByRoom(room, rooms)
 }
 
-async function openRooms(room: Room, count: number): Promise<BreakoutFailure | null> {
+async function openRooms(room: RoomCore, count: number): Promise<BreakoutFailure | null> {
   const question = { meetingId: room.inputs.meetingId }
   const answer = await sendWithAnswer(room.socket, 'breakout:open-rooms', question, 15_000 + 20 * count)
   if (answer) return answer.success ? null : answer
@@ -112,7 +115,7 @@ async function openRooms(room: Room, count: number): Promise<BreakoutFailure | n
 
 /** Makes, fills and opens the rooms. What is half made when something fails is cleared again. */
 export async function startBreakouts(
-  room: Room,
+  room: RoomCore,
   plan: BreakoutPlan,
   onFailed?: (answer?: BreakoutFailure) => void,
 ): Promise<void> {

@@ -10,7 +10,7 @@ import {
   type RoomChatMessage,
 } from '../../records/chat/chatMessages'
 import { isSameIdText } from '../../records/fields'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 
 /** A direct message belongs to the conversation with the other one of its two people. */
 function readMessage(message: ChatMessage, participantId: string): RoomChatMessage {
@@ -22,7 +22,7 @@ function readMessage(message: ChatMessage, participantId: string): RoomChatMessa
 
 const isShownPinned = ({ isPinned, isDeleted }: ChatMessage) => !!isPinned && !isDeleted
 
-export function followChat({ socket, store, inputs }: Room): void {
+export function followChat({ socket, store, inputs }: RoomCore): void {
   const { participantId, meetingId } = inputs
 
   const upsert = (message: RoomChatMessage) => {

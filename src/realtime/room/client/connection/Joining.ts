@@ -2,7 +2,7 @@ import type { RoomParticipant } from '@protocol/room/records'
 import { logger } from '@/lib/logging/logger'
 import { releaseHeldRoomRequests } from '../../delivery/emitRoomRequest'
 import { requestMediaSeatCheck } from '../../delivery/requestMediaSeatCheck'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { describeJoin, makeJoinPayload } from './joinPayload'
 import { SelfRejoin } from './SelfRejoin'
 import { Timer } from './Timer'
@@ -38,7 +38,7 @@ type Answers = 'unknown' | 'numbered' | 'unnumbered'
 export class Joining {
   /** Called when the room has stored this page's join. After a move, the page missed nothing. */
   onJoined: (hasMoved: boolean) => void = () => {}
-  readonly #room: Room
+  readonly #room: RoomCore
   /** Waits for the next try to join after a refusal. */
   readonly #retry: Timer
   readonly #grantWatch: Timer
@@ -55,7 +55,7 @@ export class Joining {
   /** The grant of the last join. */
   #sentGrant: string | null = null
 
-  constructor(room: Room) {
+  constructor(room: RoomCore) {
     this.#room = room
     this.#retry = new Timer(room.stay)
     this.#grantWatch = new Timer(room.stay)

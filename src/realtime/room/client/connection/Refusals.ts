@@ -8,7 +8,7 @@ import {
   NO_IDENTITY_REFUSAL,
   ROOM_FINISHING_RETRY_MS,
 } from '../../records/admission'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import type { Joining } from './Joining'
 import { Timer } from './Timer'
 
@@ -19,7 +19,7 @@ const ASK_DOOR_CALM_MS = 15_000
 
 /** Handles refused joins. Most refusals end by themselves, so few are shown to the user. */
 export class Refusals {
-  readonly #room: Room
+  readonly #room: RoomCore
   readonly #joining: Joining
   readonly #showTimer: Timer
   readonly #doorTimer: Timer
@@ -31,7 +31,7 @@ export class Refusals {
   #doorDelayMs = 0
   #refreshedToken: string | null = null
 
-  constructor(room: Room, joining: Joining) {
+  constructor(room: RoomCore, joining: Joining) {
     this.#room = room
     this.#joining = joining
     this.#showTimer = new Timer(room.stay)

@@ -1,6 +1,6 @@
 import { logger } from '@/lib/logging/logger'
 import { admissionRefusalRetryDelay } from '../../records/admission'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { Timer } from './Timer'
 
 const FLOOR_MS = 2_000
@@ -9,13 +9,13 @@ const SPACING_MS = 5_000
 
 /** Joins again when the room has lost a page that is still there: a little later, and more slowly each time. */
 export class SelfRejoin {
-  readonly #room: Room
+  readonly #room: RoomCore
   readonly #join: () => void
   readonly #timer: Timer
   #count = 0
   #lastAt = Number.NEGATIVE_INFINITY
 
-  constructor(room: Room, join: () => void) {
+  constructor(room: RoomCore, join: () => void) {
     this.#room = room
     this.#join = join
     this.#timer = new Timer(room.stay)

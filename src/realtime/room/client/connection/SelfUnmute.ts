@@ -1,6 +1,6 @@
 import type { HostControls } from '@protocol/room/records'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { Timer } from './Timer'
 
 const ANSWER_WAIT_MS = 5_000
@@ -22,13 +22,13 @@ interface PendingUnmute {
  * Tells the room that a mute was lifted, even after a lost connection: it would repeat the mute.
  */
 export class SelfUnmute {
-  readonly #room: Room
+  readonly #room: RoomCore
   readonly #timer: Timer
   #pending: PendingUnmute | null = null
   /** The newest mute that this page heard of. */
   #heardVersion = 0
 
-  constructor(room: Room) {
+  constructor(room: RoomCore) {
     this.#room = room
     this.#timer = new Timer(room.stay)
   }

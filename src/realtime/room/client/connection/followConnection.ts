@@ -6,7 +6,7 @@ import { isServerClockRough, recordServerClockSample } from '../../socket/server
 import { watchSocketOnlineState } from '../../socket/watchSocketOnlineState'
 import { ownSourceRoomId } from '../breakouts/followBreakouts'
 import type { Roster } from '../people/Roster'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import type { Snapshots } from '../snapshot/Snapshots'
 import type { Joining } from './Joining'
 import { noteLaunch } from './launches'
@@ -26,7 +26,7 @@ interface Subjects {
 }
 
 /** Takes each new connection to a confirmed join. */
-export function followConnection(room: Room, { joining, refusals, roster, snapshots }: Subjects): void {
+export function followConnection(room: RoomCore, { joining, refusals, roster, snapshots }: Subjects): void {
   const { socket, store, inputs, authSource, selfUnmute } = room
   const { meetingId } = inputs
   const lateRefresh = new Timer(room.stay)
@@ -84,7 +84,7 @@ export function followConnection(room: Room, { joining, refusals, roster, snapsh
 }
 
 /** Timers and shared videos need the server's time exactly, so a slow answer is followed by a few more questions. */
-function followClock({ socket, stay }: Room): () => void {
+function followClock({ socket, stay }: RoomCore): () => void {
   const retry = new Timer(stay)
   let retriesLeft = 0
   const ping = () => socket.emit('halvo:ping', { t0: Date.now() })
@@ -100,7 +100,7 @@ function followClock({ socket, stay }: Room): () => void {
 }
 
 /** Once for each connection. */
-function enterChannel(room: Room): void {
+function enterChannel(room: RoomCore): void {
   const { socket, inputs, self, store } = room
   const { meetingId, participantId } = inputs
   if (socket.roomChannelJoined) return
@@ -118,7 +118,7 @@ function enterChannel(room: Room): void {
 }
 
 /** Presses and messages carry the session's id, so the page needs it even without a snapshot. */
-async function askSession(room: Room): Promise<void> {
+async function askSession(room: RoomCore): Promise<void> {
   const { socket, inputs } = room
   const question = { meetingId: inputs.meetingId }
   const answer = await emitRoomRequest(socket, 'meeting-state:request-live-session-state', question)

@@ -4,12 +4,12 @@ import type { ForceDisconnect } from '@protocol/room/events'
 import { rememberRemovalHold } from '../../credentials/removalHold'
 import { isSameIdText, textOrNull } from '../../records/fields'
 import { isOtherWebinarLaunch } from '../../records/session/sessionStart'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { EMPTY_SNAPSHOT, type ForcedLeave } from '../state/RoomState'
 import type { Refusals } from './Refusals'
 import { noteSeenRemoval } from './seenRemovals'
 
-function isAboutThisPage({ inputs, self }: Room, notice: ForceDisconnect): boolean {
+function isAboutThisPage({ inputs, self }: RoomCore, notice: ForceDisconnect): boolean {
   const { targetParticipantId, userId, clientSessionId } = notice
   if (!targetParticipantId && !userId) return true
   if (isSameIdText(targetParticipantId, inputs.participantId)) return true
@@ -45,7 +45,7 @@ export function staysAfterWebinar(
 }
 
 /** Obeys the room when it puts this page out, or sends it elsewhere. */
-export function followForcedLeave(room: Room, refusals: Refusals): void {
+export function followForcedLeave(room: RoomCore, refusals: Refusals): void {
   const { socket, store, inputs } = room
 
   socket.on('meeting-state:force-disconnect', (notice) => {

@@ -1,5 +1,5 @@
 import { requestMediaSeatCheck } from '../../delivery/requestMediaSeatCheck'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import type { Joining } from './Joining'
 import { listSeenRemovals } from './seenRemovals'
 import { Timer } from './Timer'
@@ -12,7 +12,7 @@ const RECOVERY_SPREAD_MS = 2_500
  * back at once. The returned function tells whether the service is degraded: its lists may then
  * lack something.
  */
-export function followRoomService(room: Room, joining: Joining): () => boolean {
+export function followRoomService(room: RoomCore, joining: Joining): () => boolean {
   const { socket, store, inputs } = room
   const recovery = new Timer(room.stay)
   let isDegraded = false

@@ -1,7 +1,7 @@
 import { releaseHeldRoomRequests } from '../../delivery/emitRoomRequest'
-import type { Connection } from '../../socket/HandoffSocket'
+import type { SocketConnection } from '../../socket/HandoffSocket'
 import { recordServerClockSample } from '../../socket/serverClock'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import type { Joining } from './Joining'
 import { makeJoinPayload } from './joinPayload'
 import { Timer } from './Timer'
@@ -12,7 +12,7 @@ const AWAY_MS = 100
 const AWAY_SPREAD_MS = 400
 
 /** Leaves a server that is about to stop: over a second connection, so that nobody notices, else by reconnecting. */
-export function followServerMoves(room: Room, joining: Joining, isDegraded: () => boolean): void {
+export function followServerMoves(room: RoomCore, joining: Joining, isDegraded: () => boolean): void {
   const { socket } = room
   const away = new Timer(room.stay)
 
@@ -21,7 +21,7 @@ export function followServerMoves(room: Room, joining: Joining, isDegraded: () =
     away.start(AWAY_MS + Math.random() * AWAY_SPREAD_MS, () => socket.connect())
   }
 
-  const joinOn = (fresh: Connection, joinAttemptId: number) => {
+  const joinOn = (fresh: SocketConnection, joinAttemptId: number) => {
     fresh.once('halvo:pong', ({ fleetHandoff, tServer, t0 }) => {
       if (fleetHandoff < LEAST_HANDOFF || !room.isLive()) {
         fresh.disconnect()

@@ -5,13 +5,13 @@ import { visitAdmissionGrant } from '../../credentials/admissionGrants'
 import { takeVisitInviteToken } from '../../credentials/clinic/visitInvite'
 import { getWarmHandoffCredentials } from '../../credentials/clinic/warmHandoffClaim'
 import { registrationDeviceFields } from '../../credentials/registration/registrationDevice'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { isCallInterrupted } from './callInterruptions'
 import { launchOf } from './launches'
 import { listSeenRemovals } from './seenRemovals'
 
 /** Who this page is and what lets it in, as it stands at this moment. */
-export function describeOwnParticipant({ inputs, self, authSource, gateway }: Room) {
+export function describeOwnParticipant({ inputs, self, authSource, gateway }: RoomCore) {
   const { meetingId, recorderReadyToken, registrationToken = null } = inputs
   return {
     meetingId,
@@ -54,7 +54,7 @@ export const describeJoin = (payload: JoinPayload) => ({
   attempt: payload.joinAttemptId,
 })
 
-export function makeJoinPayload(room: Room, joinAttemptId: number): JoinPayload {
+export function makeJoinPayload(room: RoomCore, joinAttemptId: number): JoinPayload {
   const { meetingId } = room.inputs
   const launchScheduledMeetingId = launchOf(room)
   const resumeSessionId = room.getSessionId()

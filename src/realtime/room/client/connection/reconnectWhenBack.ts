@@ -1,7 +1,7 @@
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 
 /** Sleeping pages lose their timers, so this reconnects once the page or the network is back. */
-export function reconnectWhenBack(room: Room): void {
+export function reconnectWhenBack(room: RoomCore): void {
   const { socket, stay } = room
   const connect = () => {
     const isHidden = typeof document !== 'undefined' && document.visibilityState === 'hidden'

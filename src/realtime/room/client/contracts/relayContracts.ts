@@ -1,7 +1,7 @@
 import { idText, isRecord, numberOf } from '@protocol/fields'
 import type { RoomNotices, RoomPayload } from '@protocol/room/events'
 import { sendWithAnswer } from '../../delivery/sendWithAnswer'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { currentScope, setStage, stageIn } from '../state/stages'
 
 /** The contract screens give up after ten seconds; the room should have answered by then. */
@@ -26,7 +26,7 @@ const readView = ({ groupId, page, offset, zoom, at, leaderName, leaderParticipa
  * Carries the contract screens' words to the room and the room's to them. The screens know only the page's own events,
  * so that they work wherever a contract is shown.
  */
-export function relayContracts(room: Room): void {
+export function relayContracts(room: RoomCore): void {
   const { socket, store, inputs, stay } = room
   const { meetingId } = inputs
   /** The last view of each stage's contract, for when this page changes to that stage. */

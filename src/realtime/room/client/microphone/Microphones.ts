@@ -1,6 +1,6 @@
 import { logger } from '@/lib/logging/logger'
 import type { MuteActionCounts, RoomNoticeHandlers } from '../actions/RoomActions'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 
 type Queued = 'onForceMuted' | 'onForceMuteAll' | 'onUnmuteGranted'
 type Notice<Name extends Queued> = Parameters<RoomNoticeHandlers[Name]>[0]
@@ -16,10 +16,10 @@ const NOTICE_NAMES: Record<Queued, string> = {
 /** Tells the Studio what hosts do to microphones and cameras, once the Studio listens. */
 export class Microphones {
   readonly counts: MuteActionCounts = { individual: 0, everyone: 0, attendees: 0 }
-  readonly #room: Room
+  readonly #room: RoomCore
   readonly #waiting: Parameters<Deliver>[] = []
 
-  constructor(room: Room) {
+  constructor(room: RoomCore) {
     this.#room = room
   }
 

@@ -1,10 +1,10 @@
 import { idText } from '@protocol/fields'
 import { canPresentRole, normalizePermissionRole } from '@protocol/roles'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import type { Microphones } from './Microphones'
 
 /** Whether a mute of the attendees means this person. */
-function isMutedAsAttendee({ store, inputs }: Room, presentersToo: boolean): boolean {
+function isMutedAsAttendee({ store, inputs }: RoomCore, presentersToo: boolean): boolean {
   const { hostId, cohostIds, roleAssignments } = store.getConfirmed().snapshot
   const { participantId, agoraUid, isHost } = inputs
   const ids = [participantId, idText(agoraUid)]
@@ -13,7 +13,7 @@ function isMutedAsAttendee({ store, inputs }: Room, presentersToo: boolean): boo
   return !canPresentRole(role) || (role === 'presenter' && presentersToo)
 }
 
-export function followMicrophones(room: Room, microphones: Microphones): void {
+export function followMicrophones(room: RoomCore, microphones: Microphones): void {
   const { socket, handlers, selfUnmute } = room
   const { counts } = microphones
 

@@ -1,10 +1,10 @@
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 
 /** The server holds the whole transcript; a page that stays for hours keeps its end. */
 const KEPT_SEGMENTS = 200
 
 /** Spoken words as they are written down, and the notes made of them. */
-export function followNotes({ socket, store }: Room): void {
+export function followNotes({ socket, store }: RoomCore): void {
   socket.on('meeting-state:transcript-segment', ({ segment }) => {
     if (!segment?.id) return
     store.change('transcriptSegments', (segments) =>

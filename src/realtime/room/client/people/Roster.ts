@@ -3,22 +3,22 @@ import type { RoomNotices } from '@protocol/room/events'
 import { textOrNull, toIdTexts } from '../../records/fields'
 import { mergeParticipantsSync } from '../../records/participants/mergeParticipants'
 import type { Joining } from '../connection/Joining'
-import type { Room, RosterChange } from '../Room'
+import type { RoomCore, RosterChange } from '../RoomCore'
 import type { RoomSnapshot } from '../state/RoomState'
-import { changePeople, type People, withoutFormerIds } from './mergePeople'
+import { changePeople, type PeopleById, withoutFormerIds } from './mergePeople'
 
 /** For this long after connecting, a list that lacks this person may be older than their join. */
 const OWN_SEAT_GRACE_MS = 5_000
 
 /** The room's people: the full list, and each change to it. */
 export class Roster {
-  readonly #room: Room
+  readonly #room: RoomCore
   readonly #joining: Joining
   /** What changed since the connection began, until the full list is there; null afterwards. */
   #early: RosterChange[] | null = null
   #keepOwnUntil = 0
 
-  constructor(room: Room, joining: Joining) {
+  constructor(room: RoomCore, joining: Joining) {
     this.#room = room
     this.#joining = joining
   }
@@ -40,7 +40,7 @@ export class Roster {
 
   readonly take = (roster: Partial<RoomNotices['meeting-state:participants-sync']>): void => {
     if (!isRecord(roster.participants)) return
-    const incoming = (this.#early ?? []).reduce<People>(changePeople, roster.participants)
+    const incoming = (this.#early ?? []).reduce<PeopleById>(changePeople, roster.participants)
     this.#early = null
     this.#update((held) => ({
       ...(roster.hostId === undefined
@@ -55,11 +55,11 @@ export class Roster {
     this.#joining.readRoster(incoming, roster.joinAttemptId)
   }
 
-  #merge(held: People, incoming: People, isRepair: boolean): People {
+  #merge(held: PeopleById, incoming: PeopleById, isRepair: boolean): PeopleById {
     const { agoraUid } = this.#room.self
     const { participantId } = this.#room.inputs
     const own = { agoraUid, participantId, keepUntil: this.#keepOwnUntil }
-    const merged: People = mergeParticipantsSync(withoutFormerIds(held, incoming), incoming, own)
+    const merged: PeopleById = mergeParticipantsSync(withoutFormerIds(held, incoming), incoming, own)
     if (!isRepair) return merged
     // A repair list does not tell whose connection is up, so that is taken from the held list.
     const entries = Object.entries(merged).map(([uid, person]) => {

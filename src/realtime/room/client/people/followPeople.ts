@@ -3,7 +3,7 @@ import type { RoomNotices } from '@protocol/room/events'
 import type { RoomParticipant } from '@protocol/room/records'
 import { textOrNull } from '../../records/fields'
 import { applyParticipantRename } from '../../records/participants/mergeParticipants'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { without } from '../state/without'
 import { noteOwnRename } from './roomDisplayName'
 import type { Roster } from './Roster'
@@ -29,7 +29,7 @@ const readPerson = (notice: RoomNotices['meeting-state:participant-joined']): Ro
 const REMOVED_BY_HOST = ['removed_by_host', 'banned_by_host']
 const NEW_SEAT = 'account_uid_rekey'
 
-export function followPeople(room: Room, roster: Roster): void {
+export function followPeople(room: RoomCore, roster: Roster): void {
   const { socket, store } = room
 
   socket.on('meeting-state:participants-sync', roster.take)

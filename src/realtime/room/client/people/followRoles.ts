@@ -3,8 +3,9 @@ import { isManagerRole, normalizePermissionRole } from '@protocol/roles'
 import type { RoomParticipant } from '@protocol/room/records'
 import { textOrNull, toggleListMember } from '../../records/fields'
 import { PRESENTER_INVITE_WINDOW_MS } from '../../records/session/sessionStart'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import type { RoomSnapshot } from '../state/RoomState'
+import { without } from '../state/without'
 
 interface Named {
   participantId?: unknown
@@ -14,9 +15,6 @@ interface Named {
 
 const idsOf = ({ participantId, agoraUid, accountUserId }: Named): string[] =>
   [participantId, agoraUid, accountUserId].map(idText).filter(Boolean)
-
-const without = (record: Readonly<Record<string, string>>, ids: readonly string[]) =>
-  Object.fromEntries(Object.entries(record).filter(([id]) => !ids.includes(id)))
 
 const toggleAll = (list: readonly string[], ids: readonly string[], isPresent: boolean) =>
   ids.reduce((toggled, id) => toggleListMember(toggled, id, isPresent), list) as string[]
@@ -40,7 +38,7 @@ const withRole = (role: string) => (person: RoomParticipant, isNamed: boolean) =
 const loadGreetings = () => import('./greetings')
 
 /** Who is host, co-host, presenter and attendee. */
-export function followRoles(room: Room): void {
+export function followRoles(room: RoomCore): void {
   const { socket, store, handlers } = room
   /** When the host asked this person to speak. */
   let invitedAt = Number.NEGATIVE_INFINITY
@@ -62,7 +60,7 @@ export function followRoles(room: Room): void {
     change((held) => ({
       cohostIds: toggleAll(held.cohostIds, ids, isManagerRole(role)),
       ...(normalizePermissionRole(held.roleAssignments[participantId], held) !== role && {
-        roleAssignments: without(held.roleAssignments, ids),
+        roleAssignments: without(held.roleAssignments, ...ids),
       }),
     }))
   })
@@ -74,7 +72,7 @@ export function followRoles(room: Room): void {
       store.set({ localScreenShareBlocked: !isCohost })
     change((held) => ({
       cohostIds: toggleAll(held.cohostIds, ids, isCohost),
-      roleAssignments: without(held.roleAssignments, ids),
+      roleAssignments: without(held.roleAssignments, ...ids),
       participants: changeNamed(held.participants, ids, withRole(isCohost ? 'admin' : 'attendee')),
     }))
   })
@@ -113,7 +111,7 @@ export function followRoles(room: Room): void {
       hostId,
       hostAgoraUid: hostId && textOrNull(newHostAgoraUid),
       hostName: hostId && textOrNull(notice.newHostName),
-      roleAssignments: without(held.roleAssignments, [...newIds, ...hosts]),
+      roleAssignments: without(held.roleAssignments, ...newIds, ...hosts),
       cohostIds: hostId ? [...new Set([...held.cohostIds, ...hosts])] : held.cohostIds,
       participants: changeNamed(held.participants, newIds, (person, isNamed) => {
         if (isNamed) return { ...person, isHost: true, role: 'owner' }

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { showToastsWith } from '@/lib/toasts/toastStore'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { followSendingPermission } from './followSendingPermission'
 import { greetPresenter } from './greetings'
 
@@ -13,7 +13,7 @@ it('tells somebody where they stand in one notice, in which nothing stays of the
       if (event === 'meeting-state:sending-permission') hear = listener
     },
   }
-  const room = { socket, self: { agoraUid: '7' }, handlers: {}, isOwn: () => true } as unknown as Room
+  const room = { socket, self: { agoraUid: '7' }, handlers: {}, isOwn: () => true } as unknown as RoomCore
   followSendingPermission(room)
   const says = async (act: () => void) => {
     act()

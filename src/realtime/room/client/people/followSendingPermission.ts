@@ -1,6 +1,6 @@
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 
 /** For notices that tell somebody where they stand: each takes the place of the one before, with all that it said. */
 export const inPlaceOfLast = (agoraUid: string | number) => ({
@@ -10,7 +10,7 @@ export const inPlaceOfLast = (agoraUid: string | number) => ({
 })
 
 /** Says when the room has switched somebody's camera and microphone off or on, and when it could not. */
-export function followSendingPermission(room: Room): void {
+export function followSendingPermission(room: RoomCore): void {
   const { socket } = room
   const untilDismissed = { duration: Number.POSITIVE_INFINITY }
 

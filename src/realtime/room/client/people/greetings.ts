@@ -1,11 +1,11 @@
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import type { RoomSnapshot } from '../state/RoomState'
 import { inPlaceOfLast } from './followSendingPermission'
 
 /** Tells a new host that they run the room, and whom they replace if that person is there. */
-export function greetHost({ self }: Room, { participants, hostId }: RoomSnapshot): void {
+export function greetHost({ self }: RoomCore, { participants, hostId }: RoomSnapshot): void {
   const previous = Object.values(participants).find(({ participantId }) => participantId === hostId)
   toast.success(translate("You're now the host"), {
     ...inPlaceOfLast(self.agoraUid),
@@ -14,7 +14,7 @@ export function greetHost({ self }: Room, { participants, hostId }: RoomSnapshot
 }
 
 /** Tells a new presenter about their role. */
-export function greetPresenter({ self, handlers }: Room, isInvited: boolean): void {
+export function greetPresenter({ self, handlers }: RoomCore, isInvited: boolean): void {
   const title = isInvited
     ? translate('The host invited you to speak')
     : translate("You've been promoted to presenter")

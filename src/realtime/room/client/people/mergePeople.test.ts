@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { RoomParticipant } from '@protocol/room/records'
-import type { RosterChange } from '../Room'
-import { changePeople, mergePeople, type People } from './mergePeople'
+import type { RosterChange } from '../RoomCore'
+import { changePeople, mergePeople, type PeopleById } from './mergePeople'
 
 const person = (
   participantId: string,
@@ -23,7 +23,7 @@ const person = (
   ...more,
 })
 
-const room = (...people: RoomParticipant[]): People =>
+const room = (...people: RoomParticipant[]): PeopleById =>
   Object.fromEntries(people.map((one) => [one.agoraUid, one]))
 
 const ben = person('Ben', '7')
@@ -51,7 +51,7 @@ it('calls somebody who joins again as they call themselves now, unless they were
   expect(changePeople(renamed, joined({ nameUpdatedAt: 0 }))['7']).toMatchObject({ displayName: 'Benno' })
 })
 
-it.each<[string, People]>([
+it.each<[string, PeopleById]>([
   ['joins under another media uid', changePeople(room(ben), { kind: 'joined', person: person('Ben', '8') })],
   ['stands in a newer list under another media uid', mergePeople(room(ben), room(person('Ben', '8')))],
 ])('nobody is doubled who %s', (_way, people) => {

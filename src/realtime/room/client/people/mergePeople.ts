@@ -1,13 +1,13 @@
 import type { RoomParticipant } from '@protocol/room/records'
 import { isSameIdText } from '../../records/fields'
 import { keepRealParticipantName, mergeParticipantMaps } from '../../records/participants/mergeParticipants'
-import type { RosterChange } from '../Room'
+import type { RosterChange } from '../RoomCore'
 import { without } from '../state/without'
 
-export type People = Readonly<Record<string, RoomParticipant>>
+export type PeopleById = Readonly<Record<string, RoomParticipant>>
 
 /** Leaves out people who have another media uid in the newer list, to list nobody twice. */
-export function withoutFormerIds(people: People, newer: People): People {
+export function withoutFormerIds(people: PeopleById, newer: PeopleById): PeopleById {
   const uidOf = new Map(Object.entries(newer).map(([uid, person]) => [person.participantId, uid]))
   const kept = Object.entries(people).filter(([uid, { participantId }]) => {
     const newUid = participantId ? uidOf.get(participantId) : undefined
@@ -17,10 +17,10 @@ export function withoutFormerIds(people: People, newer: People): People {
 }
 
 /** Two lists of the same room, the second one newer. */
-export const mergePeople = (people: People, newer: People): People =>
+export const mergePeople = (people: PeopleById, newer: PeopleById): PeopleById =>
   mergeParticipantMaps(withoutFormerIds(people, newer), newer)
 
-function withJoined(people: People, person: RoomParticipant): People {
+function withJoined(people: PeopleById, person: RoomParticipant): PeopleById {
   const uid = person.agoraUid
   const known = people[uid]
   const isOther =
@@ -43,7 +43,7 @@ function withJoined(people: People, person: RoomParticipant): People {
 }
 
 /** The list after one person's change. Changes that come while a full list is on its way are played over it again. */
-export function changePeople(people: People, change: RosterChange): People {
+export function changePeople(people: PeopleById, change: RosterChange): PeopleById {
   if (change.kind === 'joined') return withJoined(people, change.person)
   const person = people[change.agoraUid]
   if (!person) return people

@@ -1,5 +1,5 @@
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 
 /** sessionStorage: the name that the prejoin offers. */
 const PREJOIN_NAME_KEY = 'halvo-prejoin-name'
@@ -21,7 +21,7 @@ export function readRoomDisplayName(roomKey: string, accountUserId?: string | nu
 }
 
 /** The room gave this page's person another name. */
-export function noteOwnRename({ self, inputs }: Room, name: string, at: number): void {
+export function noteOwnRename({ self, inputs }: RoomCore, name: string, at: number): void {
   if (at < self.namedAt) return
   self.name = name
   self.namedAt = at

@@ -1,11 +1,11 @@
 import { logger } from '@/lib/logging/logger'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 
 /** A page in the background shows no reactions, so only the newest are kept. */
 const MAX_PENDING = 200
 
 /** The reactions that people send. Each waits in a queue until the stage shows it. */
-export function followReactions({ socket, store, inputs }: Room): void {
+export function followReactions({ socket, store, inputs }: RoomCore): void {
   let seq = 0
   const senderOf = (sender: { agoraUid?: string; userId?: string; userName?: string }) => ({
     agoraUid: sender.agoraUid ?? null,

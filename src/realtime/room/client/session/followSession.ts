@@ -1,11 +1,11 @@
 import { idText, isRecord } from '@protocol/fields'
 import type { RoomNotices } from '@protocol/room/events'
 import { forgetChatDeliveries } from '../../delivery/chatDelivery'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { readRecording } from '../snapshot/readRecording'
 
 /** The session as a whole: that it began, changed, or is over, and what hosts announce in it. */
-export function followSession(room: Room): void {
+export function followSession(room: RoomCore): void {
   const { socket, store, handlers, inputs } = room
 
   socket.on('meeting-state:started-at', ({ meetingStartedAt, sessionId }) => {
@@ -57,7 +57,7 @@ export function followSession(room: Room): void {
   socket.on('meeting-state:people-changed', (lists) => takeLists(room, lists))
 }
 
-function takeLists({ store, handlers }: Room, lists: RoomNotices['meeting-state:people-changed']): void {
+function takeLists({ store, handlers }: RoomCore, lists: RoomNotices['meeting-state:people-changed']): void {
   const { brbParticipants, spotlightedParticipants, categoryAssignments } = lists
   const {
     lockedParticipants,

@@ -4,15 +4,15 @@ import type { MeetingSnapshot } from '@protocol/room/records'
 import { text, translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { toIdTexts } from '../../records/fields'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 
 /** Long, because a speaking host rarely looks up, and nothing is recorded until they do. */
 const FAILURE_SHOWN_MS = 60_000
 
-const shownIn = new WeakMap<Room, Set<string>>()
+const shownIn = new WeakMap<RoomCore, Set<string>>()
 
 /** Returns true once for each notice of that kind and time. */
-export function isFirstNotice(room: Room, kind: 'failure' | 'skipped-captions', at: unknown): boolean {
+export function isFirstNotice(room: RoomCore, kind: 'failure' | 'skipped-captions', at: unknown): boolean {
   const shown = shownIn.get(room) ?? new Set()
   shownIn.set(room, shown)
   const notice = `${kind} ${idText(at)}`
@@ -22,7 +22,7 @@ export function isFirstNotice(room: Room, kind: 'failure' | 'skipped-captions', 
 }
 
 /** Whether this person runs the room, by what the snapshot itself says of roles. */
-function runsRoom({ inputs, self }: Room, snapshot: Partial<MeetingSnapshot>): boolean {
+function runsRoom({ inputs, self }: RoomCore, snapshot: Partial<MeetingSnapshot>): boolean {
   const { hostId, roleAssignments = {} } = snapshot
   const ids = [inputs.participantId, idText(self.agoraUid)]
   const cohostIds = toIdTexts(snapshot.cohostIds)
@@ -30,7 +30,7 @@ function runsRoom({ inputs, self }: Room, snapshot: Partial<MeetingSnapshot>): b
 }
 
 /** Tells those who run the room what went wrong with its recording, also when they were away at that moment. */
-export function showRecordingNotices(room: Room, snapshot: Partial<MeetingSnapshot>): void {
+export function showRecordingNotices(room: RoomCore, snapshot: Partial<MeetingSnapshot>): void {
   const { recordingFailure, sttSkipped } = snapshot
   if ((!recordingFailure && !sttSkipped) || !runsRoom(room, snapshot)) return
   if (recordingFailure && isFirstNotice(room, 'failure', recordingFailure.at)) {

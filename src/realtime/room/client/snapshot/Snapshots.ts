@@ -5,18 +5,18 @@ import { logger } from '@/lib/logging/logger'
 import { admissionRefusalRetryDelay } from '../../records/admission'
 import { recordServerClockSample } from '../../socket/serverClock'
 import { Timer } from '../connection/Timer'
-import type { RefreshReason, Room } from '../Room'
+import type { RefreshReason, RoomCore } from '../RoomCore'
 import { readInjectedState, showInjectedState } from './injectedState'
 
 /** Reads the room's whole state from the API: at the start, after each reconnect, and when something went wrong. */
 export class Snapshots {
-  readonly #room: Room
+  readonly #room: RoomCore
   readonly #requests
   readonly #retry: Timer
   #failures = 0
   #hasOne = false
 
-  constructor(room: Room) {
+  constructor(room: RoomCore) {
     this.#room = room
     this.#requests = createStillWanted(room.stay)
     this.#retry = new Timer(room.stay)
@@ -82,7 +82,7 @@ export class Snapshots {
 
   #take(
     reply: Partial<SnapshotReply>,
-    { reason, since }: { reason: RefreshReason; since: ReturnType<Room['store']['now']> },
+    { reason, since }: { reason: RefreshReason; since: ReturnType<RoomCore['store']['now']> },
   ): boolean {
     const { store } = this.#room
     const { snapshot, controlEvent, presenterKey, localScreenShareBlocked } = reply

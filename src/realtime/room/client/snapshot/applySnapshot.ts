@@ -10,7 +10,7 @@ import { mergeLaserPointerState, normalizeLaserPointerState } from '../../record
 import { normalizeScreenShareState } from '../../records/stage/screenShare'
 import { mergeSharedStageLayout } from '../../records/stage/sharedStageLayout'
 import { mergePeople } from '../people/mergePeople'
-import type { Room, SnapshotOptions } from '../Room'
+import type { RoomCore, SnapshotOptions } from '../RoomCore'
 import { showRecordingNotices } from '../session/recordingNotices'
 import { EMPTY_STAGE, type RoomSnapshot, type RoomStage, type RoomState } from '../state/RoomState'
 import { untouched } from '../state/untouched'
@@ -118,7 +118,7 @@ function readStages(snapshot: Snapshot, held: RoomState, options: SnapshotOption
 }
 
 /** The room's chat, unless the room itself has sent it over the socket, which is newer and complete. */
-function readChat({ socket, inputs }: Room, snapshot: Snapshot, held: RoomState): Partial<RoomState> {
+function readChat({ socket, inputs }: RoomCore, snapshot: Snapshot, held: RoomState): Partial<RoomState> {
   confirmChatDeliveries(socket, toList(snapshot.chatMessages))
   if (held.chatHistoryReplay || held.chatClearedAt !== undefined) return {}
   const { participantId } = inputs
@@ -134,7 +134,7 @@ function readChat({ socket, inputs }: Room, snapshot: Snapshot, held: RoomState)
  * changes only members that are unchanged since the request. A snapshot of an earlier session
  * changes nothing.
  */
-export function applySnapshot(room: Room, snapshot: Snapshot, options: SnapshotOptions = {}): void {
+export function applySnapshot(room: RoomCore, snapshot: Snapshot, options: SnapshotOptions = {}): void {
   const { store, inputs } = room
   const held = store.getConfirmed()
   const startedAt = Number(snapshot.meetingStartedAt) || 0

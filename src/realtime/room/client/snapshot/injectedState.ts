@@ -1,7 +1,7 @@
 import { idText } from '@protocol/fields'
 import { DEFAULT_HOST_CONTROLS, type RoomParticipant, type StageElement } from '@protocol/room/records'
 import { textOrNull } from '../../records/fields'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 
 declare global {
   interface Window {
@@ -13,7 +13,10 @@ declare global {
 export const readInjectedState = () => window.__HALVO_E2E_MEETING_STATE__
 
 /** Shows a room with nobody but this page's person in it. */
-export function showInjectedState(room: Room, { activeElements = [] }: { activeElements?: StageElement[] }) {
+export function showInjectedState(
+  room: RoomCore,
+  { activeElements = [] }: { activeElements?: StageElement[] },
+) {
   const { participantId, participantName, agoraUid, isHost = false, accountUserId } = room.inputs
   const person: RoomParticipant = {
     participantId,

@@ -2,12 +2,12 @@ import { queryOf } from '@/lib/api/answers'
 import { requestJson } from '@/lib/api/requestJson'
 import { admissionGrantHeaders } from '../../credentials/admissionGrants'
 import { listSeenRemovals } from '../connection/seenRemovals'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 
 const TIMEOUT_MS = 20_000
 
 /** Asks the API for the room as this person may see it. Grant, account or the recorder's token prove who asks. */
-export function readSnapshot({ inputs }: Room, signal: AbortSignal): Promise<unknown> {
+export function readSnapshot({ inputs }: RoomCore, signal: AbortSignal): Promise<unknown> {
   const { meetingId, participantId, agoraUid, recorderReadyToken } = inputs
   const query = queryOf({
     participantId: participantId || undefined,

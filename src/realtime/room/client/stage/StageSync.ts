@@ -4,7 +4,7 @@ import { NO_ANNOTATION, normalizeWhiteboardSession } from '../../records/stage/d
 import { normalizeLaserPointerState } from '../../records/stage/laserPointer'
 import { normalizeScreenShareState } from '../../records/stage/screenShare'
 import { Timer } from '../connection/Timer'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import type { RoomStage } from '../state/RoomState'
 import { currentScope, setStage, stageIn } from '../state/stages'
 import { untouched } from '../state/untouched'
@@ -34,11 +34,11 @@ const SURFACES: { [Name in keyof RoomStage]?: (value: unknown) => RoomStage[Name
  * room's connection.
  */
 export class StageSync {
-  readonly #room: Room
+  readonly #room: RoomCore
   readonly #timer: Timer
   #reading: Reading | null = null
 
-  constructor(room: Room) {
+  constructor(room: RoomCore) {
     this.#room = room
     this.#timer = new Timer(room.stay)
   }

@@ -4,7 +4,7 @@ import type { StageElement } from '@protocol/room/records'
 import { confirmPress } from '../../delivery/sendPressWithDelivery'
 import { soundEffectKey } from '../../records/elements/liveElements'
 import { toList } from '../../records/fields'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { changeElements, changeStage, currentScope } from '../state/stages'
 import { changeElementList, type ElementChange } from './elementChanges'
 import type { StageSync } from './StageSync'
@@ -13,7 +13,7 @@ const scopeOf = ({ _stageScope }: Scoped) => idText(_stageScope)
 const revisionOf = ({ _stageRevision }: Scoped) => numberOrNull(_stageRevision)
 
 /** Elements of all stages, as the room changes them. */
-export function followElements(room: Room, sync: StageSync): void {
+export function followElements(room: RoomCore, sync: StageSync): void {
   const { socket, store } = room
 
   const change = (notice: Scoped, made: ElementChange) => {

@@ -8,12 +8,12 @@ import { mergeLaserPointerState, normalizeLaserPointerState } from '../../record
 import { normalizeScreenShareState } from '../../records/stage/screenShare'
 import { mergeSharedStageLayout } from '../../records/stage/sharedStageLayout'
 import { getServerNow } from '../../socket/serverClock'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { setStage, stageIn } from '../state/stages'
 
 /** As much of a room client as surfaces need; an attendee's has no more. */
-export interface SurfaceRoom extends Pick<Room, 'socket' | 'store' | 'handlers' | 'isOwn'> {
-  readonly inputs: Pick<Room['inputs'], 'sessionType'>
+export interface SurfaceRoom extends Pick<RoomCore, 'socket' | 'store' | 'handlers' | 'isOwn'> {
+  readonly inputs: Pick<RoomCore['inputs'], 'sessionType'>
 }
 
 /** Layout and scene, the shared screen, and what people point at and draw on it. */

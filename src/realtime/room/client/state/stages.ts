@@ -1,7 +1,7 @@
 import { idText } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { breakoutChannelOf } from '../breakouts/breakoutChannel'
-import type { Room } from '../Room'
+import type { RoomCore } from '../RoomCore'
 import { EMPTY_STAGE, type RoomStage, type RoomState } from './RoomState'
 
 type Stages = RoomState['stages']
@@ -15,7 +15,7 @@ export function stageScopeOf({ about, breakoutSession, visitedRoomId }: RoomStat
   return (about && breakoutChannelOf(breakoutSession, about)?.roomId) ?? ''
 }
 
-export const currentScope = ({ store }: Room): string => stageScopeOf(store.get())
+export const currentScope = ({ store }: RoomCore): string => stageScopeOf(store.get())
 
 export const stageIn = (stages: Stages, scope: string): RoomStage => stages[scope] ?? EMPTY_STAGE
 
@@ -24,7 +24,11 @@ export function changeStage(stages: Stages, scope: string, changes: Partial<Room
 }
 
 /** Says what one stage shows now. */
-export function setStage({ store }: Pick<Room, 'store'>, scope: unknown, changes: Partial<RoomStage>): void {
+export function setStage(
+  { store }: Pick<RoomCore, 'store'>,
+  scope: unknown,
+  changes: Partial<RoomStage>,
+): void {
   store.change('stages', (stages) => changeStage(stages, idText(scope), changes))
 }
 

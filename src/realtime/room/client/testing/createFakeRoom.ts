@@ -1,7 +1,7 @@
 /* oxlint-disable no-restricted-imports -- tests run in Node */
 import { setMaxListeners } from 'node:events'
 import { vi } from 'vitest'
-import type { Connection } from '../../socket/HandoffSocket'
+import type { SocketConnection } from '../../socket/HandoffSocket'
 import { RoomClient } from '../RoomClient'
 import type { RoomInputs } from '../RoomInputs'
 
@@ -100,7 +100,7 @@ export function createFakeRoom(inputs: Partial<RoomInputs> = {}) {
   const client = new RoomClient(
     { meetingId: 'demo', participantId: 'ben', agoraUid: 7, participantName: 'Ben', ...inputs },
     {
-      open: () => connection as unknown as Connection,
+      open: () => connection as unknown as SocketConnection,
       getAuthToken: () => server.token,
       getGrant: () => server.grant,
       askDoor: () => void doorAskedAt.push(now()),

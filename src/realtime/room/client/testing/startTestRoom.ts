@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, vi } from 'vitest'
 import { personUidFor } from '@protocol/mediaUids'
 import { startTestPlatform, type TestPlatform } from '../../../../../local-platform/startTestPlatform'
 import { getRegistrationDeviceId } from '../../credentials/registration/registrationDevice'
-import type { Connection } from '../../socket/HandoffSocket'
+import type { SocketConnection } from '../../socket/HandoffSocket'
 import { socketHandshakeOptions } from '../../socket/handshake'
 import { createMeetingStateSource, type MeetingStateValue } from '../MeetingStateValue'
 import { RoomClient } from '../RoomClient'
@@ -32,7 +32,7 @@ interface Wire {
 
 const EVENT_PACKET = 2
 
-function doublePackets(connection: Connection): Connection {
+function doublePackets(connection: SocketConnection): SocketConnection {
   const wire = connection as unknown as Wire
   const [send, receive] = [wire.packet.bind(wire), wire.onevent.bind(wire)]
   wire.packet = (packet) => {
@@ -49,7 +49,7 @@ function doublePackets(connection: Connection): Connection {
 let count = 0
 
 /** A person in a room, with a page of their own. The members are what people can do and see. */
-export class Person {
+export class TestPerson {
   readonly name: string
   readonly participantId: string
   readonly client: RoomClient
@@ -84,7 +84,7 @@ export class Person {
           const options = { ...socketHandshakeOptions(authSource), autoConnect: false, forceNew: true }
           // Shorter pauses between attempts keep the tests fast.
           const hasty = { ...options, reconnectionDelay: 100, reconnectionDelayMax: 400 }
-          const connection = io(platform().origin, hasty) as Connection
+          const connection = io(platform().origin, hasty) as SocketConnection
           connection.onAnyOutgoing((event) => {
             if (event === 'meeting-state:join') this.sent.joins += 1
           })
@@ -221,7 +221,7 @@ export function startTestRoom() {
   vi.setConfig({ testTimeout: 60_000, hookTimeout: 60_000 })
   let platform: TestPlatform
   let token = ''
-  const people: Person[] = []
+  const people: TestPerson[] = []
 
   beforeAll(async () => {
     platform = await startTestPlatform({ seed: 'checks' })
@@ -235,8 +235,8 @@ export function startTestRoom() {
   afterEach(() => people.splice(0).forEach((person) => person.leaves()))
   afterAll(() => platform.stop())
 
-  const person = (name: string, settings: PersonSettings = {}): Person => {
-    const made = new Person(() => platform, name, settings)
+  const person = (name: string, settings: PersonSettings = {}): TestPerson => {
+    const made = new TestPerson(() => platform, name, settings)
     people.push(made)
     return made
   }

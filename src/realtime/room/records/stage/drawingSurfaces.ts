@@ -1,10 +1,10 @@
 import { recordOf } from '@protocol/fields'
-import type { AnnotationState, WhiteboardSession } from '@protocol/room/records'
+import type { AnnotationState, WhiteboardState } from '@protocol/room/records'
 import { textOrNull } from '../fields'
 
 export const NO_ANNOTATION: Readonly<AnnotationState> = Object.freeze({ shareId: null, strokes: [] })
 
-export function normalizeWhiteboardSession(value: unknown): WhiteboardSession {
+export function normalizeWhiteboardSession(value: unknown): WhiteboardState {
   const { _stageScope, ...session } = recordOf(value)
   if (session.roomUUID || session.isOpen)
     return { ...session, roomUUID: textOrNull(session.roomUUID), isOpen: !!session.isOpen }

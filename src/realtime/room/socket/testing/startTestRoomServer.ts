@@ -3,7 +3,7 @@ import { io } from 'socket.io-client'
 import { onTestFinished, vi } from 'vitest'
 import type { ClientToServerEvents, ServerToClientEvents } from '@protocol/room/events'
 import type { SocketAuthSource } from '../createSocketAuthSource'
-import type { Connection } from '../HandoffSocket'
+import type { SocketConnection } from '../HandoffSocket'
 import { socketHandshakeOptions } from '../handshake'
 
 type ServerSide = Socket<ClientToServerEvents, ServerToClientEvents>
@@ -15,7 +15,7 @@ export interface TestRoomServer {
   readonly handshakes: Record<string, unknown>[]
   /** Pages connected now. */
   readonly pages: () => ServerSide[]
-  readonly open: (authSource?: SocketAuthSource) => Connection
+  readonly open: (authSource?: SocketAuthSource) => SocketConnection
   readonly tell: Server<ClientToServerEvents, ServerToClientEvents>['emit']
   /** Refuses the next handshakes, one for each code. */
   readonly refuse: (...codes: string[]) => void
@@ -68,7 +68,7 @@ export async function startTestRoomServer(): Promise<TestRoomServer> {
     return address.port
   })
 
-  const opened: Connection[] = []
+  const opened: SocketConnection[] = []
   onTestFinished(async () => {
     for (const connection of opened) connection.disconnect()
     await server.close()
@@ -79,7 +79,7 @@ export async function startTestRoomServer(): Promise<TestRoomServer> {
     pages: () => [...server.sockets.sockets.values()],
     open(authSource) {
       const options = { ...socketHandshakeOptions(authSource), autoConnect: false, forceNew: true }
-      const connection = io(`http://127.0.0.1:${port}`, options) as Connection
+      const connection = io(`http://127.0.0.1:${port}`, options) as SocketConnection
       opened.push(connection)
       return connection
     },

@@ -19,7 +19,7 @@ const within = (value: number, length: number) =>
   Math.min(length - KEYBOARD.marginPx, Math.max(KEYBOARD.marginPx, value))
 
 /** The strokes on a signature's canvas, in pad pixels. It reports null while one is drawn, and then the whole as a PNG. */
-export class SignaturePad {
+export class SignatureCanvas {
   /** The browser doesn't let the page read the last drawing, so there is nothing to report. */
   readonly isHidden = createLive(false)
   readonly keyboardPoint = createLive<Point>({ x: PAD.width / 2, y: PAD.height / 2 })

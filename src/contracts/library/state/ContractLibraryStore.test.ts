@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import { sampleCopy } from '../testing/sampleCopy'
-import { LibraryStore } from './LibraryStore'
+import { ContractLibraryStore } from './ContractLibraryStore'
 import { loadTemplateForEditor } from './loadTemplateForEditor'
 
 const PAGES = [{ width: 612, height: 792 }]
@@ -22,7 +22,7 @@ async function startLibrary() {
     getTemplate: async () => template(),
     readPdf: async () => new Blob(),
   }
-  const library = new LibraryStore(api as unknown as ContractManagerApi)
+  const library = new ContractLibraryStore(api as unknown as ContractManagerApi)
   const answer = async (index: number, ids: string[] | Error, nextCursor: string | null = null) => {
     await settle()
     if (ids instanceof Error) asked[index]!.reject(ids)

@@ -6,7 +6,7 @@ import { CONTRACT_TEMPLATES_UPDATED } from '../../core/operations/templateOperat
 import { createHostSignAttempt, type HostSignAttempt } from '../../host-signing/hostSignAttempt'
 import type { GroupRow, LibraryRow, TemplateRow } from '../rows/libraryRows'
 import { getRowActions, obstacleOf, type RowAction } from '../rows/rowActions'
-import { canAct, LibraryStore } from '../state/LibraryStore'
+import { canAct, ContractLibraryStore } from '../state/ContractLibraryStore'
 import { type CopyChanges, createCopyChanges } from './copyChanges'
 import { createDownloads, type Downloads, openEarlierContract } from './downloads'
 
@@ -26,15 +26,15 @@ export interface SendHandlers {
 const QUIET_REFRESH_MS = 30_000
 
 /** The library at work: its lists, what the actions of its rows do, and the dialog that they open. */
-export class Workspace {
-  readonly library: LibraryStore
+export class ContractWorkspace {
+  readonly library: ContractLibraryStore
   readonly changes: CopyChanges
   readonly downloads: Downloads
   readonly dialog = createLive<WorkspaceDialog | null>(null)
   readonly #hostSignAttempts = new Map<string, HostSignAttempt>()
 
   constructor(api: ContractManagerApi, folderId?: string) {
-    this.library = new LibraryStore(api, folderId)
+    this.library = new ContractLibraryStore(api, folderId)
     this.changes = createCopyChanges(this.library)
     this.downloads = createDownloads(this.library)
   }

@@ -35,7 +35,7 @@ const WORDS: Record<Banner, Words> = {
 }
 
 /** A strip along the top of the stage, or a card over all of it where a reload may help. */
-export function ConnectionNotice({ banner }: { banner: Banner }) {
+export function ConnectionBanner({ banner }: { banner: Banner }) {
   const t = useTranslation()
   const words = WORDS[banner]
   if (typeof words === 'string') {

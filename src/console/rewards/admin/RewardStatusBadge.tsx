@@ -18,7 +18,7 @@ const LOOKS = new Map([
 export const tinted = (accent: string) => cn('border-current/30 bg-current/12', accent)
 
 /** The state of a withdrawal or a transaction. */
-export function StatusBadge({ status }: { status: string }) {
+export function RewardStatusBadge({ status }: { status: string }) {
   const t = useTranslation()
   const { label, Icon, accent } = LOOKS.get(status) ?? PENDING
   return (

@@ -3,7 +3,7 @@ import { logger } from '@/lib/logging/logger'
 import type { ConnectionState } from '@/realtime/media/MediaClient'
 import type { ClientBinding, Engine } from '../core/Engine'
 import type { MainClient } from '../core/MainClient'
-import type { Joining } from '../joining/Joining'
+import type { ChannelJoining } from '../joining/ChannelJoining'
 import type { Leaving } from '../joining/Leaving'
 import { publishRunsForMs } from '../queue/publishQueue'
 import { stalledForMs } from '../queue/subscriptionQueue'
@@ -22,13 +22,13 @@ const JOIN_POLL_MS = 100
 /** The modules that move the engine in and out of its channel. */
 export interface ChannelModules {
   mainClient: MainClient
-  joining: Joining
+  joining: ChannelJoining
   leaving: Leaving
   rejoin: NetworkRejoin
 }
 
 /** Follows the main client's connection: lets it reconnect by itself, takes over when that fails, and guards privacy. */
-export class Connection {
+export class ConnectionRecovery {
   readonly #engine: Engine
   readonly #modules: ChannelModules
   #watchdog: { armedAt: number; timer: ReturnType<typeof setTimeout> } | null = null

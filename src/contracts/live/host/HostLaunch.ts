@@ -34,7 +34,7 @@ const DOWNLOAD_FAILURES = new Map([
 
 type SignableCopy = Pick<LaunchRow, 'id' | 'revision' | 'title'>
 
-export interface HostSigningState {
+export interface HostLaunchState {
   /** Null until the first list has come. */
   rows: LaunchRow[] | null
   eligibility: readonly HostSignEligibility[]
@@ -58,15 +58,15 @@ interface DeskSetup extends SessionIds {
 }
 
 /** Whether the chosen copy is completed while an earlier document stands in for its signed PDF. */
-export function isFinalPending({ rows, selectedId, loaded }: HostSigningState): boolean {
+export function isFinalPending({ rows, selectedId, loaded }: HostLaunchState): boolean {
   const row = rows?.find(({ id }) => id === selectedId)
   const hasFinal = loaded?.copyId === selectedId && loaded?.isFinal
   return row !== undefined && awaitsFinal(row) && !hasFinal
 }
 
 /** A shared launch for the host's side: its copies, the document of the chosen one, signing and the download. */
-export class HostSigning {
-  readonly state = createLiveRecord<HostSigningState>({
+export class HostLaunch {
+  readonly state = createLiveRecord<HostLaunchState>({
     rows: null,
     eligibility: [],
     selectedId: null,

@@ -96,7 +96,7 @@ function RowMenu({ row, actions, run }: RowActionsProps) {
 }
 
 /** The end of a row: its primary action as a button, the others behind "···". */
-export function RowActions({ row, actions: [primary, ...others], run }: RowActionsProps) {
+export function LibraryRowActions({ row, actions: [primary, ...others], run }: RowActionsProps) {
   const t = useTranslation()
   if (!primary) return null
   const isInGroup = row.kind === 'copy' && row.isInGroup

@@ -48,7 +48,7 @@ interface SortableListProps<Item> {
 }
 
 /** Rows that can be dragged into another order by their handles. */
-export function SortableList<Item>({ id, items, keyOf, onReorder, children }: SortableListProps<Item>) {
+export function SortableRows<Item>({ id, items, keyOf, onReorder, children }: SortableListProps<Item>) {
   return (
     <SortContext
       autoScrollerOptions={SCROLL_AT_THE_EDGE}

@@ -40,7 +40,7 @@ interface ViewerToolbarProps {
 }
 
 /** Page and zoom controls above the pages. */
-export function ViewerToolbar({ page, pageCount, onPage, zoom, zoomSteps, onZoom }: ViewerToolbarProps) {
+export function DocumentToolbar({ page, pageCount, onPage, zoom, zoomSteps, onZoom }: ViewerToolbarProps) {
   const t = useTranslation()
   const { smaller, larger } = neighboringZooms(zoom, zoomSteps)
   const previous = page > 0 ? page - 1 : undefined

@@ -2,7 +2,7 @@ import type { HostControls, MeetingSnapshot, RoomParticipant } from '@protocol/r
 import type { RoomLinkState } from '../delivery/DeliverySocket'
 import type { MediaSeatCheckState } from '../delivery/requestMediaSeatCheck'
 import type { SocketAuthSource } from '../socket/createSocketAuthSource'
-import type { Connection, HandoffSocket } from '../socket/HandoffSocket'
+import type { SocketConnection, HandoffSocket } from '../socket/HandoffSocket'
 import type { RoomNoticeHandlers } from './actions/RoomActions'
 import type { SelfUnmute } from './connection/SelfUnmute'
 import type { RoomInputs } from './RoomInputs'
@@ -16,13 +16,13 @@ export interface RoomSocket extends HandoffSocket, RoomLinkState, MediaSeatCheck
 
 /** Where a room client gets what belongs to its page. Tests run several clients in one process. */
 export interface RoomGateway {
-  open: (authSource: SocketAuthSource) => Connection
+  open: (authSource: SocketAuthSource) => SocketConnection
   getAuthToken: () => string | null
   getGrant: (meetingId: string, agoraUid: string | number) => string | null
   /** Asks for a new grant: the room's door has changed. */
   askDoor: (meetingId: string) => void
   /** Asks the API for the room's state. */
-  readSnapshot: (room: Room, signal: AbortSignal) => Promise<unknown>
+  readSnapshot: (room: RoomCore, signal: AbortSignal) => Promise<unknown>
 }
 
 export type RefreshReason =
@@ -66,7 +66,7 @@ export interface SnapshotOptions {
  * What the parts of a room client share. Each part (chat, people, stage) is an object or a set of
  * listeners of its own, and reaches the others only through this.
  */
-export interface Room {
+export interface RoomCore {
   readonly inputs: RoomInputs
   readonly gateway: RoomGateway
   readonly store: RoomStore<RoomState>

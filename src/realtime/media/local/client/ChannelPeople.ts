@@ -30,7 +30,7 @@ const notSent = (media: MediaType) =>
   new MediaError('REMOTE_USER_IS_NOT_PUBLISHED', `This user does not send ${media}.`)
 
 /** Who else is in the channel, and what this client subscribed to. */
-export class Receiving {
+export class ChannelPeople {
   readonly people: RemotePerson[] = []
   readonly #options: ReceivingOptions
   readonly #subscribed = new Map<RemotePerson, Set<MediaType>>()

@@ -26,7 +26,7 @@ function showWhole(form: HTMLElement | null): void {
 }
 
 /** Takes one signature, drawn or typed. */
-export function SigningForm({ methods, onSign, onDone }: SigningFormProps) {
+export function SignatureForm({ methods, onSign, onDone }: SigningFormProps) {
   const t = useTranslation()
   const pad = useSignaturePad({ color: '#000', widthPx: 2, fitsBox: true })
   const [method, setMethod] = useState(methods[0])

@@ -25,7 +25,7 @@ const joinRetryDelayMs = (retriesSoFar: number): number =>
   Math.min(JOIN_RETRY_BASE_DELAY_MS * 2 ** Math.min(retriesSoFar - 1, 4), JOIN_RETRY_MAX_DELAY_MS)
 
 /** Gets the engine into its channel: one attempt, the loop that repeats it, and the way back from a terminal disconnect. */
-export class Joining {
+export class ChannelJoining {
   readonly #engine: Engine
   readonly #mainClient: MainClient
   readonly #loop = createStillWanted()

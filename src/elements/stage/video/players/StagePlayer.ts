@@ -21,7 +21,7 @@ export interface PlayerReport {
 export type ReportPlayer = (report: PlayerReport) => void
 
 /** A file in the page's own video element, or the player of a hosting service. */
-export interface VideoPlayer {
+export interface StagePlayer {
   play: () => void
   pause: () => void
   seekTo: (seconds: number) => void

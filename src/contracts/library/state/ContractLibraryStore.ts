@@ -29,7 +29,7 @@ export const canAct = ({ read, editor }: LibraryState) => read === 'confirmed' &
 const CLOSED = { at: 'closed' } as const
 
 /** One account's templates and sent copies. Of each kind of request only the latest counts. */
-export class LibraryStore implements Live<LibraryState> {
+export class ContractLibraryStore implements Live<LibraryState> {
   readonly api: ContractManagerApi
   readonly #folderId: string | undefined
   readonly #state = createLiveRecord<LibraryState>({

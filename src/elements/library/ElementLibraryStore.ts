@@ -27,7 +27,7 @@ const byOrder = (one: object, other: object) => elementOrderOf(one) - elementOrd
 const newestFirst = (one: object, other: object) => createdAt(other).localeCompare(createdAt(one))
 
 /** The lists of a library in the order in which they are shown. They are read again after every write. */
-export class LibraryStore implements Live<LibraryState> {
+export class ElementLibraryStore implements Live<LibraryState> {
   readonly #state = createLiveRecord<LibraryState>({ status: 'loading', folders: [], elements: [] })
   /** Orders that are shown already and not yet stored, by id. */
   readonly #plannedOrders = new Map<string, OrderEntry>()
