@@ -1,10 +1,10 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { bodyOf, queryOf } from '../ground/http/fields'
+import { bodyOf, queryOf, type IdRequest } from '../ground/http/fields'
 import { forbidden, notFound } from '../ground/refusal'
 import type { Family, Platform } from '../platform'
 import { needPermission, needRoom } from '../workspace/rooms/roomAccess'
 import { chatRoutes } from './chat/chatRoutes'
-import { answered, type IdRequest, needOxaCaller } from './oxaCallers'
+import { answered, needOxaCaller } from './oxaCallers'
 import {
   findOxaSession,
   isAutoJoinOn,

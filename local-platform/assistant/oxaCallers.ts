@@ -3,8 +3,6 @@ import type { Caller } from '../accounts/users/callers'
 import { Refusal } from '../ground/refusal'
 import type { Platform } from '../platform'
 
-export type IdRequest = FastifyRequest<{ Params: { id: string } }>
-
 /** The signed-in caller, when their account has the assistant. */
 export function needOxaCaller({ callers }: Platform, request: FastifyRequest): Caller {
   const caller = callers.need(request)

@@ -1,5 +1,5 @@
 import type { FastifyRequest } from 'fastify'
-import { queryOf } from '../ground/http/fields'
+import { queryOf, type IdRequest } from '../ground/http/fields'
 import { notFound } from '../ground/refusal'
 import { liveOf } from '../live/live'
 import type { Family, Platform } from '../platform'
@@ -10,10 +10,10 @@ import {
   isSessionAhead,
   NEXT_WITHIN_MS,
 } from './checkPersonalLink'
-import { isSessionOf, firstText, sessionsIn } from './eventRecords'
+import { isSessionOf, readFirstText, sessionsIn } from './eventRecords'
 import { followRooms, isTakenUpAgain } from './followRooms'
 import { sendTimedMails } from './mails/timedMails'
-import { findEventState, findPublicEvent, findPublicState, listUpcomingWebinars } from './publicEvent'
+import { findEventState, findPublicEvent, findPublicState, listPublicWebinars } from './publicEvent'
 import { moveUpWaitlists } from './registrations/moveUpWaitlist'
 import { openRegistrationLink } from './registrations/personalLinks'
 import { hasSeat, registrationsIn } from './registrations/registration'
@@ -26,13 +26,12 @@ import { seedLandingPages } from './visitors/seedLandingPages'
 import { showRecordsToVisitors } from './visitors/shownRecords'
 import { textUpdateRoutes } from './visitors/textUpdateRoutes'
 
-type EventRequest = FastifyRequest<{ Params: { id: string } }>
 type LinkRequest = FastifyRequest<{ Params: { id: string; token: string } }>
 
 /** What visitors and registered people learn of an event before they are let in. */
 export const eventsFamily: Family = {
   routes(api, platform) {
-    api.get('/auth/webinar/:id/public', (request: EventRequest) => {
+    api.get('/auth/webinar/:id/public', (request: IdRequest) => {
       const { id } = request.params
       const isStateOnly = queryOf(request).flag('stateOnly')
       const show = isStateOnly ? findPublicState : findPublicEvent
@@ -42,7 +41,7 @@ export const eventsFamily: Family = {
     })
 
     api.get('/auth/webinars/public/upcoming', async (request) => ({
-      webinars: await listUpcomingWebinars(
+      webinars: await listPublicWebinars(
         platform,
         Math.min(50, Math.max(1, queryOf(request).number('limit') ?? 10)),
       ),
@@ -61,7 +60,7 @@ export const eventsFamily: Family = {
       return describeRegistration(platform, token, queryOf(request).text('webinarId') || id)
     })
 
-    api.get('/webinar-viewer/:id/status', (request: EventRequest) =>
+    api.get('/webinar-viewer/:id/status', (request: IdRequest) =>
       findViewerStatus(platform, request.params.id, queryOf(request).text('webinarId')),
     )
 
@@ -100,7 +99,7 @@ function describeSpeaker(platform: Platform, speaker: Speaker | null, eventName:
     success: true,
     isSpeaker: true,
     registrant: { name: speaker.name },
-    meeting: { id: session.id, title: firstText(session, 'title'), meetingEnded: status === 'ended' },
+    meeting: { id: session.id, title: readFirstText(session, 'title'), meetingEnded: status === 'ended' },
   }
 }
 
@@ -120,7 +119,7 @@ function describeRegistration(platform: Platform, token: string, eventName: stri
   return {
     success: true,
     registrant: { name: registration.name },
-    meeting: { id: session.id, title: firstText(session, 'title'), meetingEnded },
+    meeting: { id: session.id, title: readFirstText(session, 'title'), meetingEnded },
     pending: registration.status === 'pending_approval',
     waitlisted: registration.status === 'waitlisted',
     rejected: ['rejected', 'removed'].includes(registration.status),

@@ -26,7 +26,7 @@ function countFor(effort: Effort | null): Effort | null {
  * People behind one address, who share their turns. Nobody can tell whether they are many: one
  * machine can open a thousand connections that need little each.
  */
-export class Crowd {
+class Crowd {
   readonly isMuch = watchForFlood(LITTLE_OF_ALL_MS)
   readonly #waiting = new Set<Effort>()
 

@@ -16,7 +16,7 @@ import { ROOMS } from '../workspace/rooms/roomRecord'
  */
 export const ZONE = Intl.DateTimeFormat().resolvedOptions().timeZone
 
-export interface Meeting {
+interface Meeting {
   name: string
   roomId: string
   minutes: number

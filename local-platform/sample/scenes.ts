@@ -7,7 +7,7 @@ import type { Pot } from './pots'
 
 export const LINE_MS = 5_000
 
-export type Speaker = 'June Ashby' | 'Theo Marsh' | 'Lucía Romero' | 'Owen Pryce'
+type Speaker = 'June Ashby' | 'Theo Marsh' | 'Lucía Romero' | 'Owen Pryce'
 
 interface Slide {
   title: string

@@ -1,4 +1,4 @@
-export interface Look {
+interface Look {
   cut: 'short' | 'long' | 'bun' | 'beard'
   hasGlasses?: boolean
   hair: string

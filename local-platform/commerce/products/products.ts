@@ -10,15 +10,13 @@ import {
 import { text } from '@/lib/language/text'
 import { isWebAddress } from '@/lib/links/parseUrl'
 import { toMajorUnits, toMinorUnits } from '@/lib/minorUnits'
-import { bodyOf, queryOf } from '../../ground/http/fields'
+import { bodyOf, queryOf, type IdRequest } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import { containing } from '../../ground/storage/conditions'
 import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needPermission } from '../../workspace/rooms/roomAccess'
 import { managesSelling, needPaymentAccount, needSeller } from '../account/paymentAccount'
-
-type ProductRequest = FastifyRequest<{ Params: { id: string } }>
 
 export interface Product extends ProductForm {
   stripePriceId?: string
@@ -110,7 +108,7 @@ export function productRoutes(api: FastifyInstance, platform: Platform) {
     return { ownerId: caller.accountId, show }
   }
 
-  function needProduct(ownerId: string, { params: { id } }: ProductRequest): Stored<Product> {
+  function needProduct(ownerId: string, { params: { id } }: IdRequest): Stored<Product> {
     const product = products.find({ id, ownerId })
     if (!product) throw notFound('This product does not exist.')
     return product
@@ -129,7 +127,7 @@ export function productRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, data: found.map(show) }
   })
 
-  api.get('/commerce/products/:id', (request: ProductRequest) => {
+  api.get('/commerce/products/:id', (request: IdRequest) => {
     const { ownerId, show } = openCatalog(request)
     return { success: true, data: show(needProduct(ownerId, request)) }
   })
@@ -139,7 +137,7 @@ export function productRoutes(api: FastifyInstance, platform: Platform) {
     return announce('record.created', products.create({ ...readForm(bodyOf(request).sent), ownerId }))
   })
 
-  api.put('/commerce/products/:id', (request: ProductRequest) => {
+  api.put('/commerce/products/:id', (request: IdRequest) => {
     const before = needProduct(sellerOf(request), request)
     const { sent } = bodyOf(request)
     const form = readForm(sent)
@@ -151,13 +149,13 @@ export function productRoutes(api: FastifyInstance, platform: Platform) {
     return announce('record.updated', products.update(before.id, { ...form, stockCount, stripePriceId }))
   })
 
-  api.delete('/commerce/products/:id', (request: ProductRequest) => {
+  api.delete('/commerce/products/:id', (request: IdRequest) => {
     const product = needProduct(sellerOf(request), request)
     products.remove(product.id)
     return announce('record.deleted', product)
   })
 
-  api.post('/commerce/products/:id/sync-stripe', (request: ProductRequest) => {
+  api.post('/commerce/products/:id/sync-stripe', (request: IdRequest) => {
     const ownerId = sellerOf(request)
     const { id, stripePriceId = `price_${records.nextId()}` } = needProduct(ownerId, request)
     needPaymentAccount(platform, ownerId)

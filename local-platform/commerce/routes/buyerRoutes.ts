@@ -5,7 +5,7 @@ import type { StartedOrder } from '@/elements/records/selling/commerce'
 import { text } from '@/lib/language/text'
 import { toMajorUnits } from '@/lib/minorUnits'
 import { networkOf } from '../../ground/effort'
-import { bodyOf, queryOf } from '../../ground/http/fields'
+import { bodyOf, queryOf, type IdRequest } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { notFound, Refusal, tooManyTries } from '../../ground/refusal'
@@ -122,7 +122,7 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, data: showPublicOrder(orders.need(subjectId)) }
   })
 
-  api.get(`${PATH}/orders/:id/payment-status`, (request: FastifyRequest<{ Params: { id: string } }>) => {
+  api.get(`${PATH}/orders/:id/payment-status`, (request: IdRequest) => {
     const { id, paymentId = '' } = needOwnOrder(platform, request.params.id, queryOf(request).text('session'))
     const payment = payments.get(paymentId)
     // The payment page says that it is too late. The order is cancelled here, so that the buyer

@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { OrderStatus } from '@/elements/records/selling/commerce'
 import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
-import { bodyOf, queryOf } from '../../ground/http/fields'
+import { bodyOf, queryOf, type IdRequest } from '../../ground/http/fields'
 import { letOthersWork } from '../../ground/inPieces'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import { containing, type Match, within } from '../../ground/storage/conditions'
@@ -19,8 +19,6 @@ import { SalesFigures } from '../orders/salesFigures'
 import { endUnpaidNotice } from '../orders/tellOfUnpaidOrder'
 import { capturePayment, PAYMENTS } from '../payments/payments'
 import { findShortage } from '../products/products'
-
-type OrderRequest = FastifyRequest<{ Params: { id: string } }>
 
 const USUAL_PAGE = 50
 const LARGEST_PAGE = 5000
@@ -62,7 +60,7 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
   }
   const receipt = (order: Stored<Order>) => ({ success: true, data: showOrder(platform, order) })
 
-  function needOrder(request: OrderRequest): Stored<Order> {
+  function needOrder(request: IdRequest): Stored<Order> {
     const order = orders.find({ ...ordersInReach(callers.need(request)), id: request.params.id })
     if (!order) throw notFound('This order does not exist.')
     return order
@@ -94,13 +92,13 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, data, hasMore: found.length > limit }
   })
 
-  api.get('/commerce/orders/:id', (request: OrderRequest) => receipt(current(needOrder(request))))
+  api.get('/commerce/orders/:id', (request: IdRequest) => receipt(current(needOrder(request))))
 
-  api.patch('/commerce/orders/:id', (request: OrderRequest) =>
+  api.patch('/commerce/orders/:id', (request: IdRequest) =>
     receipt(changeStatus(platform, needOrder(request), bodyOf(request).text('status'))),
   )
 
-  api.post('/commerce/orders/:id/refunds', (request: OrderRequest) => {
+  api.post('/commerce/orders/:id/refunds', (request: IdRequest) => {
     const order = needOrder(request)
     const body = bodyOf(request)
     return receipt(
@@ -108,7 +106,7 @@ export function sellerRoutes(api: FastifyInstance, platform: Platform) {
     )
   })
 
-  api.post('/commerce/orders/:id/refunds/retry', (request: OrderRequest) =>
+  api.post('/commerce/orders/:id/refunds/retry', (request: IdRequest) =>
     receipt(retryRefund(platform, needOrder(request), bodyOf(request).text('retryAttemptId'))),
   )
 

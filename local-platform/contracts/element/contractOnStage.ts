@@ -42,7 +42,7 @@ import {
 } from './storedContracts'
 
 /** A contract element with the stage that shows it. */
-export interface ShownContract {
+interface ShownContract {
   scope: string
   stage: Stage
   element: StageElement

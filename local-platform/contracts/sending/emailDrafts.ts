@@ -10,7 +10,7 @@ import { SETUP } from './readSetup'
 import { groupIdOf, type Outcome } from './sendByEmail'
 
 /** A send form that was saved, and what has become of sending it. */
-export interface Draft {
+interface Draft {
   revision: number
   folderId: string
   setup: SendSetup

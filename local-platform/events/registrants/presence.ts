@@ -2,7 +2,7 @@ import { MINUTE_MS } from '@protocol/durations'
 import type { Registration } from '../registrations/registration'
 
 /** From somebody's first entry to their last exit, in milliseconds. */
-export type Stay = readonly [from: number, to: number]
+type Stay = readonly [from: number, to: number]
 
 const MAX_STEPS = 60
 

@@ -1,6 +1,6 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance } from 'fastify'
 import { type AnyRecord, choiceOf, cutText, listOf, textOf } from '@protocol/fields'
-import { bodyOf } from '../../ground/http/fields'
+import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
 import type { Platform } from '../../platform'
@@ -15,8 +15,6 @@ import {
 } from '../registrations/registration'
 import { NO_SEAT } from './hostActions'
 import { needManagedSession } from './managedSession'
-
-type RecordRequest = FastifyRequest<{ Params: { id: string } }>
 
 const STATUSES = [
   ...STATUSES_WITHOUT_SEAT,
@@ -67,7 +65,7 @@ function markFollowedUp(platform: Platform, registration: StoredRegistration, fi
 
 /** Registrations as records. They change only in ways that keep seats, links and versions right. */
 export function registrationRecordRoutes(api: FastifyInstance, platform: Platform) {
-  function need(request: RecordRequest): StoredRegistration {
+  function need(request: IdRequest): StoredRegistration {
     const { accountId } = platform.callers.need(request)
     const registration = registrationsIn(platform).get(request.params.id)
     if (registration?.ownerId !== accountId) throw notFound()
@@ -75,7 +73,7 @@ export function registrationRecordRoutes(api: FastifyInstance, platform: Platfor
     return registration
   }
 
-  api.put('/entities/webinar-registration/:id', (request: RecordRequest) => {
+  api.put('/entities/webinar-registration/:id', (request: IdRequest) => {
     const registration = need(request)
     const fields = bodyOf(request).all
     if (fields.status !== undefined) return overrideStatus(platform, registration, fields)
@@ -83,7 +81,7 @@ export function registrationRecordRoutes(api: FastifyInstance, platform: Platfor
     throw badRequest('This cannot be changed in a registration.')
   })
 
-  api.delete('/entities/webinar-registration/:id', (request: RecordRequest) => {
+  api.delete('/entities/webinar-registration/:id', (request: IdRequest) => {
     removeRegistration(platform, need(request))
     return { success: true }
   })

@@ -1,5 +1,4 @@
-import type { FastifyRequest } from 'fastify'
-import { bodyOf } from '../../ground/http/fields'
+import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import type { Family } from '../../platform'
 import { followQuestions } from './followQuestions'
 import { needManagedSession } from './managedSession'
@@ -21,10 +20,8 @@ export const registrantsFamily: Family = {
       countWebinarStats(platform, needManagedSession(platform, request, bodyOf(request).text('webinarId'))),
     )
 
-    api.get(
-      '/rooms/webinars/:id/attribution-summary',
-      (request: FastifyRequest<{ Params: { id: string } }>) =>
-        summarizeSources(platform, needManagedSession(platform, request, request.params.id)),
+    api.get('/rooms/webinars/:id/attribution-summary', (request: IdRequest) =>
+      summarizeSources(platform, needManagedSession(platform, request, request.params.id)),
     )
   },
   seed(platform, { hostId, isForChecks }) {

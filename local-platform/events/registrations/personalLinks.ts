@@ -1,6 +1,6 @@
 import { appointmentHashOf } from '../../live/clinic/visitDoor'
 import type { Platform } from '../../platform'
-import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { type EventRecord, readFirstText, sessionsIn } from '../eventRecords'
 import { hasWaitingRoom, nounOf } from '../eventSettings'
 import { registrationsIn, type StoredRegistration } from './registration'
 
@@ -22,7 +22,7 @@ export function personalLinkOf(platform: Platform, registration: StoredRegistrat
     registration.id,
     registration.linkVersion ?? 0,
   ] satisfies TokenContent)
-  const room = firstText(session, 'room_id')
+  const room = readFirstText(session, 'room_id')
   if (nounOf(session) === 'meeting') {
     const query = new URLSearchParams({ room, type: 'meeting', webinarId: session.id, r: token })
     // Registration for a clinic's visits no longer exists, but older registrants still get
@@ -33,7 +33,7 @@ export function personalLinkOf(platform: Platform, registration: StoredRegistrat
   return `${platform.origin}/${hasWaitingRoom(session) ? 'WaitingRoom' : 'Viewer'}?${query}`
 }
 
-export interface RegistrationLink {
+interface RegistrationLink {
   /** Null when the host has taken the person off the list, or the link was replaced by a newer one. */
   registration: StoredRegistration | null
   session: EventRecord | null

@@ -3,6 +3,9 @@ import { isRecord, textOf, type AnyRecord } from '@protocol/fields'
 import { badRequest } from '../refusal'
 import { mergeSpellings } from '../storage/spellings'
 
+/** A request whose address names one record. */
+export type IdRequest = FastifyRequest<{ Params: { id: string } }>
+
 /** The fields of a request, under their camelCase names, read with the type that a route needs. */
 export class Fields {
   #all: AnyRecord | undefined

@@ -24,7 +24,7 @@ const SEAT_LIFETIME_MS = 90_000
 const ARRIVAL_MS = 10_000
 
 /** Somebody whom the door has let in to watch. */
-export interface Attendee extends Pick<ViewerSeat, 'id' | 'doorId' | 'viewerType'> {
+interface Attendee extends Pick<ViewerSeat, 'id' | 'doorId' | 'viewerType'> {
   name: unknown
   email: string | null
   accountUserId: string | null

@@ -37,7 +37,7 @@ export function standingIn(live: LivePlatform, { room, record }: FoundRoom, call
 }
 
 /** Who asks something about a room from outside its socket. */
-export interface Asker {
+interface Asker {
   caller: Caller | null
   standing: Standing
   /** Null if it no longer opens the room. */

@@ -26,7 +26,7 @@ const KEPT_PLACE_MS = 30_000
  */
 const EMPTY_ROOM_MS = 60_000
 
-export type LeaveReason =
+type LeaveReason =
   | 'left'
   | 'connection_lost'
   | 'removed_by_host'

@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { cutText } from '@protocol/fields'
 import { isSharedIn, LONGEST_QUESTION, publicationWindowOf, type QaQuestion } from '@protocol/room/questions'
-import { bodyOf, normalizeEmail, queryOf } from '../../ground/http/fields'
+import { bodyOf, normalizeEmail, queryOf, type IdRequest } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { forbidden, notFound, Refusal } from '../../ground/refusal'
@@ -29,8 +29,6 @@ import {
 } from './questions'
 
 const PATH = `/entities/${QUESTION_ENTITY}`
-
-type QuestionRequest = FastifyRequest<{ Params: { id: string } }>
 
 /** Who asks about a room's questions: somebody in the room by their grant, or one of its own people by their account. */
 function needVisitor(live: LivePlatform, request: FastifyRequest, roomName: string) {
@@ -81,7 +79,7 @@ function needPresent<Visitor extends { isPresent: boolean }>(visitor: Visitor): 
   return visitor
 }
 
-function needQuestion(live: LivePlatform, request: QuestionRequest) {
+function needQuestion(live: LivePlatform, request: IdRequest) {
   const { id } = request.params
   const question = isId(id) ? live.platform.records.of(QUESTIONS).get(id) : null
   if (!question) throw notFound('This question is no longer there.')
@@ -122,7 +120,7 @@ function ask(live: LivePlatform, request: FastifyRequest, limit: RateLimit): QaQ
 }
 
 /** One vote for each person, whatever voter id they name. */
-function upvote(live: LivePlatform, request: QuestionRequest): QaQuestion {
+function upvote(live: LivePlatform, request: IdRequest): QaQuestion {
   const { question, room, personKeys, manages } = needPresent(needQuestion(live, request))
   if (!manages && !isSharedIn(publicationWindowOf(room.state), attendeeView(question))) throw notFound()
   const label = voterLabelOf(cutText(bodyOf(request).needText('voterId', 'The vote names nobody.'), 320))
@@ -139,7 +137,7 @@ function upvote(live: LivePlatform, request: QuestionRequest): QaQuestion {
   return attendeeView(changed, personKeys)
 }
 
-function update(live: LivePlatform, request: QuestionRequest): QaQuestion {
+function update(live: LivePlatform, request: IdRequest): QaQuestion {
   const { records, clock } = live.platform
   const { question, room, seesAddresses } = needManaging(needQuestion(live, request))
   const body = bodyOf(request)
@@ -204,10 +202,10 @@ export function questionRoutes(api: FastifyInstance, live: LivePlatform) {
   })
 
   api.post(PATH, OPEN_TO_VISITORS, (request, reply) => reply.code(201).send(ask(live, request, limit)))
-  api.post(`${PATH}/:id/upvote`, OPEN_TO_VISITORS, (request) => upvote(live, request as QuestionRequest))
-  api.put(`${PATH}/:id`, (request: QuestionRequest) => update(live, request))
+  api.post(`${PATH}/:id/upvote`, OPEN_TO_VISITORS, (request) => upvote(live, request as IdRequest))
+  api.put(`${PATH}/:id`, (request: IdRequest) => update(live, request))
 
-  api.delete(`${PATH}/:id`, (request: QuestionRequest) => {
+  api.delete(`${PATH}/:id`, (request: IdRequest) => {
     const { question, room } = needManaging(needQuestion(live, request))
     records.of(QUESTIONS).remove(question.id)
     announceQuestion(live, room, question.id, 'deleted')

@@ -4,14 +4,14 @@ import type { AgencySalesOffer } from '@protocol/partners/agency'
 import { text } from '@/lib/language/text'
 import { USERS } from '../../accounts/users/users'
 import { MB, upTo } from '../../ground/http/bodyLimits'
-import { bodyOf } from '../../ground/http/fields'
+import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import type { Family, Platform } from '../../platform'
 import { CLIENT_MEMBERS, setMemberStatus } from '../../workspace/members/clientMembers'
 import { openTicket, readNewTicket } from '../../workspace/support/tickets'
 import { logAction, showActivity } from './activity'
 import { AGENCIES, type Agency, findAgency, liveSiteOf, needAgency, type PortalCaller } from './agencies'
-import { sendCommunication, sendRounds, showCommunications } from './communications'
+import { sendCommunication, sendCommunications, showCommunications } from './communications'
 import { followAgencies } from './followAgencies'
 import { showMembers, showUsage } from './holdings'
 import { commitOnboarding, ONBOARDING_TEMPLATE, previewOnboarding } from './onboarding'
@@ -19,8 +19,6 @@ import { showOverview } from './overview'
 import { seedAgency } from './seedAgency'
 import { settingsRoutes } from './settingsRoutes'
 import { portalSurfaceOf, showSupport } from './support'
-
-type IdRequest = FastifyRequest<{ Params: { id: string } }>
 
 const answer = (data: unknown) => ({ success: true, data })
 
@@ -89,7 +87,7 @@ function salesPageRoutes(api: FastifyInstance, platform: Platform) {
 /** The portal of white-label partners. Every route starts from the caller's own agency. */
 export const agencyFamily: Family = {
   routes(api, platform) {
-    sendRounds(platform)
+    sendCommunications(platform)
     const inPortal =
       (work: (visit: PortalCaller, request: IdRequest) => unknown) => async (request: IdRequest) =>
         answer(await work(needAgency(platform, request), request))

@@ -8,7 +8,7 @@ import type { StoredFile } from '../../services/files/fileStore'
 import type { Books } from './ledger'
 
 /** Something that staff must check: a problem with money, or a deletion that didn't finish. */
-export interface SystemAlert {
+interface SystemAlert {
   type: string
   status: 'new' | 'acknowledged' | 'resolved'
   message: string

@@ -3,7 +3,7 @@ import { choiceOf, cutText } from '@protocol/fields'
 import { hasTeamPermission } from '@protocol/teamRoles'
 import { text } from '@/lib/language/text'
 import { isRoomScoped } from '../../accounts/users/callers'
-import { bodyOf, type Fields } from '../../ground/http/fields'
+import { bodyOf, type Fields, type IdRequest } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -20,8 +20,6 @@ export interface StreamingDestination {
 }
 
 export const STREAMING_DESTINATIONS = recordKind<StreamingDestination>('streaming-destination', [])
-
-type DestinationRequest = FastifyRequest<{ Params: { id: string } }>
 
 const PATH = '/streaming/destinations'
 const PROVIDERS = ['youtube', 'facebook', 'twitch', 'x', 'linkedin']
@@ -78,7 +76,7 @@ export function destinationRoutes(api: FastifyInstance, platform: Platform) {
    * All rooms share the workspace's destinations. Moderators and colleagues of single rooms may use
    * them, but only change their own.
    */
-  const needOwn = (request: DestinationRequest) => {
+  const needOwn = (request: IdRequest) => {
     const caller = needStreamer(request)
     const destination = destinations.find({ ownerId: caller.accountId, id: request.params.id })
     if (!destination) throw notFound('This destination does not exist.')
@@ -110,7 +108,7 @@ export function destinationRoutes(api: FastifyInstance, platform: Platform) {
     )
   })
 
-  api.patch(`${PATH}/:id`, (request: DestinationRequest) => {
+  api.patch(`${PATH}/:id`, (request: IdRequest) => {
     const before = needOwn(request)
     return announce(
       'record.updated',
@@ -118,7 +116,7 @@ export function destinationRoutes(api: FastifyInstance, platform: Platform) {
     )
   })
 
-  api.delete(`${PATH}/:id`, (request: DestinationRequest) => {
+  api.delete(`${PATH}/:id`, (request: IdRequest) => {
     const destination = needOwn(request)
     destinations.remove(destination.id)
     return announce('record.deleted', destination)

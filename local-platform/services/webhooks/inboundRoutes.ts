@@ -1,8 +1,8 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance } from 'fastify'
 import { textOf } from '@protocol/fields'
 import { INBOUND_SAMPLE_REQUEST, type InboundRegistrationWebhook } from '@protocol/webhooks'
 import { sessionsIn } from '../../events/eventRecords'
-import { bodyOf, Fields } from '../../ground/http/fields'
+import { bodyOf, Fields, type IdRequest } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { inPieces, listInPieces } from '../../ground/inPieces'
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
@@ -16,14 +16,12 @@ import { maskSecret } from './outboundWebhooks'
 import {
   describeIntakeWebinar,
   isUpcomingWebinar,
-  listUpcomingWebinars,
+  listOpenWebinars,
   registerFromOutside,
 } from './registerFromOutside'
 
 const PATH = '/inbound-webhooks'
 const SHOWN_AT_ONCE = 50
-
-type IdRequest = FastifyRequest<{ Params: { id: string } }>
 
 function issueSecret() {
   const secret = `whin_${newSecret()}`
@@ -85,7 +83,7 @@ export function inboundRoutes(api: FastifyInstance, platform: Platform) {
     const webhooks = await inPieces(own, SHOWN_AT_ONCE, (some) =>
       some.map((intake) => showIntake(platform, intake)),
     )
-    return { success: true, webhooks, webinars: await listUpcomingWebinars(platform, ownerId) }
+    return { success: true, webhooks, webinars: await listOpenWebinars(platform, ownerId) }
   })
 
   api.post(PATH, (request, reply) => {

@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { PausedFormWebhook } from '@protocol/webhooks'
-import { bodyOf } from '../../ground/http/fields'
+import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import { notFound, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -18,8 +18,6 @@ import {
   type Webhook,
   WEBHOOKS,
 } from './outboundWebhooks'
-
-type IdRequest = FastifyRequest<{ Params: { id: string } }>
 
 function readTarget(request: FastifyRequest) {
   const body = bodyOf(request)

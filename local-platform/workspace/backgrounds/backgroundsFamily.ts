@@ -1,6 +1,5 @@
-import type { FastifyRequest } from 'fastify'
 import type { Caller } from '../../accounts/users/callers'
-import { bodyOf } from '../../ground/http/fields'
+import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { badRequest, notFound } from '../../ground/refusal'
 import { MADE_BY_HAND, type Stored, recordKind } from '../../ground/storage/records'
@@ -34,24 +33,20 @@ export const backgroundsFamily: Family = {
     const { callers, files, records } = platform
     const backgrounds = records.of(BACKGROUNDS)
 
-    api.get(
-      '/virtual-backgrounds/room/:id',
-      OPEN_TO_VISITORS,
-      (request: FastifyRequest<{ Params: { id: string } }>) => {
-        callers.need(request)
-        return backgrounds
-          .list({ roomId: needRoom(platform, request.params.id).record.id }, { descending: true })
-          .map(({ id, roomId, name, url, isCustom, isAI, createdAt }) => ({
-            id,
-            roomId,
-            name,
-            url,
-            isCustom,
-            isAI,
-            createdAt,
-          }))
-      },
-    )
+    api.get('/virtual-backgrounds/room/:id', OPEN_TO_VISITORS, (request: IdRequest) => {
+      callers.need(request)
+      return backgrounds
+        .list({ roomId: needRoom(platform, request.params.id).record.id }, { descending: true })
+        .map(({ id, roomId, name, url, isCustom, isAI, createdAt }) => ({
+          id,
+          roomId,
+          name,
+          url,
+          isCustom,
+          isAI,
+          createdAt,
+        }))
+    })
 
     api.post('/virtual-backgrounds/upload', async (request) => {
       const caller = callers.need(request)
@@ -93,7 +88,7 @@ export const backgroundsFamily: Family = {
       }
     })
 
-    api.delete('/virtual-backgrounds/:id', (request: FastifyRequest<{ Params: { id: string } }>) => {
+    api.delete('/virtual-backgrounds/:id', (request: IdRequest) => {
       const caller = callers.need(request)
       const { id, roomId, url } = backgrounds.need(request.params.id)
       needOwnRoom(platform, caller, roomId)

@@ -1,4 +1,3 @@
-import type { FastifyRequest } from 'fastify'
 import { hasTeamPermission } from '@protocol/teamRoles'
 import type { Caller } from '../../accounts/users/callers'
 import { forbidden, notFound } from '../../ground/refusal'
@@ -6,8 +5,6 @@ import { type Match, oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { mayLookInto, pastMeetingsInReach } from '../rooms/pastMeetings'
 import { CLIPS, type StoredClip } from './clipRecords'
-
-export type IdRequest = FastifyRequest<{ Params: { id: string } }>
 
 const TEAM_PERMISSIONS = { view: 'recordings.view', change: 'recordings.control' } as const
 

@@ -1,11 +1,11 @@
 import type { FastifyInstance } from 'fastify'
-import { queryOf } from '../../ground/http/fields'
+import { queryOf, type IdRequest } from '../../ground/http/fields'
 import { notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { createDownloadTokens, sendGuardedFile } from '../recordings/files/guardedFiles'
 import { findCaller, SIGNATURE_PARAMETER } from '../recordings/files/videoAddress'
 import { anyColleagueOf, mayLookInto } from '../rooms/pastMeetings'
-import { hasClipRight, type IdRequest, needClip } from './clipAccess'
+import { hasClipRight, needClip } from './clipAccess'
 import { CLIP_LINKS, CLIPS, type StoredClip, type StoredClipLink, videoKeyOf } from './clipRecords'
 
 const PURPOSE = 'clip video'

@@ -1,9 +1,9 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance } from 'fastify'
 import { choiceOf, cutText, numberOf, recordOf, textOf } from '@protocol/fields'
 import { fileAddressOf } from '@/elements/records/common/elementRecord'
 import { safeLink } from '@/lib/safety/safeLink'
 import { isRoomScoped } from '../../accounts/users/callers'
-import { bodyOf } from '../../ground/http/fields'
+import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
 import { MADE_BY_HAND, recordKind } from '../../ground/storage/records'
@@ -16,7 +16,7 @@ import { needLibraryUser } from './needLibraryUser'
 const ASSET_TYPES = ['image', 'video', 'audio', 'document'] as const
 
 /** An uploaded file that editors can pick again. */
-export interface Asset {
+interface Asset {
   name: string
   type: (typeof ASSET_TYPES)[number]
   url: string
@@ -97,7 +97,7 @@ export function assetRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   // The file itself stays: elements and past sessions may show it.
-  api.delete('/element/assets/:id', (request: FastifyRequest<{ Params: { id: string } }>) => {
+  api.delete('/element/assets/:id', (request: IdRequest) => {
     const caller = needLibraryUser(platform, request)
     const asset = assets.find({ id: request.params.id, ownerId: caller.accountId })
     if (!asset) throw notFound()

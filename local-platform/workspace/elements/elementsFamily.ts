@@ -1,8 +1,7 @@
-import type { FastifyRequest } from 'fastify'
 import { recordOf, textOf } from '@protocol/fields'
 import { withoutPayees } from '../../commerce/account/payees'
 import { withOwnFile } from '../../contracts/element/storedContracts'
-import { bodyOf } from '../../ground/http/fields'
+import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import { forbidden, notFound } from '../../ground/refusal'
 import type { Family } from '../../platform'
 import { reachOf } from '../entities/entityReach'
@@ -16,8 +15,6 @@ import { seedPacks } from './packs/seedPacks'
 import { summarizePoll } from './pollResults'
 import { roomLibrary } from './roomLibrary'
 import { seedElements } from './seedElements'
-
-type IdRequest = FastifyRequest<{ Params: { id: string } }>
 
 /**
  * The parts of the element library that aren't plain records: a room's library, shared elements,

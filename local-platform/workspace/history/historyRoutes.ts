@@ -1,12 +1,12 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance } from 'fastify'
 import { DAY_MS } from '@protocol/durations'
 import { normalizeTimeZone } from '@/lib/time/timeZones'
-import { type Fields, queryOf } from '../../ground/http/fields'
+import { type Fields, queryOf, type IdRequest } from '../../ground/http/fields'
 import { containing, type Match, noneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { findSessionFor, sessionsInReach } from './historyAccess'
 import { SAVED_SESSIONS, type StoredSession } from './savedSessions'
-import { showSession, showSessionDetail } from './showSession'
+import { showHistoryRow, showSessionDetail } from './showHistoryRow'
 
 const USUAL_PAGE = 25
 const LARGEST_PAGE = 100
@@ -58,7 +58,7 @@ export function historyRoutes(api: FastifyInstance, platform: Platform) {
     })
     return {
       success: true,
-      data: page.map((session) => showSession(platform, session, caller, zoneOf(query))),
+      data: page.map((session) => showHistoryRow(platform, session, caller, zoneOf(query))),
       pagination: listed.length > limit ? { nextCursor: page.at(-1)?.order } : {},
       stats: {
         totalMeetings: totals.count,
@@ -70,7 +70,7 @@ export function historyRoutes(api: FastifyInstance, platform: Platform) {
     }
   })
 
-  api.get('/rooms/get-saved-session-by-id/:id', (request: FastifyRequest<{ Params: { id: string } }>) => {
+  api.get('/rooms/get-saved-session-by-id/:id', (request: IdRequest) => {
     const caller = platform.callers.need(request)
     const session = findSessionFor(platform, caller, request.params.id)
     const zone = zoneOf(queryOf(request))

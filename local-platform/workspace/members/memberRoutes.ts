@@ -7,14 +7,14 @@ import { senderName } from '../../accounts/users/senderName'
 import { SIGN_INS } from '../../accounts/users/signIns'
 import { USERS } from '../../accounts/users/users'
 import { MB, upTo } from '../../ground/http/bodyLimits'
-import { bodyOf, queryOf } from '../../ground/http/fields'
+import { bodyOf, queryOf, type IdRequest } from '../../ground/http/fields'
 import { RateLimit } from '../../ground/http/rateLimit'
 import { letter } from '../../ground/letters'
 import { badRequest, forbidden, notFound, Refusal, tooManyTries } from '../../ground/refusal'
 import { containing } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
-import { logActivity } from '../../partners/agency/activity'
+import { logAgencyActivity } from '../../partners/agency/activity'
 import { brandNameOf, findAgency } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../rooms/roomRecord'
@@ -25,8 +25,6 @@ import {
   setMemberStatus,
   showClientMember,
 } from './clientMembers'
-
-type IdRequest = FastifyRequest<{ Params: { id: string } }>
 
 const LARGEST_PAGE = 500
 /** The limit for one request, because others wait while its rows are stored. */
@@ -89,7 +87,7 @@ function logChange(platform: Platform, { ownerId, name, email }: Stored<ClientMe
   if (!agency) return
   const actorName = platform.records.of(USERS).need(agency.ownerId).name
   const summary = `${name}, ${email}`
-  logActivity(platform, agency, { type: 'member', actionLabel, actorName, targetName: name, summary })
+  logAgencyActivity(platform, agency, { type: 'member', actionLabel, actorName, targetName: name, summary })
 }
 
 function addMember(platform: Platform, clientId: string, sent: AnyRecord): Stored<ClientMember> {

@@ -2,7 +2,7 @@ import type { AnyRecord } from '@protocol/fields'
 import type { Family, Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 
-export interface Notification {
+interface Notification {
   /** Chooses the icon: "event_reminder", "milestone_reached", … */
   type: string
   title: string

@@ -1,7 +1,7 @@
 import type { FastifyRequest } from 'fastify'
 import { cutText, recordOf, textOf, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import type { Caller } from '../../accounts/users/callers'
-import { bodyOf, queryOf } from '../../ground/http/fields'
+import { bodyOf, queryOf, type IdRequest } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import { readField } from '../../ground/storage/spellings'
@@ -11,8 +11,6 @@ import type { Family, Platform } from '../../platform'
 import { needPermission } from '../rooms/roomAccess'
 import { ROOMS } from '../rooms/roomRecord'
 import { type Preset, PRESETS } from './presetRecord'
-
-type PresetRequest = FastifyRequest<{ Params: { id: string } }>
 
 /** The tables of a preset, and the types that their values may have. */
 const TABLES = {
@@ -152,7 +150,7 @@ export const presetsFamily: Family = {
       return { success: true, data: showPreset(saved) }
     })
 
-    api.delete('/room-presets/:id', (request: PresetRequest) => {
+    api.delete('/room-presets/:id', (request: IdRequest) => {
       const { presets, ownerId, need } = open(platform, request, 'templates.delete')
       const { id } = need(request.params.id)
       const rooms = records.of(ROOMS)
@@ -165,7 +163,7 @@ export const presetsFamily: Family = {
       return { success: true }
     })
 
-    api.post('/room-presets/:id/default', (request: PresetRequest) => {
+    api.post('/room-presets/:id/default', (request: IdRequest) => {
       const { presets, ownerId, need } = open(platform, request, 'templates.edit')
       const { id } = need(request.params.id)
       const saved = records.transaction(() => {
@@ -176,7 +174,7 @@ export const presetsFamily: Family = {
       return { success: true, data: showPreset(saved) }
     })
 
-    api.post('/room-presets/:id/launch', (request: PresetRequest) => {
+    api.post('/room-presets/:id/launch', (request: IdRequest) => {
       const { need } = open(platform, request, 'studio.manageSession')
       countPresetLaunch(platform, need(request.params.id).id)
       return { success: true, data: showPreset(need(request.params.id)) }

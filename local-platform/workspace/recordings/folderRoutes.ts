@@ -1,11 +1,11 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { cutText } from '@protocol/fields'
-import { bodyOf } from '../../ground/http/fields'
+import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import { notFound } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { changeRecording } from './changeRecording'
-import { needRecording, type RecordingRequest } from './recordingAccess'
+import { needRecording } from './recordingAccess'
 import { RECORDING_FOLDERS, type RecordingFolder, RECORDINGS } from './recordingRecords'
 import { showRecording } from './showRecording'
 
@@ -44,12 +44,12 @@ export function folderRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, folder: showFolder(folders.create({ ...readFolder(request), ownerId })) }
   })
 
-  api.put('/recording/folders/:id', (request: RecordingRequest) => {
+  api.put('/recording/folders/:id', (request: IdRequest) => {
     const { id } = needFolder(ownerOf(request), request.params.id)
     return { success: true, folder: showFolder(folders.update(id, readFolder(request))) }
   })
 
-  api.delete('/recording/folders/:id', (request: RecordingRequest) => {
+  api.delete('/recording/folders/:id', (request: IdRequest) => {
     const ownerId = ownerOf(request)
     const { id } = needFolder(ownerId, request.params.id)
     const recordings = records.of(RECORDINGS)
@@ -61,7 +61,7 @@ export function folderRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true }
   })
 
-  api.put('/recording/:id/folder', (request: RecordingRequest) => {
+  api.put('/recording/:id/folder', (request: IdRequest) => {
     const { recording, caller } = needRecording(platform, request, 'change')
     const named = bodyOf(request).text('folderId')
     const folderId = named ? needFolder(caller.user.id, named).id : null

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { cutText } from '@protocol/fields'
 import { TICKET_LENGTHS } from '@protocol/support'
 import type { Caller } from '../../accounts/users/callers'
-import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
+import { bodyOf, type Fields, queryOf, type IdRequest } from '../../ground/http/fields'
 import { inPieces, listInPieces } from '../../ground/inPieces'
 import { Refusal } from '../../ground/refusal'
 import { containing, type Match, noneOf, oneOf, within } from '../../ground/storage/conditions'
@@ -10,13 +10,7 @@ import type { Platform } from '../../platform'
 import { CLIPS } from '../clips/clipRecords'
 import { openTicket } from '../support/tickets'
 import { changeRecording, removeRecording } from './changeRecording'
-import {
-  listParts,
-  needRecording,
-  type RecordingRequest,
-  recordingsInReach,
-  recordingRoleOf,
-} from './recordingAccess'
+import { listParts, needRecording, recordingsInReach, recordingRoleOf } from './recordingAccess'
 import { RECORDINGS, type StoredRecording } from './recordingRecords'
 import { showRecording, showWithTracks } from './showRecording'
 import { showMeetingNotes } from './words/meetingInsights'
@@ -99,14 +93,14 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, recordings: shown, ...page }
   })
 
-  api.get('/recording/:id', (request: RecordingRequest) => {
+  api.get('/recording/:id', (request: IdRequest) => {
     const { recording, caller } = needRecording(platform, request)
     const parts = listParts(platform, recording).filter((part) => recordingRoleOf(platform, caller, part))
     const show = (part: StoredRecording) => showWithTracks(platform, part, caller)
     return { success: true, recording: show(recording), allParts: parts.map(show) }
   })
 
-  api.put('/recording/:id', (request: RecordingRequest) => {
+  api.put('/recording/:id', (request: IdRequest) => {
     const { recording, caller } = needRecording(platform, request, 'change')
     const name = cutText(bodyOf(request).needText('name', "Recording name can't be empty."), LONGEST_NAME)
     return {
@@ -115,7 +109,7 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
     }
   })
 
-  api.delete('/recording/:id', (request: RecordingRequest) => {
+  api.delete('/recording/:id', (request: IdRequest) => {
     const { recording } = needRecording(platform, request, 'change')
     if (recording.status === 'recording') throw new Refusal(409, 'Stop the recording before you delete it.')
     if (isBeingCut(platform, recording))
@@ -125,13 +119,13 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   // Every file is measured when it is stored, so a page's own measure adds nothing here.
-  api.patch('/recording/:id/media-duration', (request: RecordingRequest) => ({
+  api.patch('/recording/:id/media-duration', (request: IdRequest) => ({
     success: true,
     duration: needRecording(platform, request, 'change').recording.file?.duration ?? 0,
   }))
 
   // The recorder saves everything that it can by itself, so this only returns the current state.
-  api.post('/recording/:id/recover', (request: RecordingRequest) => {
+  api.post('/recording/:id/recover', (request: IdRequest) => {
     const { recording, caller } = needRecording(platform, request, 'change')
     const status = { recording: 'queued', processing: 'rendering', completed: 'ready', failed: 'failed' }[
       recording.status
@@ -139,7 +133,7 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, status, recovered: false, recording: showRecording(platform, recording, caller) }
   })
 
-  api.post('/recording/:id/report-issue', (request: RecordingRequest) => {
+  api.post('/recording/:id/report-issue', (request: IdRequest) => {
     const { recording, caller } = needRecording(platform, request)
     const body = bodyOf(request)
     openTicket(platform, caller.user, {

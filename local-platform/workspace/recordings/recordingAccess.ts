@@ -1,17 +1,15 @@
-import type { FastifyRequest } from 'fastify'
 import { hasTeamPermission } from '@protocol/teamRoles'
 import type { Caller } from '../../accounts/users/callers'
 import { webinarRolesOf } from '../../events/schedule/storeSession'
+import type { IdRequest } from '../../ground/http/fields'
 import { forbidden, notFound } from '../../ground/refusal'
 import { holding, type Match, oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { anyColleagueOf, mayLookInto, pastMeetingsInReach } from '../rooms/pastMeetings'
 import { RECORDINGS, type StoredRecording } from './recordingRecords'
 
-export type RecordingRequest = FastifyRequest<{ Params: { id: string } }>
-
 /** The owner does everything with a recording; team admins and the co-hosts of its webinar open and download it. */
-export type Standing = 'owner' | 'team_admin' | 'cohost'
+type Standing = 'owner' | 'team_admin' | 'cohost'
 
 const listCoHosted = (platform: Platform, { user }: Caller) =>
   webinarRolesOf(platform, user).filter(({ role }) => role === 'cohost')
@@ -59,11 +57,7 @@ export function recordingsInReach(platform: Platform, caller: Caller): Match<Sto
 }
 
 /** The recording that the path names, for somebody who may see it, or change it. Strangers learn of none. */
-export function needRecording(
-  platform: Platform,
-  request: RecordingRequest,
-  right: 'view' | 'change' = 'view',
-) {
+export function needRecording(platform: Platform, request: IdRequest, right: 'view' | 'change' = 'view') {
   const caller = platform.callers.need(request)
   const recording = platform.records.of(RECORDINGS).get(request.params.id)
   const standing = recording && recordingRoleOf(platform, caller, recording)

@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
+import { bodyOf, type Fields, queryOf, type IdRequest } from '../../ground/http/fields'
 import { openKeptVisits } from '../../ground/http/keptVisits'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
@@ -7,14 +7,7 @@ import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { changeRecording } from './changeRecording'
 import { sendGuardedFile } from './files/guardedFiles'
-import {
-  hasSameGuests,
-  isShared,
-  listParts,
-  mayWatchByLink,
-  needRecording,
-  type RecordingRequest,
-} from './recordingAccess'
+import { hasSameGuests, isShared, listParts, mayWatchByLink, needRecording } from './recordingAccess'
 import { RECORDING_VIEWS, RECORDINGS, type ShareSettings, type StoredRecording } from './recordingRecords'
 import { showRecording, showToWatcher } from './showRecording'
 import { endViewOnlyLinks, findByViewOnlyLink } from './viewOnlyLinks'
@@ -90,7 +83,7 @@ function readShareSettings(body: Fields, stored: ShareSettings): ShareSettings {
 export function shareRoutes(api: FastifyInstance, platform: Platform) {
   const keepVisit = openKeptVisits(platform)
 
-  api.put('/recording/:id/share', (request: RecordingRequest) => {
+  api.put('/recording/:id/share', (request: IdRequest) => {
     const { recording, caller } = needRecording(platform, request, 'change')
     const body = bodyOf(request)
     const share = readShareSettings(body, recording.share)

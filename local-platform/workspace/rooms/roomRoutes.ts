@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { hashPassword } from '../../accounts/users/passwords'
 import { needUnbooked } from '../../events/schedule/plannedInRoom'
-import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
+import { bodyOf, type Fields, queryOf, type IdRequest } from '../../ground/http/fields'
 import { listInPieces } from '../../ground/inPieces'
 import { badRequest, forbidden } from '../../ground/refusal'
 import { liveOf } from '../../live/live'
@@ -22,8 +22,6 @@ import {
 import { addRoom, giveUpAddress, needPermission, needRoom, removeRoom, roomsInReach } from './roomAccess'
 import { type Room, ROOMS } from './roomRecord'
 import { roomViewFor, showCoHostedRooms } from './showRooms'
-
-type RoomRequest = FastifyRequest<{ Params: { id: string } }>
 
 const LARGEST_PAGE = 500
 const LONGEST_PASSWORD = 200
@@ -92,7 +90,7 @@ function renameMeeting(platform: Platform, { id, name }: Room & { id: string }, 
   room.changed()
 }
 
-async function updateRoom(platform: Platform, request: RoomRequest) {
+async function updateRoom(platform: Platform, request: IdRequest) {
   const { id } = request.params
   const needEditor = () => {
     const caller = platform.callers.need(request)
@@ -127,21 +125,21 @@ async function updateRoom(platform: Platform, request: RoomRequest) {
 
 /** The rooms of a workspace, for those who manage them. */
 export function roomRoutes(api: FastifyInstance, platform: Platform) {
-  const open = (request: RoomRequest) => {
+  const open = (request: IdRequest) => {
     const caller = platform.callers.need(request)
     return { caller, room: needRoom(platform, caller, request.params.id) }
   }
 
   for (const path of ['/rooms', '/rooms/']) api.get(path, (request) => listRooms(platform, request))
   api.post('/rooms', (request) => createRoom(platform, request))
-  api.post('/rooms/:id', (request: RoomRequest) => updateRoom(platform, request))
+  api.post('/rooms/:id', (request: IdRequest) => updateRoom(platform, request))
 
-  api.get('/rooms/:id', (request: RoomRequest) => {
+  api.get('/rooms/:id', (request: IdRequest) => {
     const { caller, room } = open(request)
     return { success: true, data: roomViewFor(platform, caller)(room) }
   })
 
-  api.delete('/rooms/:id', (request: RoomRequest) => {
+  api.delete('/rooms/:id', (request: IdRequest) => {
     const { caller, room } = open(request)
     needPermission(caller, 'rooms.delete')
     needUnbooked(platform, room)
@@ -149,7 +147,7 @@ export function roomRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true }
   })
 
-  api.get('/rooms/:id/edit-plan', async (request: RoomRequest) => {
+  api.get('/rooms/:id/edit-plan', async (request: IdRequest) => {
     const { caller } = open(request)
     needPermission(caller, 'rooms.edit')
     const { accountId } = caller

@@ -1,8 +1,8 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance } from 'fastify'
 import { cutText } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
 import { needUnbooked } from '../../events/schedule/plannedInRoom'
-import { bodyOf } from '../../ground/http/fields'
+import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import { sendList } from '../../ground/http/sendList'
 import { notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
@@ -36,7 +36,7 @@ export function studioRoomRoutes(api: FastifyInstance, platform: Platform) {
     return roomViewFor(platform, caller)(room)
   })
 
-  api.delete(`${PATH}/:id`, (request: FastifyRequest<{ Params: { id: string } }>) => {
+  api.delete(`${PATH}/:id`, (request: IdRequest) => {
     const caller = callers.need(request)
     const room = needRoom(platform, caller, request.params.id)
     if (!room.isStudioRoom) throw notFound()

@@ -7,8 +7,8 @@ import { invitationsIn, sendInvitation } from '../../accounts/invites/invitation
 import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
 import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { TEAM_MEMBERS, type TeamMember, USERS } from '../../accounts/users/users'
-import { firstText } from '../../events/eventRecords'
-import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
+import { readFirstText } from '../../events/eventRecords'
+import { bodyOf, type Fields, normalizeEmail, type IdRequest } from '../../ground/http/fields'
 import { listInPieces } from '../../ground/inPieces'
 import { cleanPersonName } from '../../ground/personName'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
@@ -23,8 +23,6 @@ import { without } from '../cohosts/roomCoHosts'
 import { entityKind } from '../entities/entityRules'
 import { ROOMS } from '../rooms/roomRecord'
 import { listTeam, showTeamMember } from './showTeam'
-
-type MemberRequest = FastifyRequest<{ Params: { id: string } }>
 
 const GONE: readonly string[] = ['removed', 'cancelled']
 const LONGEST_NAME = 80
@@ -43,7 +41,7 @@ function needTeamReader({ callers }: Platform, request: FastifyRequest): Caller 
   throw forbidden('Your workspace role may not see the team.')
 }
 
-function needMember(platform: Platform, request: MemberRequest) {
+function needMember(platform: Platform, request: IdRequest) {
   const caller = needOwner(platform, request)
   const member = platform.records.of(TEAM_MEMBERS).get(request.params.id)
   if (member?.ownerId !== caller.accountId) throw notFound('This team member does not exist.')
@@ -92,7 +90,7 @@ function dropFromLostRooms(platform: Platform, before: Stored<TeamMember>, membe
   for (const { id, coHostIds } of rooms.list({ ownerId, coHostIds: listHolding(user.id) }))
     if (isLost(id)) rooms.update(id, { coHostIds: without(coHostIds, user.id) })
   for (const session of listNaming(platform, owner.id, member.email))
-    if (isLost(firstText(session, 'room_id'))) dropFromSession(platform, session, user, owner)
+    if (isLost(readFirstText(session, 'room_id'))) dropFromSession(platform, session, user, owner)
 }
 
 /** A colleague at the owner's unlocked computer could help themselves to it, and to a clinic's patients. */
@@ -157,7 +155,7 @@ export function teamRoutes(api: FastifyInstance, platform: Platform) {
   }))
   api.post('/team/members', (request) => invite(platform, request))
 
-  api.patch('/team/members/:id', (request: MemberRequest) => {
+  api.patch('/team/members/:id', (request: IdRequest) => {
     const { caller, member } = needMember(platform, request)
     const body = bodyOf(request)
     return changeMember(platform, member, {
@@ -167,14 +165,14 @@ export function teamRoutes(api: FastifyInstance, platform: Platform) {
     })
   })
 
-  api.delete('/team/members/:id', (request: MemberRequest) => {
+  api.delete('/team/members/:id', (request: IdRequest) => {
     const { member } = needMember(platform, request)
     if (GONE.includes(member.status)) return { success: true }
     invitationsIn(platform).removeWhere({ memberId: member.id })
     return changeMember(platform, member, { status: isInvitation(member) ? 'cancelled' : 'removed' })
   })
 
-  api.post('/team/members/:id/resend', (request: MemberRequest) => {
+  api.post('/team/members/:id/resend', (request: IdRequest) => {
     const { caller, member } = needMember(platform, request)
     if (!isInvitation(member)) throw new Refusal(409, 'This invitation is no longer open.')
     records.of(TEAM_MEMBERS).update(member.id, { status: 'pending' })
@@ -182,7 +180,7 @@ export function teamRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, ...(isMailHeld(platform) && { inviteUrl }) }
   })
 
-  api.put('/team/members/:id/telehealth-role', (request: MemberRequest) => {
+  api.put('/team/members/:id/telehealth-role', (request: IdRequest) => {
     const { caller, member } = needMember(platform, request)
     if (!isClinicTelehealthAccount(caller.user)) throw forbidden('Only clinics have clinic roles.')
     const role = choiceOf(bodyOf(request).text('telehealthRole'), ['none', 'clinician', 'sales'], null)

@@ -14,7 +14,7 @@ import type { OxaRecapDigest } from '@protocol/oxa/records'
 import { formatMinuteClock } from '@/lib/time/formats'
 import { oxaRecapKey } from './recap/recapTexts'
 
-export interface TranscriptEntry {
+interface TranscriptEntry {
   speaker_name: string
   text: string
   startMs: number

@@ -5,7 +5,7 @@ import { toInstant } from '@/public/model/eventFields'
 const LONGEST_LINE_OCTETS = 75
 
 /** A webinar as calendars want it. */
-export interface CalendarEntry {
+interface CalendarEntry {
   id: string
   title: string
   description: string

@@ -7,7 +7,7 @@ const VIEWER_JOIN_RETRY_BASE_MS = 2_000
 const VIEWER_JOIN_RETRY_CAP_MS = 30_000
 const VIEWER_JOIN_RETRY_REASONS = ['internal_error', 'admission_unavailable', 'failed']
 
-export interface JoinOptions {
+interface JoinOptions {
   socket: ViewerSocket
   signal: AbortSignal
   readPayload: () => ViewerJoinPayload

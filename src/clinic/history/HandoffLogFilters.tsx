@@ -1,6 +1,5 @@
 import { HANDOFF_OUTCOMES, type HandoffFacets } from '@protocol/clinic'
-import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
-import { Field } from '@/components/ui/Field'
+import { ChoiceField } from '@/components/ui/ChoiceField'
 import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { OUTCOME_LOOKS } from './handoffWords'
@@ -19,15 +18,11 @@ interface ChoiceProps {
 }
 
 const Choice = ({ label, anyLabel, options, ...choice }: ChoiceProps) => (
-  <Field label={label}>
-    {(field) => (
-      <ChoiceSelect
-        {...field}
-        {...choice}
-        choices={[['', anyLabel], ...options.map(({ id, name }) => [id, name] as const)]}
-      />
-    )}
-  </Field>
+  <ChoiceField
+    label={label}
+    {...choice}
+    choices={[['', anyLabel], ...options.map(({ id, name }) => [id, name] as const)]}
+  />
 )
 
 interface HandoffLogFiltersProps {

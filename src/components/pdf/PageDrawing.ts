@@ -2,7 +2,7 @@ import type { PDFDocumentProxy } from 'pdfjs-dist'
 
 export const MAX_RENDER_PIXELS = 7.5 * 1024 * 1024
 
-export interface Size {
+interface Size {
   width: number
   height: number
 }

@@ -5,7 +5,7 @@ import { text } from '@/lib/language/translate'
 import { readStorageItem } from '@/lib/platform/storage'
 import { getAuthToken, getStoredUser, getTokenUserId } from '@/lib/session/tokenStore'
 
-export interface NewMember {
+interface NewMember {
   name: string
   email: string
   phone: string

@@ -1,5 +1,5 @@
 import { TICKET_LENGTHS } from '@protocol/support'
-import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
+import { ChoiceField } from '@/components/ui/ChoiceField'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Textarea } from '@/components/ui/Textarea'
@@ -64,18 +64,15 @@ export function TicketFields({ form, errors, attachments, disabled, onChange }: 
   )
   return (
     <>
-      <Field label={t('Category')} error={errors.category}>
-        {(field) => (
-          <ChoiceSelect
-            {...field}
-            disabled={disabled}
-            placeholder={t('Choose a category')}
-            value={form.category}
-            choices={Object.entries(TICKET_CATEGORY_LABELS).map(([value, label]) => [value, t(label)])}
-            onChange={(value) => onChange('category', value)}
-          />
-        )}
-      </Field>
+      <ChoiceField
+        label={t('Category')}
+        error={errors.category}
+        disabled={disabled}
+        placeholder={t('Choose a category')}
+        value={form.category}
+        choices={Object.entries(TICKET_CATEGORY_LABELS).map(([value, label]) => [value, t(label)])}
+        onChange={(value) => onChange('category', value)}
+      />
       <Field label={t('Subject')} error={errors.subject} help={counter('subject')}>
         {(field) => <Input {...field} {...typed('subject')} placeholder={t('What do you need help with?')} />}
       </Field>

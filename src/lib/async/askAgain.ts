@@ -1,4 +1,4 @@
-export interface Question<Answer> {
+interface Question<Answer> {
   /** Ends the asking; an answer that comes later is dropped. */
   signal: AbortSignal
   ask: (signal: AbortSignal) => Promise<Answer>

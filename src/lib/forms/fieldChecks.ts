@@ -16,7 +16,7 @@ function isPublicHost(host: string): boolean {
   return isWellFormed && TOP_LEVEL_LABEL.test(labels.at(-1) ?? '') && !PRIVATE_ENDING.test(host)
 }
 
-export type WebAddress = { ok: true; url: string } | { ok: false }
+type WebAddress = { ok: true; url: string } | { ok: false }
 
 /** Reads a typed web address, with or without its scheme, as one that the whole internet can open. */
 export function normalizeWebAddress(
@@ -45,7 +45,7 @@ export interface FieldError {
   vars?: Readonly<Record<string, number>>
 }
 
-export type NumberField = { ok: true; value: number | null } | { ok: false; error: FieldError }
+type NumberField = { ok: true; value: number | null } | { ok: false; error: FieldError }
 
 const PLAIN_NUMBER = /^[+-]?(?:\d+(?:\.\d*)?|\.\d+)$/
 

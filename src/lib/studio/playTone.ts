@@ -2,7 +2,7 @@ const SILENT = 0.0001
 const ATTACK_SECONDS = 0.015
 const TAIL_SECONDS = 0.05
 
-export interface Tone {
+interface Tone {
   /** In Hz. */
   frequency: number
   /** In seconds from now. */

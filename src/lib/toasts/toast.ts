@@ -13,7 +13,7 @@ export {
 } from './toastPlacement'
 export type { ToastId, ToastType } from './toastStore'
 
-export interface ToastOptions extends StoreOptions {
+interface ToastOptions extends StoreOptions {
   /** "destructive" shows an error. */
   variant?: string
 }

@@ -1,7 +1,6 @@
 import { Check } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
-import { ChoiceSelect, type ChoiceSelectProps } from '@/components/ui/ChoiceSelect'
-import { Field, type FieldProps } from '@/components/ui/Field'
+import { ChoiceField } from '@/components/ui/ChoiceField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -34,16 +33,6 @@ export function ClipDialog({ title, description, onClose, className, children }:
     </TitledDialog>
   )
 }
-
-export const ChoiceField = <Value extends string>({
-  label,
-  help,
-  ...choice
-}: ChoiceSelectProps<Value> & Pick<FieldProps, 'label' | 'help'>) => (
-  <Field label={label} help={help}>
-    {(field) => <ChoiceSelect {...field} {...choice} />}
-  </Field>
-)
 
 export const folderChoices = (folders: readonly RecordingFolder[]) =>
   folders.map(({ id, name, color }): [string, ReactNode] => [

@@ -10,7 +10,7 @@ import { toast } from '@/lib/toasts/toast'
 import { recordingPath } from '../record/recordingRequests'
 
 /** "opened": the file was handed to a new tab, where the user saves it. "cancelled": the phone's dialog was dismissed. */
-export type DownloadOutcome = 'downloaded' | 'opened' | 'cancelled' | 'unavailable'
+type DownloadOutcome = 'downloaded' | 'opened' | 'cancelled' | 'unavailable'
 
 /** A hidden frame has handed its download to the browser by then. */
 const FRAME_LIFE_MS = 60_000

@@ -6,7 +6,7 @@ export type GateStep =
   | { at: 'pending' | 'choice' | 'password' | 'prejoin' | 'waiting-room' | 'signed-out' | 'live' }
   | { at: 'closed'; state: EntryGateState | 'missing' }
 
-export interface GateFacts {
+interface GateFacts {
   isRecorder: boolean
   isLookupPending: boolean
   /** The person had entered with an account, and is no longer signed in. */

@@ -15,7 +15,8 @@ import {
 import { applyWorkspaceEdit, type OxaEditOp, type OxaEditor } from '@protocol/oxa/workspaceEdits'
 import { utcDayOf } from '@protocol/utcDays'
 import { text } from '@/lib/language/text'
-import { capitalized, type Said, splitList, whole } from './actionWords'
+import { capitalize } from '../../../../protocol/fields'
+import { type Said, splitList, whole } from './actionWords'
 
 const MAX_DIAGRAMS = 30
 const MAX_STEPS = 24
@@ -34,7 +35,7 @@ export interface Desk {
 }
 
 /** The outcome of a request. Without a `workspace`, she could not do it. */
-export interface Work {
+interface Work {
   line: OxaLine
   workspace?: OxaWorkspace
   made?: { view: OxaWorkspaceView; id?: string }
@@ -56,7 +57,7 @@ const changed = (workspace: OxaWorkspace, parts: Partial<OxaWorkspace>): OxaWork
 function brainstorm(desk: Desk, { topic = '' }: Said): Work {
   const { board } = desk.workspace
   const color = OXA_NOTE_COLORS[board.sections.length % OXA_NOTE_COLORS.length]?.name
-  const section = { id: desk.editor.newId(), title: cutText(capitalized(topic), LONGEST_LABEL), color }
+  const section = { id: desk.editor.newId(), title: cutText(capitalize(topic), LONGEST_LABEL), color }
   const ideas = [
     `Ask five customers what they expect of ${topic}`,
     `Try the smallest version of ${topic} for one week`,
@@ -77,14 +78,14 @@ function addTodo(desk: Desk, { who = '', task = '' }: Said): Work {
   const [, what = task, due] = /^(.+) (?:by|due) (.+)$/i.exec(task) ?? []
   const person = who ? matchOxaName(desk.people, who).item : undefined
   const owner = who && { owner: person?.name ?? who, ownerId: person?.participantId }
-  const workspace = edit(desk, 'todos_update', { add: [{ text: capitalized(what), due, ...owner }] })
+  const workspace = edit(desk, 'todos_update', { add: [{ text: capitalize(what), due, ...owner }] })
   return workspace ? { workspace, line: text('Added to the to-dos.'), made: { view: 'todos' } } : FULL
 }
 
 const addBlock =
   (kind: OxaBlockKind, line: string) =>
   (desk: Desk, { words }: Said): Work => {
-    const workspace = edit(desk, 'notes_update', { upsert: [{ kind, text: capitalized(words) }] })
+    const workspace = edit(desk, 'notes_update', { upsert: [{ kind, text: capitalize(words) }] })
     return workspace ? { workspace, line, made: { view: 'notes' } } : FULL
   }
 
@@ -108,7 +109,7 @@ function drawingOf(kind: string, labels: readonly string[]): Omit<OxaDiagram, 'i
 function drawDiagram({ workspace, editor }: Desk, { kind = '', steps = '' }: Said): Work {
   const labels = splitList(steps.replace(':', ','))
     .slice(0, MAX_STEPS)
-    .map((label) => cutText(capitalized(label), LONGEST_LABEL))
+    .map((label) => cutText(capitalize(label), LONGEST_LABEL))
   if (labels.length < 2)
     return { line: text('Name the steps, like “draw a flowchart of idea, draft, launch”.') }
   if (workspace.diagrams.length >= MAX_DIAGRAMS) return FULL

@@ -1,7 +1,7 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance } from 'fastify'
 import { cutText } from '@protocol/fields'
 import type { ApiKey } from '@protocol/webhooks'
-import { bodyOf } from '../../../ground/http/fields'
+import { bodyOf, type IdRequest } from '../../../ground/http/fields'
 import { inPieces, listInPieces } from '../../../ground/inPieces'
 import { digestOf, newSecret } from '../../../ground/oneTimeSecrets'
 import { notFound } from '../../../ground/refusal'
@@ -56,7 +56,7 @@ export function apiKeyRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, data: { ...showKey(platform, stored), key } }
   })
 
-  api.delete('/api-keys/:id', (request: FastifyRequest<{ Params: { id: string } }>) => {
+  api.delete('/api-keys/:id', (request: IdRequest) => {
     const key = keys.find({ id: request.params.id, ownerId: needIntegratedAccount(platform, request) })
     if (!key) throw notFound()
     records.transaction(() => {

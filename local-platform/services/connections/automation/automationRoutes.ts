@@ -5,7 +5,7 @@ import { findGrant, GRANTS } from '../../../accounts/oauth/grants'
 import { tokenOf } from '../../../accounts/users/callers'
 import { sessionsIn } from '../../../events/eventRecords'
 import { registrationsIn } from '../../../events/registrations/registration'
-import { bodyOf } from '../../../ground/http/fields'
+import { bodyOf, type IdRequest } from '../../../ground/http/fields'
 import { digestOf } from '../../../ground/oneTimeSecrets'
 import { badRequest, notFound, Refusal } from '../../../ground/refusal'
 import { oneOf } from '../../../ground/storage/conditions'
@@ -13,7 +13,7 @@ import type { Platform } from '../../../platform'
 import { RECORDINGS } from '../../../workspace/recordings/recordingRecords'
 import { describeRegistrant } from '../../webhooks/eventPayloads'
 import { addWebhook, needWebAddress, readEventIds, WEBHOOKS } from '../../webhooks/outboundWebhooks'
-import { listUpcomingWebinars, registerFromOutside } from '../../webhooks/registerFromOutside'
+import { listOpenWebinars, registerFromOutside } from '../../webhooks/registerFromOutside'
 import { findIntegratedAccount } from '../integrators'
 import { API_KEYS, isKeyWorking } from './apiKeys'
 
@@ -34,9 +34,7 @@ function needProgram(platform: Platform, request: FastifyRequest) {
 function programRoutes(api: FastifyInstance, platform: Platform, root: string) {
   const { records } = platform
 
-  api.get(`${root}/webinars`, (request) =>
-    listUpcomingWebinars(platform, needProgram(platform, request).ownerId),
-  )
+  api.get(`${root}/webinars`, (request) => listOpenWebinars(platform, needProgram(platform, request).ownerId))
 
   api.get(`${root}/recordings`, (request) =>
     records
@@ -87,7 +85,7 @@ function programRoutes(api: FastifyInstance, platform: Platform, root: string) {
     })
   })
 
-  api.delete(`${root}/hooks/:id`, (request: FastifyRequest<{ Params: { id: string } }>) => {
+  api.delete(`${root}/hooks/:id`, (request: IdRequest) => {
     const { accessId } = needProgram(platform, request)
     if (records.of(WEBHOOKS).removeWhere({ id: request.params.id, accessId }) === 0) throw notFound()
     return { success: true }

@@ -3,7 +3,7 @@ import { QUENTA_PENDING_STATES, QUENTA_SYNC_CATEGORIES, type QuentaStatus } from
 import { DAY_MS } from '@protocol/durations'
 import { recordOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
-import { bodyOf } from '../../../ground/http/fields'
+import { bodyOf, type IdRequest } from '../../../ground/http/fields'
 import { badRequest, notFound, Refusal } from '../../../ground/refusal'
 import { noneOf, oneOf, within } from '../../../ground/storage/conditions'
 import type { Platform } from '../../../platform'
@@ -162,7 +162,7 @@ function deliveryRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, deliveries: [...newest, ...failed].map(showDelivery) }
   })
 
-  api.post(`${PATH}/deliveries/:id/retry`, (request: FastifyRequest<{ Params: { id: string } }>) => {
+  api.post(`${PATH}/deliveries/:id/retry`, (request: IdRequest) => {
     const delivery = deliveries.find({ ownerId: needLink(platform, request).ownerId, id: request.params.id })
     if (!delivery) throw notFound()
     return answerAttempt(showDelivery(delivery).canRetry ? sendDelivery(platform, delivery) : delivery)

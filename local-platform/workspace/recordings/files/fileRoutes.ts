@@ -1,8 +1,8 @@
 import type { FastifyInstance } from 'fastify'
-import { queryOf } from '../../../ground/http/fields'
+import { queryOf, type IdRequest } from '../../../ground/http/fields'
 import { notFound } from '../../../ground/refusal'
 import type { Platform } from '../../../platform'
-import { needRecording, type RecordingRequest, recordingRoleOf } from '../recordingAccess'
+import { needRecording, recordingRoleOf } from '../recordingAccess'
 import { RECORDINGS } from '../recordingRecords'
 import { createDownloadTokens, sendGuardedFile } from './guardedFiles'
 import { openVideoAddress, SIGNATURE_PARAMETER } from './videoAddress'
@@ -17,7 +17,7 @@ export function fileRoutes(api: FastifyInstance, platform: Platform) {
     return maker && recording && recordingRoleOf(platform, maker, recording) ? recording : null
   }
 
-  api.get('/recording/:id/video', (request: RecordingRequest, reply) => {
+  api.get('/recording/:id/video', (request: IdRequest, reply) => {
     const recording = openVideoAddress(
       platform,
       request.params.id,
@@ -26,13 +26,13 @@ export function fileRoutes(api: FastifyInstance, platform: Platform) {
     return sendGuardedFile(platform, reply, recording?.file?.key)
   })
 
-  api.get('/recording/:id/download-token', (request: RecordingRequest) => {
+  api.get('/recording/:id/download-token', (request: IdRequest) => {
     const { caller, recording } = needRecording(platform, request)
     if (!recording.file) throw notFound('This video is not available.')
     return { success: true, token: downloads.issue(recording.id, caller) }
   })
 
-  api.get('/recording/:id/download', (request: RecordingRequest, reply) => {
+  api.get('/recording/:id/download', (request: IdRequest, reply) => {
     const { id } = request.params
     const token = queryOf(request).text('dt')
     const recording = token ? spendToken(id, token) : needRecording(platform, request).recording

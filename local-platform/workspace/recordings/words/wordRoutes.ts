@@ -1,7 +1,8 @@
 import type { FastifyInstance } from 'fastify'
+import type { IdRequest } from '../../../ground/http/fields'
 import { Refusal } from '../../../ground/refusal'
 import type { Platform } from '../../../platform'
-import { needRecording, type RecordingRequest } from '../recordingAccess'
+import { needRecording } from '../recordingAccess'
 import type { StoredRecording } from '../recordingRecords'
 import { deleteTranscript, isWithoutSpeech, summarize, wordsOf } from './recordingWords'
 
@@ -42,24 +43,24 @@ export const WORD_ANSWERS = {
 
 export function wordRoutes(api: FastifyInstance, platform: Platform) {
   for (const [path, answer] of Object.entries(WORD_ANSWERS)) {
-    api.get(`/recording/:id/${path}`, (request: RecordingRequest) =>
+    api.get(`/recording/:id/${path}`, (request: IdRequest) =>
       answer(platform, needRecording(platform, request).recording),
     )
   }
 
-  api.delete('/recording/:id/transcript', (request: RecordingRequest) => {
+  api.delete('/recording/:id/transcript', (request: IdRequest) => {
     deleteTranscript(platform, needRecording(platform, request, 'change').recording)
     return { success: true }
   })
 
-  api.post('/recording/:id/generate-notes', (request: RecordingRequest) => {
+  api.post('/recording/:id/generate-notes', (request: IdRequest) => {
     const { recording } = needRecording(platform, request, 'change')
     if (recording.transcriptStatus !== 'completed')
       throw new Refusal(409, 'A summary needs a finished transcript.')
     return WORD_ANSWERS.notes(platform, summarize(platform, recording))
   })
 
-  api.post('/recording/:id/retranscribe', (request: RecordingRequest) => {
+  api.post('/recording/:id/retranscribe', (request: IdRequest) => {
     needRecording(platform, request, 'change')
     // There is no speech recognition here. A transcript consists of the live captions.
     throw new Refusal(409, 'Transcripts are made from live captions and cannot be made again.')

@@ -11,7 +11,7 @@ export const TOKEN_WAIT_TEXTS = {
   retrying: text("We're having trouble reaching the session. We'll keep retrying automatically."),
 }
 
-export type Connection = Pick<
+type Connection = Pick<
   RealtimeSession,
   'joined' | 'connectionState' | 'isConnectionRecovering' | 'mediaConnectionLost' | 'error'
 >

@@ -7,7 +7,7 @@ import { Card } from '@/components/ui/Card'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { TextField } from '@/components/ui/TextField'
-import { type Choice, ChoiceField } from '@/dashboard/schedule/fields/inputs'
+import { type Choice, OptionalChoiceField } from '@/dashboard/schedule/fields/inputs'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { type Campaign, campaignIdOf, campaignTitleOf } from '../record/campaign'
@@ -153,7 +153,7 @@ function CopyFromEvent({ eventId, allEvents, onClose }: PanelProps & { allEvents
     .filter(([id]) => id !== eventId)
   return (
     <div className="grid items-end gap-3 md:grid-cols-[1fr_auto]">
-      <ChoiceField
+      <OptionalChoiceField
         label={t(
           'Import the Tier 1 member list from a previous event. Fresh tokens will be generated. Everybody gets their link by email.',
         )}

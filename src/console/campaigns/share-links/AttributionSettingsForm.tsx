@@ -4,7 +4,7 @@ import { describeFailure, useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Card, CardTitle } from '@/components/ui/Card'
 import { TextField } from '@/components/ui/TextField'
-import { ChoiceField } from '@/dashboard/schedule/fields/inputs'
+import { OptionalChoiceField } from '@/dashboard/schedule/fields/inputs'
 import { SettingToggleRow } from '@/dashboard/schedule/fields/sections'
 import { OptionCardGroup } from '@/elements/editors/shared/controls'
 import { apiClient } from '@/lib/api/apiClient'
@@ -48,7 +48,7 @@ function RuleFields({ values, set }: { values: Values; set: (changes: Partial<Va
           onChange={(attribution_model) => set({ attribution_model })}
         />
       </div>
-      <ChoiceField
+      <OptionalChoiceField
         label={t('Attribution Window')}
         value={values.attribution_window}
         choices={[

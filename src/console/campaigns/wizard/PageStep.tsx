@@ -3,7 +3,7 @@ import { type AnyRecord, firstText, textOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { TextField } from '@/components/ui/TextField'
 import { ImageField } from '@/dashboard/schedule/fields/ImageField'
-import { type Choice, ChoiceField, NoteField } from '@/dashboard/schedule/fields/inputs'
+import { type Choice, OptionalChoiceField, NoteField } from '@/dashboard/schedule/fields/inputs'
 import { EditorSection } from '@/elements/editors/shared/controls'
 import { EntryCard } from '@/elements/editors/shared/EntryCard'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -94,7 +94,7 @@ export function PageStep({ brandKits, ...step }: StepProps & { brandKits: readon
           </button>
         ))}
       </fieldset>
-      <ChoiceField
+      <OptionalChoiceField
         label={t('Brand Kit')}
         value={values.brand_kit_id}
         choices={[

@@ -5,7 +5,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Field } from '@/components/ui/Field'
 import { TextField } from '@/components/ui/TextField'
-import { type Choice, ChoiceField, NoteField } from '@/dashboard/schedule/fields/inputs'
+import { type Choice, OptionalChoiceField, NoteField } from '@/dashboard/schedule/fields/inputs'
 import { nextSeriesStart } from '@/dashboard/sessions/series/seriesRule'
 import { OptionCardGroup } from '@/elements/editors/shared/controls'
 import { useTranslation } from '@/lib/language/translate'
@@ -89,7 +89,7 @@ function SessionField({ values, set, sessions }: WithSessions) {
     set({ linked_meeting_id, date_time_start: isOnDemand ? '' : start })
   }
   return (
-    <ChoiceField
+    <OptionalChoiceField
       label={t('Linked session')}
       help={t('The meeting or webinar that people register for on this page.')}
       value={linked}
@@ -171,13 +171,13 @@ export function EventStep(step: WithSessions) {
       />
       <NoteField label={t('Description')} maxLength={4_000} value={values.description} onChange={describe} />
       <div className="grid gap-4 sm:grid-cols-2">
-        <ChoiceField
+        <OptionalChoiceField
           label={t('Format')}
           value={values.format}
           choices={translated(CAMPAIGN_FORMATS)}
           onChange={(format) => set({ format })}
         />
-        <ChoiceField
+        <OptionalChoiceField
           label={t('Type')}
           value={values.type}
           choices={translated(CAMPAIGN_TYPES)}

@@ -8,8 +8,7 @@ import {
 } from '@protocol/connections'
 import { describeFailure, useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
-import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
-import { Field } from '@/components/ui/Field'
+import { ChoiceField } from '@/components/ui/ChoiceField'
 import { ApiError } from '@/lib/api/ApiError'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { type Translate, useTranslation } from '@/lib/language/translate'
@@ -82,24 +81,19 @@ function CalendarDestination({
   )
   const calendars = data.length > 0 ? data : [{ id: 'primary', summary: t('Primary calendar') }]
   return (
-    <Field
+    <ChoiceField
       label={t('Calendar destination')}
       help={t('New and updated scheduled sessions sync here automatically.')}
-    >
-      {(field) => (
-        <ChoiceSelect
-          {...field}
-          disabled={isPending || change.isBusy}
-          placeholder={isPending ? t('Loading calendars...') : t('Choose a calendar')}
-          value={isPending ? '' : calendarId}
-          choices={calendars.map(({ id, summary = id, primary }: GoogleCalendar) => [
-            id,
-            primary ? t('{name} (Primary)', { name: summary }) : summary,
-          ])}
-          onChange={(id) => void change.run(id)}
-        />
-      )}
-    </Field>
+
+      disabled={isPending || change.isBusy}
+      placeholder={isPending ? t('Loading calendars...') : t('Choose a calendar')}
+      value={isPending ? '' : calendarId}
+      choices={calendars.map(({ id, summary = id, primary }: GoogleCalendar) => [
+        id,
+        primary ? t('{name} (Primary)', { name: summary }) : summary,
+      ])}
+      onChange={(id) => void change.run(id)}
+    />
   )
 }
 

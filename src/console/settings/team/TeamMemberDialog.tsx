@@ -5,7 +5,7 @@ import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
-import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
+import { ChoiceField } from '@/components/ui/ChoiceField'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
@@ -118,16 +118,13 @@ export default function TeamMemberDialog({ member, team, slots, onSubmit, onClos
           <Field label={t('Full Name')} error={form.errorOf('name')}>
             {(field) => <Input {...field} {...bind('name')} placeholder="Sam Rivera" />}
           </Field>
-          <Field label={t('Role')} help={t(ROLE_EXPLANATIONS[values.role])}>
-            {(field) => (
-              <ChoiceSelect
-                {...field}
-                value={values.role}
-                choices={Object.entries(ROLE_LABELS).map(([role, label]) => [role, t(label)] as const)}
-                onChange={(role) => edit({ role: role === 'admin' ? role : 'cohost', retainAllRooms: false })}
-              />
-            )}
-          </Field>
+          <ChoiceField
+            label={t('Role')}
+            help={t(ROLE_EXPLANATIONS[values.role])}
+            value={values.role}
+            choices={Object.entries(ROLE_LABELS).map(([role, label]) => [role, t(label)] as const)}
+            onChange={(role) => edit({ role: role === 'admin' ? role : 'cohost', retainAllRooms: false })}
+          />
           <fieldset className="min-w-0">
             <legend className="mb-2 text-sm font-medium">{t('Assigned Rooms')}</legend>
             <RoomChoice {...{ slots, values, edit }} />

@@ -5,7 +5,7 @@ import {
   isIdempotencyKey,
   isPdfBytes,
 } from '@protocol/contracts/formats'
-import { jsonBody, mediaTypeOf, parseJson, readCappedBody, sha256Hex } from './bytes'
+import { jsonBody, mediaTypeOf, parseJsonBytes, readCappedBody, sha256Hex } from './bytes'
 import { contractErrorCode, contractsError, refuseUnless, throwIfAborted } from './errors'
 
 /** A request as a transport gets it. */
@@ -27,7 +27,7 @@ export interface KeyedOptions extends CallOptions {
 }
 
 /** A PDF of a copy may say how many pages the upload had, and how many the contract has with its added ones. */
-export type ContractFile = Blob & { sourcePages?: number; documentPages?: number }
+type ContractFile = Blob & { sourcePages?: number; documentPages?: number }
 
 interface FileRead {
   cap?: number
@@ -97,7 +97,7 @@ export function createContractRequest({ transport, isAvailable, basePath }: Requ
     throwIfAborted(signal)
     if (!isResponse(response)) throw contractsError('invalid_response')
     const bytes = await readBody(response, response.ok ? cap : CONTRACT_JSON_MAX_BYTES, signal)
-    if (!response.ok) throw refusalOf(response.status, parseJson(bytes))
+    if (!response.ok) throw refusalOf(response.status, parseJsonBytes(bytes))
     return { response, bytes }
   }
 
@@ -106,7 +106,7 @@ export function createContractRequest({ transport, isAvailable, basePath }: Requ
     ensureReady,
 
     async json(path: string, { signal }: CallOptions, init: ContractRequestInit = {}): Promise<unknown> {
-      return parseJson((await exchange(path, init, signal, CONTRACT_JSON_MAX_BYTES)).bytes)
+      return parseJsonBytes((await exchange(path, init, signal, CONTRACT_JSON_MAX_BYTES)).bytes)
     },
 
     async file(

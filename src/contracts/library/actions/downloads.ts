@@ -13,9 +13,7 @@ import type { ContractLibraryStore } from '../state/ContractLibraryStore'
 import { readAllCopies } from '../state/readAllPages'
 
 /** How the last download ended. The sentences are for the translator. */
-export type DownloadOutcome =
-  | { at: 'started'; file: string; notes: string[] }
-  | { at: 'failed'; sentence: string }
+type DownloadOutcome = { at: 'started'; file: string; notes: string[] } | { at: 'failed'; sentence: string }
 
 const ZIP_NAME = 'signed-contracts.zip'
 const SOME_FAILED = text('Copies whose final PDF couldn’t be made aren’t included.')

@@ -5,13 +5,13 @@ import { Form } from '@/components/forms/Form'
 import { type FormFault, useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
 import { Card, CardTitle } from '@/components/ui/Card'
-import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
+import { ChoiceField } from '@/components/ui/ChoiceField'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Textarea } from '@/components/ui/Textarea'
 import { TextField } from '@/components/ui/TextField'
 import { SettingToggleRow } from '@/dashboard/schedule/fields/sections'
-import { type FieldsProps, useDraft } from '@/dashboard/schedule/form/useDraft'
+import { type FieldsProps, useFormDraft } from '@/dashboard/schedule/form/useFormDraft'
 import { text, useTranslation } from '@/lib/language/translate'
 import { isSameOriginUrl } from '@/lib/links/isSameOriginUrl'
 import { parseUrl } from '@/lib/links/parseUrl'
@@ -65,7 +65,7 @@ export function FollowUpCampaignForm({
 }: FollowUpCampaignFormProps) {
   const t = useTranslation()
   const form = useForm({ firstFocus: 'name' })
-  const { values, saved, set, isChanged, leave } = useDraft(() => fieldsOf(campaign))
+  const { values, saved, set, isChanged, leave } = useFormDraft(() => fieldsOf(campaign))
   useEffect(() => {
     onDirtyChange?.(isChanged)
     return () => onDirtyChange?.(false)
@@ -151,16 +151,12 @@ function TargetFields({ values, set }: FieldsProps<CampaignFields>) {
   )
   return (
     <div className="grid gap-5 sm:grid-cols-2">
-      <Field label={t('Target Audience')}>
-        {(field) => (
-          <ChoiceSelect
-            {...field}
-            value={values.target_audience}
-            choices={choices}
-            onChange={(target_audience) => set({ target_audience })}
-          />
-        )}
-      </Field>
+      <ChoiceField
+        label={t('Target Audience')}
+        value={values.target_audience}
+        choices={choices}
+        onChange={(target_audience) => set({ target_audience })}
+      />
       <TextField
         autoComplete="off"
         label={t('Send Delay (hours)')}

@@ -3,10 +3,10 @@ import { DatePickerButton } from '@/components/pickers/DatePickerButton'
 import { Field } from '@/components/ui/Field'
 import { TextField } from '@/components/ui/TextField'
 import { WEEKDAY_LABELS } from '@/dashboard/schedule/calendar/monthGrid'
-import { ChoiceField } from '@/dashboard/schedule/fields/inputs'
+import { OptionalChoiceField } from '@/dashboard/schedule/fields/inputs'
 import { CapacityField } from '@/dashboard/schedule/fields/meetingFields'
 import { Chip, SettingToggleRow } from '@/dashboard/schedule/fields/sections'
-import type { FieldsProps } from '@/dashboard/schedule/form/useDraft'
+import type { FieldsProps } from '@/dashboard/schedule/form/useFormDraft'
 import type { SessionKind } from '@/dashboard/schedule/sessionKinds'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -92,7 +92,7 @@ export function RepeatFields({ values, set }: Props) {
       checked={values.is_recurring}
       onChange={(is_recurring) => set({ is_recurring })}
     >
-      <ChoiceField
+      <OptionalChoiceField
         label={t('Repeats')}
         help={isLeftOut && t('Months without this day are left out.')}
         value={values.frequency}
@@ -150,7 +150,7 @@ export function AccessFields({ values, set }: Props) {
         onChange={(require_registration) => set({ require_registration })}
       />
       <div className="grid gap-4 sm:grid-cols-2">
-        <ChoiceField
+        <OptionalChoiceField
           label={t('Visibility')}
           value={values.visibility}
           choices={[

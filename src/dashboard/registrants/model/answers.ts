@@ -8,7 +8,7 @@ export interface AskedQuestion {
   label: string
 }
 
-export interface Answer extends AskedQuestion {
+interface Answer extends AskedQuestion {
   value: string
 }
 

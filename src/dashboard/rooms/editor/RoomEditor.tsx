@@ -5,7 +5,7 @@ import { useDraft } from '@/components/forms/useDraft'
 import { useForm, type FormFault } from '@/components/forms/useForm'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
-import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
+import { ChoiceField } from '@/components/ui/ChoiceField'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
@@ -145,16 +145,13 @@ function NameFields({
           />
         )}
       </Field>
-      <Field label={t('Type')} help={t(ROOM_TYPE_DESCRIPTIONS[values.roomType])}>
-        {(field) => (
-          <ChoiceSelect
-            {...field}
-            value={values.roomType}
-            choices={Object.entries(ROOM_TYPE_LABELS).map(([type, label]) => [type, t(label)])}
-            onChange={chooseType}
-          />
-        )}
-      </Field>
+      <ChoiceField
+        label={t('Type')}
+        help={t(ROOM_TYPE_DESCRIPTIONS[values.roomType])}
+        value={values.roomType}
+        choices={Object.entries(ROOM_TYPE_LABELS).map(([type, label]) => [type, t(label)])}
+        onChange={chooseType}
+      />
       <Field label={t('Description')}>
         {(field) => (
           <Textarea

@@ -7,7 +7,7 @@ import { isFutureSeriesDate, type SeriesForm } from '@/dashboard/sessions/series
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatDateInZone } from '@/lib/time/formats'
 import { zonedDayOf, zonedLocalToIso } from '@/lib/time/wallClock'
-import { ChoiceField } from './inputs'
+import { OptionalChoiceField } from './inputs'
 
 const FREQUENCIES = [
   ['never', text('Does not repeat')],
@@ -110,7 +110,7 @@ export function RecurrencePicker({ value, onChange, allowExceptions = false, err
     )
   return (
     <div className="flex flex-col gap-4">
-      <ChoiceField
+      <OptionalChoiceField
         label={t('Repeats')}
         value={value.recurringEvent ? value.frequency : 'never'}
         choices={FREQUENCIES.map(([frequency, label]) => [frequency, t(label)])}

@@ -9,7 +9,7 @@ import { type Translate, useTranslation } from '@/lib/language/translate'
 import { formatTimeInZone, formatTimeZoneAbbreviation } from '@/lib/time/formats'
 import { zonedLocalToIso } from '@/lib/time/wallClock'
 import { leadingWholeNumber } from '@/public/model/webinar/settingReaders'
-import { type Choice, ChoiceField } from './inputs'
+import { type Choice, OptionalChoiceField } from './inputs'
 
 const PRESET_DURATIONS = [15, 30, 45, 60, 90, 120, 180]
 
@@ -78,7 +78,7 @@ export function WhenFields({ value, onChange, form, presets = PRESET_DURATIONS }
         )}
       </Field>
       <div className="flex flex-col gap-4 max-sm:col-span-2">
-        <ChoiceField
+        <OptionalChoiceField
           label={t('Duration')}
           help={!isCustom && describeEnd(value, t)}
           value={isCustom ? 'custom' : String(value.minutes)}

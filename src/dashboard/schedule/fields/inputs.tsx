@@ -1,5 +1,5 @@
 import type { KeyboardEvent, ReactNode } from 'react'
-import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
+import { ChoiceField } from '@/components/ui/ChoiceField'
 import { Field } from '@/components/ui/Field'
 import { Textarea } from '@/components/ui/Textarea'
 import { getRoomName, isRoomProtected, type Room } from '@/dashboard/rooms/room'
@@ -42,24 +42,10 @@ export function NoteField({
 
 export type Choice = readonly [value: string, label: string]
 
-/** A labeled list to choose from. */
-export function ChoiceField({
-  label,
-  help,
-  error,
-  name,
-  value,
-  onChange,
-  choices,
-}: ValueProps & { choices: readonly Choice[] }) {
+/** A list to choose from, which says when nothing is set. */
+export function OptionalChoiceField(props: ValueProps & { choices: readonly Choice[] }) {
   const t = useTranslation()
-  return (
-    <Field label={label} help={help} error={error}>
-      {(field) => (
-        <ChoiceSelect {...field} {...{ name, value, choices, onChange }} placeholder={t('Not set')} />
-      )}
-    </Field>
-  )
+  return <ChoiceField placeholder={t('Not set')} {...props} />
 }
 
 /** Chooses one of the host's rooms; `withoutRoom` names the choice of none. */
@@ -72,7 +58,7 @@ export function RoomField({
   const choices = rooms.map((room): Choice => [getUnifiedRoomId(room), getRoomName(room)])
   const chosen = rooms.find((room) => getUnifiedRoomId(room) === field.value)
   return (
-    <ChoiceField
+    <OptionalChoiceField
       help={
         chosen &&
         isRoomProtected(chosen) &&

@@ -2,14 +2,14 @@ import { type AnyRecord, idText, textOf } from '@protocol/fields'
 import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { ImageField } from '../fields/ImageField'
-import { ChoiceField } from '../fields/inputs'
+import { OptionalChoiceField } from '../fields/inputs'
 import { SettingToggleRow } from '../fields/sections'
-import type { FieldsProps } from '../form/useDraft'
+import type { FieldsProps } from '../form/useFormDraft'
 import { StreamDestinationList } from './StreamDestinationList'
-import { STREAM_PLATFORMS, type StreamPlatform } from './streamDestinations'
+import { STREAM_SERVICES, type StreamPlatform } from './streamDestinations'
 import type { StreamingSettings } from './streamingSettings'
 
-const ALL_PLATFORMS = Object.keys(STREAM_PLATFORMS) as StreamPlatform[]
+const ALL_PLATFORMS = Object.keys(STREAM_SERVICES) as StreamPlatform[]
 
 /** Where a live stream is sent: saved destinations to switch on, and new ones. */
 export function DestinationFields({
@@ -47,7 +47,7 @@ export function WatchPageFields({ values, set }: FieldsProps<StreamingSettings>)
   return (
     <>
       <div className="grid gap-4 sm:grid-cols-2">
-        <ChoiceField
+        <OptionalChoiceField
           label={t('Visibility')}
           help={values.privacy === 'private' && t('People register first, and you approve who may watch.')}
           value={values.privacy}

@@ -4,7 +4,7 @@ import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { ImageField } from '../../schedule/fields/ImageField'
-import { type Choice, ChoiceField, RoomField } from '../../schedule/fields/inputs'
+import { type Choice, OptionalChoiceField, RoomField } from '../../schedule/fields/inputs'
 import { TitleFields } from '../../schedule/fields/meetingFields'
 import { CollapsibleSection, SettingToggleRow } from '../../schedule/fields/sections'
 import { WhenFields } from '../../schedule/fields/WhenFields'
@@ -144,7 +144,7 @@ export function LandingStep({ wizard, brandKits }: StepProps) {
         {...Fields.textFor(fields, 'registration_hero_image_url')}
       />
       <div className="grid gap-4 sm:grid-cols-2">
-        <ChoiceField
+        <OptionalChoiceField
           label={t('Brand Kit')}
           choices={[['', t('Account default')], ...kits]}
           {...Fields.textFor(fields, 'brand_kit_id')}

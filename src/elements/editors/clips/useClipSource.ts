@@ -6,7 +6,7 @@ import type { FileSource } from '../shared/files/ElementFileField'
 import { formatMediaFileSize, probeMediaDuration, type PickedFile } from '../shared/files/mediaFiles'
 import type { ElementDraft } from '../shared/useElementDraft'
 
-export type ClipDraft = ClipSource & { playback: Trim }
+type ClipDraft = ClipSource & { playback: Trim }
 
 const UNLOADABLE = {
   audio: text('Could not load audio. Check if URL is accessible.'),

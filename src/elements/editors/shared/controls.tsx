@@ -1,6 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
-import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
+import { ChoiceField } from '@/components/ui/ChoiceField'
 import { Field, type FieldProps } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Slider } from '@/components/ui/Slider'
@@ -103,25 +103,12 @@ interface Choice<Value> {
 }
 
 /** A labeled list box. */
-export function SelectField<Value extends string>({
-  value,
+export const SelectField = <Value extends string>({
   options,
-  onChange,
-  disabled,
-  ...labeled
-}: Labeled & Choice<Value> & { disabled?: boolean }) {
-  return (
-    <Field {...labeled}>
-      {(field) => (
-        <ChoiceSelect
-          {...field}
-          {...{ value, disabled, onChange }}
-          choices={options.map((option) => [option.value, option.label])}
-        />
-      )}
-    </Field>
-  )
-}
+  ...field
+}: Labeled & Choice<Value> & { disabled?: boolean }) => (
+  <ChoiceField {...field} choices={options.map((option) => [option.value, option.label])} />
+)
 
 interface OptionCardProps extends Omit<EditorOption<unknown>, 'value'> {
   active: boolean

@@ -13,7 +13,7 @@ export interface CartPrice {
   totalMinor: number
 }
 
-export interface Cart {
+interface Cart {
   lines: readonly CheckoutProduct[]
   discountCode?: string
   shippingOptionId?: string

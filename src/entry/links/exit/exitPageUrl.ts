@@ -11,7 +11,7 @@ export function exitPageUrl(params: Readonly<Record<string, Param>>): string {
   return `${createPageUrl('ExitPage')}?${query}`
 }
 
-export interface ExitFacts extends RoomLocation {
+interface ExitFacts extends RoomLocation {
   reason?: string
   meetingId?: string | null
   roomDocumentId?: string | null

@@ -6,7 +6,7 @@ import type { RefusalScreenId } from '../refusals/refusalScreens'
 
 /** Asks what became of the registration behind a personal link. Many pages ask; they share one answer. */
 
-export interface Registrant {
+interface Registrant {
   name?: string | null
   firstName?: string | null
   lastName?: string | null
@@ -32,7 +32,7 @@ export interface RegistrationLinkReply {
   registrationEmailsEnabled?: boolean
 }
 
-export interface RegistrationLink {
+interface RegistrationLink {
   apiBase: string
   roomId?: string | null
   webinarId?: string | null

@@ -14,7 +14,7 @@ import { isCleanupPending } from '../devices/TrackSlot'
 export type CameraCause = 'join' | 'toggle' | 'switch' | 'flip' | 'restore' | 'recovery' | 'resume'
 
 /** What a failure means: try again as soon as possible, try again after a pause, or leave the camera off. */
-export type Outcome = 'retry-soon' | 'retry-later' | 'off'
+type Outcome = 'retry-soon' | 'retry-later' | 'off'
 
 const OPEN_FAILED = text('Camera access denied or unavailable. Check browser permissions.')
 const SWITCH_FAILED = text('Could not switch camera. The device may be unavailable or in use.')

@@ -57,7 +57,7 @@ const CAUSES = {
   recovery: { label: 'mic-died-reacquire', error: null },
 }
 
-export interface Opening {
+interface Opening {
   cause: keyof typeof CAUSES
   /** The preferred microphone when absent. */
   deviceId?: string | null

@@ -1,6 +1,6 @@
 /** How the copies of a shared video stay together. Positions are in seconds. */
 
-export interface PlaybackState {
+interface PlaybackState {
   isPlaying?: unknown
   /** True when somebody has jumped to another position. */
   seek?: unknown

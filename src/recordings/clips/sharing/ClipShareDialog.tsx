@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { describeFailure, useAction } from '@/components/actions/useAction'
 import { DateTimeField } from '@/components/pickers/DateTimeField'
 import { Button } from '@/components/ui/Button'
+import { ChoiceField } from '@/components/ui/ChoiceField'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
@@ -12,12 +13,12 @@ import { SwitchRow } from '@/components/ui/SwitchRow'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
-import { ChoiceField, ClipDialog } from '../clipControls'
+import { ClipDialog } from '../clipControls'
 import type { RepurposedClip } from '../clipRecord'
 import { ClipLinkCard } from './ClipLinkCard'
 import {
   ACCESS_LEVEL_IDS,
-  ACCESS_LEVELS,
+  CLIP_ACCESS_LEVELS,
   createClipLink,
   type LinkForm,
   listClipLinks,
@@ -64,7 +65,7 @@ function LinkFields({ form, change }: FormProps) {
       <ChoiceField
         label={t('Access Level')}
         value={form.level}
-        choices={ACCESS_LEVEL_IDS.map((level) => [level, t(ACCESS_LEVELS[level].choice)])}
+        choices={ACCESS_LEVEL_IDS.map((level) => [level, t(CLIP_ACCESS_LEVELS[level].choice)])}
         onChange={(level) => change({ level })}
       />
       {form.level === 'password_protected' && (

@@ -4,7 +4,7 @@ import type { AnyRecord } from '@protocol/fields'
 import { utcDayOf } from '@protocol/utcDays'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
-import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
+import { ChoiceField } from '@/components/ui/ChoiceField'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
@@ -80,25 +80,22 @@ function AccessControl({ sharing, recording }: { sharing: Sharing; recording: Re
   const { form, edit } = sharing
   return (
     <Section title={t('Access Control')}>
-      <Field label={t('Who can view')} help={t(describeAccess(recording, form.access_type))}>
-        {(field) => (
-          <ChoiceSelect
-            {...field}
-            value={form.access_type}
-            choices={(Object.keys(ACCESS_LEVELS) as AccessType[]).map((level) => {
-              const { icon: Icon, label } = ACCESS_LEVELS[level]
-              return [
-                level,
-                <span key={level} className="flex items-center gap-2">
-                  <Icon aria-hidden className="size-4 text-muted-foreground" />
-                  {t(label)}
-                </span>,
-              ]
-            })}
-            onChange={(access_type) => edit({ access_type })}
-          />
-        )}
-      </Field>
+      <ChoiceField
+        label={t('Who can view')}
+        help={t(describeAccess(recording, form.access_type))}
+        value={form.access_type}
+        choices={(Object.keys(ACCESS_LEVELS) as AccessType[]).map((level) => {
+          const { icon: Icon, label } = ACCESS_LEVELS[level]
+          return [
+            level,
+            <span key={level} className="flex items-center gap-2">
+              <Icon aria-hidden className="size-4 text-muted-foreground" />
+              {t(label)}
+            </span>,
+          ]
+        })}
+        onChange={(access_type) => edit({ access_type })}
+      />
       <CurrentLink sharing={sharing} />
     </Section>
   )

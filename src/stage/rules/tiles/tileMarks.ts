@@ -2,7 +2,7 @@ import { type AnyRecord, isRecord, numberOrNull } from '@protocol/fields'
 import { distinctIds, type TileFacts } from './TileFacts'
 
 /** The room's marks, and what the local person is known by. */
-export interface TileMarks {
+interface TileMarks {
   sharedRaisedHands?: readonly unknown[]
   brbParticipants?: readonly unknown[]
   spotlightedParticipants?: readonly unknown[]

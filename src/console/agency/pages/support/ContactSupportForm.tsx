@@ -6,7 +6,7 @@ import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
-import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
+import { ChoiceField } from '@/components/ui/ChoiceField'
 import { Field } from '@/components/ui/Field'
 import { Textarea } from '@/components/ui/Textarea'
 import { TextField } from '@/components/ui/TextField'
@@ -71,18 +71,14 @@ export function ContactSupportForm() {
   }
   return (
     <form noValidate className="flex flex-col gap-4 rounded-lg" onSubmit={submit}>
-      <Field label={t('Category')}>
-        {(field) => (
-          <ChoiceSelect
-            {...field}
-            aria-required
-            placeholder={t('Select category')}
-            value={form.category}
-            choices={Object.entries(AGENCY_TICKET_CATEGORIES).map(([value, label]) => [value, t(label)])}
-            onChange={(category) => edit({ category })}
-          />
-        )}
-      </Field>
+      <ChoiceField
+        label={t('Category')}
+        aria-required
+        placeholder={t('Select category')}
+        value={form.category}
+        choices={Object.entries(AGENCY_TICKET_CATEGORIES).map(([value, label]) => [value, t(label)])}
+        onChange={(category) => edit({ category })}
+      />
       <TextField
         required
         label={t('Subject')}

@@ -1,5 +1,5 @@
 /** At least `max` events within `withinMs` are too many. */
-export interface RateLimit {
+interface RateLimit {
   max: number
   withinMs: number
 }

@@ -12,7 +12,7 @@ export interface OrderLimits {
 }
 
 /** A piece of a segment. `play` puts it on the timeline, and returns false when that is too full. */
-export interface Chunk {
+interface Chunk {
   sequence: number
   pcm: Pcm | undefined
   isLast: boolean
