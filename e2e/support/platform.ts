@@ -4,6 +4,7 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import type { SeedKind } from '../../local-platform/demoHost'
 import { testBuildFolder } from '../../scripts/folders'
 
 export const HOST = { email: 'host@example.com', password: 'A-quiet-stage-42' }
@@ -34,8 +35,6 @@ async function untilReady(origin: string, child: ChildProcess, output: () => str
   }
   throw new Error(`The local platform did not start.\n${output()}`)
 }
-
-export type SeedKind = 'demo' | 'checks' | 'sample'
 
 /** One local platform of its own for a test worker: own port, own data, test controls on. */
 export class PlatformProcess {

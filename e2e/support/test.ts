@@ -1,7 +1,8 @@
 import { test as base, type BrowserContext, type BrowserContextOptions } from '@playwright/test'
+import type { SeedKind } from '../../local-platform/demoHost'
 import { contextOptionsFor, equip, type Equipment, launchOptionsFor } from './people/equipment'
 import { SCREEN_SIZES, Visitor } from './people/Visitor'
-import { PlatformProcess, type SeedKind } from './platform'
+import { PlatformProcess } from './platform'
 import { type Person, withVerbs } from './verbs/withVerbs'
 
 /** Chosen for a whole file, at its top: `test.use({ equipment: 'full' })`. Each choice starts a browser and a platform. */

@@ -1,5 +1,5 @@
 import { cutText, trimmedTextOf } from '@protocol/fields'
-import type { SignatureMethod } from '@/elements/records/contract'
+import type { DrawnOrTyped } from '@/elements/records/contract'
 import { isUsablePng } from '../signing/isUsablePng'
 import { isVisiblePng, isVisibleText } from '../signing/isVisible'
 
@@ -11,7 +11,7 @@ const LONGEST_TYPED = 200
 export function readSignatureMark(
   sent: unknown,
   method: unknown,
-): { data: string; method: SignatureMethod } | null {
+): { data: string; method: DrawnOrTyped } | null {
   const data = trimmedTextOf(sent)
   if (method === 'typed')
     return isVisibleText(data) && !data.startsWith('data:')

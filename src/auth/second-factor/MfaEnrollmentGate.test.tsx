@@ -3,7 +3,8 @@ import { userEvent, type UserEvent } from '@testing-library/user-event'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { clearAuthStore, getAuthToken, setAuthToken } from '@/lib/session/tokenStore'
 import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
-import { MfaEnrollmentGate, type MfaEnrollmentGateProps } from './MfaEnrollmentGate'
+import type { EnrollmentWays } from './enrollment/useEnrollment'
+import { MfaEnrollmentGate } from './MfaEnrollmentGate'
 
 const START = 'POST /auth/mfa/enroll/start'
 const SEND = 'POST /auth/mfa/send'
@@ -18,7 +19,7 @@ afterEach(() => {
   clearAuthStore()
 })
 
-function open(routes: Parameters<typeof fakeApi>[0], props: Partial<MfaEnrollmentGateProps> = {}) {
+function open(routes: Parameters<typeof fakeApi>[0], props: Partial<EnrollmentWays> = {}) {
   const sent = fakeApi({ 'GET /auth/turnstile': () => ({ success: true }), [START]: () => ENROL, ...routes })
   const ways = { onVerified: vi.fn(), onSignOut: vi.fn() }
   render(<MfaEnrollmentGate {...ways} {...props} />)

@@ -6,10 +6,8 @@ import { GraceDialog } from './enrollment/GraceDialog'
 import { useEnrollment, type EnrollmentWays } from './enrollment/useEnrollment'
 import { MfaChallengeDialog } from './MfaChallengeDialog'
 
-export type MfaEnrollmentGateProps = EnrollmentWays
-
 /** Lets nobody past without a proven phone; with `onClose` it can be put off. */
-export function MfaEnrollmentGate(props: MfaEnrollmentGateProps) {
+export function MfaEnrollmentGate(props: EnrollmentWays) {
   const { name } = useBranding()
   const enrollment = useEnrollment(props)
   const { challenge, step, postpone } = enrollment

@@ -36,7 +36,7 @@ interface ChoiceButtonsProps<Id> {
 }
 
 /** A few buttons of which one is pressed. */
-export function ChoiceButtons<Id extends string>({
+export function ChoiceCards<Id extends string>({
   label,
   choices,
   chosen,

@@ -6,7 +6,7 @@ type Labeled<Control> = Omit<FieldProps, 'children'> &
   Omit<Control, 'onChange'> & { onChange: (value: string) => void }
 
 /** A native select with its label. */
-export function SelectField(props: Labeled<ComponentProps<'select'>>) {
+export function NativeSelectField(props: Labeled<ComponentProps<'select'>>) {
   const { label, help, error, className, onChange, ...select } = props
   return (
     <Field label={label} help={help} error={error} className={className}>

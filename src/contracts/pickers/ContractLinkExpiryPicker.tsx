@@ -8,7 +8,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { formatLongDayTime } from '@/lib/time/formats'
 import { isoToZonedLocal } from '@/lib/time/wallClock'
 import { ChoiceButtons } from '../controls/ChoiceButtons'
-import { RadioCard, SelectField } from '../controls/labeledFields'
+import { RadioCard, NativeSelectField } from '../controls/labeledFields'
 import { displayZone, endOfDayIn, readExpiryInput } from './expiryTimes'
 
 const CUSTOM = 'custom'
@@ -70,7 +70,7 @@ function ClassicPicker(props: ContractLinkExpiryPickerProps) {
   }
   return (
     <div className="cv1-expiry flex flex-wrap gap-3 *:flex-1 *:basis-52">
-      <SelectField
+      <NativeSelectField
         label={t('Link expiry')}
         help={days && t('Counted from the day on which each copy is sent.')}
         value={days ?? (value === null ? NEVER : expiry.choice)}
@@ -84,7 +84,7 @@ function ClassicPicker(props: ContractLinkExpiryPickerProps) {
         ))}
         <option value={NEVER}>{t('No expiry')}</option>
         <option value={CUSTOM}>{t('Choose a date')}</option>
-      </SelectField>
+      </NativeSelectField>
       {value !== null && (
         <TextField
           required

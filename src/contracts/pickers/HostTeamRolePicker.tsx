@@ -1,5 +1,5 @@
 import { useTranslation } from '@/lib/language/translate'
-import { SelectField } from '../controls/labeledFields'
+import { NativeSelectField } from '../controls/labeledFields'
 import { type AssignableRole, assigneeOf, type TeamAssignments } from './teamAssignments'
 import { memberLabel, useTeamMembers } from './useTeamMembers'
 
@@ -41,7 +41,7 @@ export function HostTeamRolePicker(props: HostTeamRolePickerProps) {
       {teamRoles.map((role) => {
         const assignee = assigneeOf(role, value)
         return (
-          <SelectField
+          <NativeSelectField
             key={role.roleId}
             label={t('{role} · signed by', { role: role.name || t('Host team') })}
             value={assignee ?? NONE}
@@ -58,7 +58,7 @@ export function HostTeamRolePicker(props: HostTeamRolePickerProps) {
             {assignee && !members.some(({ userId }) => userId === assignee) && (
               <option value={assignee}>{loading ? t('Loading…') : t('Assigned in the template')}</option>
             )}
-          </SelectField>
+          </NativeSelectField>
         )
       })}
     </fieldset>

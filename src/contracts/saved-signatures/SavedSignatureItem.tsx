@@ -4,7 +4,7 @@ import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
-import { SelectField } from '../controls/labeledFields'
+import { NativeSelectField } from '../controls/labeledFields'
 import type { SavedSignatures } from './SavedSignatures'
 import { SignaturePreview } from './SignaturePreview'
 
@@ -89,7 +89,7 @@ function Actions({
         </Button>
       </div>
       {replacements.length > 0 && (
-        <SelectField
+        <NativeSelectField
           label={
             <span className="text-xs font-normal text-muted-foreground">
               {t('Replacement default if you delete this entry')}
@@ -104,7 +104,7 @@ function Actions({
               {label}
             </option>
           ))}
-        </SelectField>
+        </NativeSelectField>
       )}
     </>
   )

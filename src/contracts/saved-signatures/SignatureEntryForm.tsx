@@ -14,7 +14,7 @@ import { TextField } from '@/components/ui/TextField'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { text, useTranslation } from '@/lib/language/translate'
-import { SelectField } from '../controls/labeledFields'
+import { NativeSelectField } from '../controls/labeledFields'
 import { DrawingArea } from '../core/signature/DrawingArea'
 import { pngToBase64 } from '../core/signature/pngText'
 import { SIGNATURE_FONTS } from '../core/signature/signatureFonts'
@@ -82,7 +82,7 @@ function Typing({
           value={typed}
           onChange={(value) => onChange({ method: 'typed', text: value })}
         />
-        <SelectField
+        <NativeSelectField
           label={t('Style')}
           value={font}
           onChange={(chosen) => onFont(choiceOf(chosen, FONT_KEYS, 'script'))}
@@ -92,7 +92,7 @@ function Typing({
               {isEnglish ? label : t(meaning ?? label)}
             </option>
           ))}
-        </SelectField>
+        </NativeSelectField>
       </div>
       <SignaturePreview mark={{ text: typed || t('Preview'), font }} />
     </>
@@ -204,14 +204,14 @@ export function SignatureEntryForm({ disabled, onSave, onCancel }: SignatureEntr
     >
       <fieldset disabled={disabled} className="grid min-w-0 gap-4 rounded-xl border p-4">
         <div className="grid gap-4 sm:grid-cols-3">
-          <SelectField
+          <NativeSelectField
             label={t('Save as')}
             value={kind}
             onChange={(chosen) => setKind(chosen === 'initials' ? chosen : 'signature')}
           >
             <option value="signature">{t('Signature')}</option>
             <option value="initials">{t('Initials')}</option>
-          </SelectField>
+          </NativeSelectField>
           <TextField
             required
             label={t('Name')}
@@ -220,7 +220,7 @@ export function SignatureEntryForm({ disabled, onSave, onCancel }: SignatureEntr
             value={label}
             onChange={setLabel}
           />
-          <SelectField
+          <NativeSelectField
             label={t('How')}
             value={mark.method}
             onChange={(chosen) => way.onChange(EMPTY_MARKS[choiceOf(chosen, ['drawn', 'uploaded'], 'typed')])}
@@ -228,7 +228,7 @@ export function SignatureEntryForm({ disabled, onSave, onCancel }: SignatureEntr
             <option value="typed">{t('Type it')}</option>
             <option value="drawn">{t('Draw it')}</option>
             <option value="uploaded">{t('Upload a picture')}</option>
-          </SelectField>
+          </NativeSelectField>
         </div>
         {mark.method === 'typed' && <Typing {...way} typed={mark.text} font={font} onFont={setFont} />}
         {mark.method === 'drawn' && <Drawing {...way} png={mark.png} disabled={disabled} />}

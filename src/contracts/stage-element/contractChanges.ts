@@ -5,7 +5,7 @@ import {
   type ContractSignature,
   isSharedContractElement,
   labelOfParty,
-  type SignatureMethod,
+  type DrawnOrTyped,
   signatureOfParty,
   withSignature,
 } from '@/elements/records/contract'
@@ -23,7 +23,7 @@ export const NO_RECIPIENT = text(
 
 /** What a signer drew or typed. */
 export interface SignatureMark {
-  method: SignatureMethod
+  method: DrawnOrTyped
   data: string
   /** The time of the other party's signature, as they have read it; empty for none. */
   seen?: string

@@ -1,11 +1,11 @@
 import { TILE_SELECTOR } from '@/stage/chrome'
 import type { DesignedLayerProps, StageView } from '../layer/ElementStage'
-import type { LiveView } from './cards/LiveCardProps'
+import type { LiveElementView } from './cards/LiveCardProps'
 import { answerMemoryKey } from './layer/answerMemory'
 import type { LiveElementActions } from './layer/liveRuntimes'
 import { LiveElementStage } from './LiveElementStage'
 
-const CARD_VIEWS: Record<StageView, LiveView> = {
+const CARD_VIEWS: Record<StageView, LiveElementView> = {
   host: 'host',
   attendee: 'attendee',
   recorder: 'static',

@@ -2,11 +2,11 @@ import { useCallback, useEffect, useLayoutEffect, useRef, useState, type ReactNo
 import { cn } from '@/lib/look/classNames'
 import { useGoogleFonts } from '@/lib/look/webFonts'
 import { useVisibleVideoTilesBounds } from '@/stage/geometry/StageFrameLayer'
-import type { LiveZone } from '../records/designed/liveElementCatalog'
-import type { LiveView } from './cards/LiveCardProps'
+import type { LiveElementZone } from '../records/designed/liveElementCatalog'
+import type { LiveElementView } from './cards/LiveCardProps'
 import { GlidingWraps } from './layer/GlidingWraps'
 import { LiveElementWrap } from './layer/LiveElementWrap'
-import { LiveRuntimes, type LiveElementActions } from './layer/liveRuntimes'
+import { LiveElementRuntimes, type LiveElementActions } from './layer/liveRuntimes'
 import { useFittedCards, useIsNarrow } from './layer/phoneFit'
 import {
   useLeavingLiveItems,
@@ -14,16 +14,16 @@ import {
   useVisibleLiveItems,
   type LiveElementEntry,
 } from './layer/useLiveItems'
-import type { LiveItem } from './model/liveElementModel'
+import type { LiveElementItem } from './model/liveElementModel'
 import { resolveLiveFont } from './model/liveFonts'
 import './styles/liveElements.css'
 
 const MAX_OVER_A_PHONE_TILE = 2
-const LIVE_ZONE_ORDER: readonly LiveZone[] = ['corner', 'right', 'center', 'lower']
+const LIVE_ZONE_ORDER: readonly LiveElementZone[] = ['corner', 'right', 'center', 'lower']
 
 export interface LiveElementStageProps {
   elements?: readonly LiveElementEntry[]
-  view?: LiveView
+  view?: LiveElementView
   actions?: LiveElementActions
   className?: string
   /** The room must confirm every spin before the wheel turns. */
@@ -37,9 +37,9 @@ export interface LiveElementStageProps {
 }
 
 interface LayerProps extends LiveElementStageProps {
-  visible: readonly LiveItem[]
-  leaving: readonly LiveItem[]
-  runtimes: LiveRuntimes
+  visible: readonly LiveElementItem[]
+  leaving: readonly LiveElementItem[]
+  runtimes: LiveElementRuntimes
   onExited: (id: string) => void
 }
 
@@ -52,10 +52,10 @@ function CardLayer({ visible, leaving, view = 'attendee', runtimes, onExited, ..
   const frame = narrow && visible.length > MAX_OVER_A_PHONE_TILE ? null : tiles
   useFittedCards(root, frame)
   const all = [...visible, ...leaving]
-  const inZone = (items: readonly LiveItem[], zone: LiveZone) =>
+  const inZone = (items: readonly LiveElementItem[], zone: LiveElementZone) =>
     items.filter(({ model }) => model.design.zone === zone)
   // Cards wait for the first measuring, which ends before the first paint: their entrance depends on it.
-  const draw = (item: LiveItem): ReactNode =>
+  const draw = (item: LiveElementItem): ReactNode =>
     narrow !== null && (
       <LiveElementWrap
         key={item.model.id}
@@ -106,7 +106,7 @@ export function LiveElementStage(props: LiveElementStageProps) {
   const visible = useVisibleLiveItems(items)
   const [leaving, drop] = useLeavingLiveItems(visible)
 
-  const [runtimes] = useState(() => new LiveRuntimes())
+  const [runtimes] = useState(() => new LiveElementRuntimes())
   useLayoutEffect(() => runtimes.follow({ items, actions, awaitServerSpin, memoryKey }))
   useEffect(() => () => runtimes.stopTimers(), [runtimes])
   const onExited = useCallback(

@@ -18,7 +18,7 @@ export type ContractParty = (typeof CONTRACT_PARTIES)[number]
 const STATUSES = ['draft', 'pending', 'signed', 'completed'] as const
 export type ContractElementStatus = (typeof STATUSES)[number]
 
-export type SignatureMethod = 'drawn' | 'typed'
+export type DrawnOrTyped = 'drawn' | 'typed'
 
 /** One collected signature. The server sets who signed, when and from where. */
 export interface ContractSignature {
@@ -31,7 +31,7 @@ export interface ContractSignature {
   is_address_proved?: boolean
   /** A PNG as a data address, or the typed text. */
   signature_data: string
-  signature_type?: SignatureMethod
+  signature_type?: DrawnOrTyped
   signature_source?: 'in_room_local'
   /** The host's label over the signature, as the signer saw it. */
   label?: string
@@ -56,7 +56,7 @@ export interface ContractSignatureField {
 
 export interface ContractSignatureSettings {
   enabled: boolean
-  type: SignatureMethod | 'both'
+  type: DrawnOrTyped | 'both'
   fields: ContractSignatureField[]
   require_date: boolean
   require_initials: boolean
@@ -171,7 +171,7 @@ export const signatureSettingsOf = ({ signatures }: ContractElement) =>
   Array.isArray(signatures) ? null : signatures
 
 /** The ways to sign that a signer is offered, the usual one first. */
-export function signatureMethodsOf(contract: ContractElement): [SignatureMethod, ...SignatureMethod[]] {
+export function signatureMethodsOf(contract: ContractElement): [DrawnOrTyped, ...DrawnOrTyped[]] {
   const type = signatureSettingsOf(contract)?.type ?? 'both'
   return type === 'both' ? ['drawn', 'typed'] : [type]
 }

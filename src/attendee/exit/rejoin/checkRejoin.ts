@@ -11,7 +11,7 @@ import {
   isRecordId,
   normalizeRecordId,
   parseInvitePath,
-  type SessionIds,
+  type ExitRoomNames,
 } from './invitePaths'
 
 const LOOKUP_TIMEOUT_MS = 6_000
@@ -38,7 +38,7 @@ function lifecycleOf({
 }
 
 /** Looks the room up. An answer that takes too long counts as unknown. */
-export const lookUpRoom = (
+export const lookUpFormerRoom = (
   name: string,
   signal: AbortSignal,
   options?: RoomLookupOptions,
@@ -46,7 +46,11 @@ export const lookUpRoom = (
   lookupMeetingByName(name, { ...options, signal, timeoutMs: LOOKUP_TIMEOUT_MS })
 
 /** One attempt; null when the server could not say. */
-async function askOnce(path: string, ids: SessionIds, stop: AbortSignal): Promise<RejoinCheckState | null> {
+async function askOnce(
+  path: string,
+  ids: ExitRoomNames,
+  stop: AbortSignal,
+): Promise<RejoinCheckState | null> {
   const { roomSelector, webinarSelector } = parseInvitePath(path)
   const target = roomSelector || ids.roomId
   const ownId = ids.roomDocumentId || ids.roomId || ids.meetingId
@@ -57,8 +61,8 @@ async function askOnce(path: string, ids: SessionIds, stop: AbortSignal): Promis
   // The sign-in may show that they are a host, who can open it again.
   const proof = { authToken: getAuthToken(), headers: admissionGrantHeaders(ids.roomId) }
   const [invited, own] = await Promise.all([
-    lookUpRoom(target, stop, { ...proof, webinarId: webinarSelector }),
-    needsProof ? lookUpRoom(ownId, stop) : null,
+    lookUpFormerRoom(target, stop, { ...proof, webinarId: webinarSelector }),
+    needsProof ? lookUpFormerRoom(ownId, stop) : null,
   ])
   const failed = [invited, own].find((lookup) => lookup && lookup.status !== 'found')
   if (failed) return failed.status === 'absent' ? NO_WAY_BACK : null
@@ -74,7 +78,7 @@ async function askOnce(path: string, ids: SessionIds, stop: AbortSignal): Promis
 /** Asks the server whether the way back into a room may be offered. */
 export async function checkRejoin(
   path: string,
-  ids: SessionIds,
+  ids: ExitRoomNames,
   stop: AbortSignal,
 ): Promise<RejoinCheckState> {
   let state = await askOnce(path, ids, stop)

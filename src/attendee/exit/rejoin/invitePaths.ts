@@ -13,7 +13,7 @@ export interface InviteRoute {
 }
 
 /** The names that the exit page's address gives the session's room. */
-export type SessionIds = Pick<ExitParams, 'roomId' | 'meetingId' | 'roomDocumentId'>
+export type ExitRoomNames = Pick<ExitParams, 'roomId' | 'meetingId' | 'roomDocumentId'>
 
 function splitPath(path: string) {
   const url = parseUrl(path, 'https://page.invalid')
@@ -84,11 +84,11 @@ function inviteIdentifiers(path: string): { rooms: string[]; webinars: string[] 
   return { rooms: normalize(roomSelector), webinars: normalize(webinarSelector) }
 }
 
-const listSessionIds = ({ roomId, meetingId, roomDocumentId }: SessionIds): string[] =>
+const listSessionIds = ({ roomId, meetingId, roomDocumentId }: ExitRoomNames): string[] =>
   [roomId, meetingId, roomDocumentId].map(normalizeRecordId).filter(Boolean)
 
 /** False when the invite has the id of another room. Names don't count: they may be of any id. */
-function inviteMatchesSession(path: string, ids: SessionIds): boolean {
+function inviteMatchesSession(path: string, ids: ExitRoomNames): boolean {
   const { rooms, webinars } = inviteIdentifiers(path)
   const own = listSessionIds(ids)
   if (rooms.length + webinars.length === 0) return true
@@ -96,7 +96,7 @@ function inviteMatchesSession(path: string, ids: SessionIds): boolean {
 }
 
 /** Whether only the server can tell that the invite leads to the session's room. */
-export function inviteNeedsIdentityProof(path: string, ids: SessionIds): boolean {
+export function inviteNeedsIdentityProof(path: string, ids: ExitRoomNames): boolean {
   const { rooms, webinars } = inviteIdentifiers(path)
   const own = listSessionIds(ids)
   return [...rooms, ...webinars].some((id) => !own.includes(id))

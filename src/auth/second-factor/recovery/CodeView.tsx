@@ -6,8 +6,8 @@ import { SubmitButton } from '../../form/SubmitButton'
 import { DoorLinkButton } from '../../frame/DoorLink'
 import { StepFooter } from '../shared/StepFooter'
 import { RecoveryAlert } from './RecoveryAlert'
+import { RecoveryStatus } from './RecoveryStatus'
 import type { RecoveryViewProps } from './RecoveryViewProps'
-import { StatusBox } from './StatusBox'
 
 function KeptCode({ recovery, state }: Pick<RecoveryViewProps, 'recovery' | 'state'>) {
   const t = useTranslation()
@@ -44,7 +44,7 @@ export function CodeView({ recovery, state }: RecoveryViewProps) {
   const isCompleting = busyWith === 'complete'
   return (
     <>
-      <StatusBox state={state} />
+      <RecoveryStatus state={state} />
       <KeptCode recovery={recovery} state={state} />
       <RecoveryAlert alert={state.alert} />
       <SubmitButton

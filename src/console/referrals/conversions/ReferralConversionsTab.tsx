@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { useTranslation } from '@/lib/language/translate'
-import { ChoiceButtons, Note } from '../controls'
+import { ChoiceCards, Note } from '../controls'
 import { ALL_STATUSES, REFERRAL_PAYMENT_STATUSES } from '../program'
 import { ReferralCustomersPanel } from './ReferralCustomersPanel'
 import { ReferralPaymentsPanel } from './ReferralPaymentsPanel'
@@ -39,7 +39,7 @@ export function ReferralConversionsTab({
     <div className="flex flex-col gap-4">
       <ReferralsSectionCard>
         <div className="flex flex-wrap items-center justify-between gap-3">
-          <ChoiceButtons
+          <ChoiceCards
             label={t('View')}
             choices={views}
             chosen={view}

@@ -11,7 +11,7 @@ import { Input } from '@/components/ui/Input'
 import { TextField } from '@/components/ui/TextField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
-import { ChoiceButtons, Note } from '../controls'
+import { ChoiceCards, Note } from '../controls'
 import { saveReferralPayoutSettings, uploadReferralTaxForm } from '../referralsApi'
 import { isBadTaxFile, type TaxFormChoice, TaxFormPicker } from './TaxFormPicker'
 
@@ -31,7 +31,7 @@ function MethodChoice({ method, onChoose, scheduled }: MethodChoiceProps) {
   return (
     <section className="flex flex-col gap-3">
       <h3 className="text-sm font-semibold">{question}</h3>
-      <ChoiceButtons label={question} choices={choices} chosen={method} onChoose={onChoose} />
+      <ChoiceCards label={question} choices={choices} chosen={method} onChoose={onChoose} />
       {scheduled && (
         <output className="text-sm text-warning">
           {scheduled.method === method

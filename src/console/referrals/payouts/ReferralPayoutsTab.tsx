@@ -3,7 +3,7 @@ import { earnsCommission } from '@protocol/partners/referrals'
 import { formatCentsAsUsd, formatRewardAmount } from '@/components/money/moneyTexts'
 import { Alert } from '@/components/ui/Alert'
 import { useTranslation } from '@/lib/language/translate'
-import { ChoiceButtons } from '../controls'
+import { ChoiceCards } from '../controls'
 import { PayoutRequestPanel, type PayoutRequestPanelProps } from './PayoutRequestPanel'
 import { PayoutSchedulePanel } from './PayoutSchedulePanel'
 
@@ -54,7 +54,7 @@ export function ReferralPayoutsTab({ chosen, setChosen, ...panel }: ReferralPayo
         </Alert>
       )}
       {!panel.isOrvaneMember && (
-        <ChoiceButtons
+        <ChoiceCards
           label={t('Payout type')}
           choices={programs}
           chosen={chosen}

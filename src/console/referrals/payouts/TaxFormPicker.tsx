@@ -2,7 +2,7 @@ import { FileCheck, Upload } from 'lucide-react'
 import { TAX_FORM_LIMIT_BYTES, type TaxFormType } from '@protocol/partners/payouts'
 import type { TaxFormOnFile } from '@protocol/partners/referrals'
 import { useTranslation } from '@/lib/language/translate'
-import { ChoiceButtons } from '../controls'
+import { ChoiceCards } from '../controls'
 import { PAYOUT_TAX_FORMS } from '../program'
 
 export interface TaxFormChoice {
@@ -26,7 +26,7 @@ export function TaxFormPicker({ choice: { form, file }, onChange, tax }: TaxForm
   return (
     <section className="flex flex-col gap-3">
       <h3 className="text-sm font-semibold">{t('2. Tax form for PayPal payouts')}</h3>
-      <ChoiceButtons
+      <ChoiceCards
         label={t('Tax form type')}
         choices={PAYOUT_TAX_FORMS.map(({ id, who }) => ({ id, content: t(who) }))}
         chosen={form}

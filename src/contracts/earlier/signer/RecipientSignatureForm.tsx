@@ -5,7 +5,7 @@ import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
 import { TextField } from '@/components/ui/TextField'
-import type { SignatureMethod } from '@/elements/records/contract'
+import type { DrawnOrTyped } from '@/elements/records/contract'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { canReadDrawings, DRAWING_IS_HIDDEN } from '../../core/signature/canReadDrawings'
@@ -68,7 +68,7 @@ export function RecipientSignatureForm({ token, contract, onSigned }: RecipientS
   const t = useTranslation()
   const pad = useSignaturePad({ color: '#111827', widthPx: 2.4, fitsBox: true })
   const [name, setName] = useState(contract.signerName)
-  const [method, setMethod] = useState<SignatureMethod>('drawn')
+  const [method, setMethod] = useState<DrawnOrTyped>('drawn')
   const [typed, setTyped] = useState('')
   const isTyped = method === 'typed'
   const submitting = useAction(

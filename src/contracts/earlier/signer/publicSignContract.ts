@@ -1,5 +1,5 @@
 import { recordOf, textOf } from '@protocol/fields'
-import type { SignatureMethod } from '@/elements/records/contract'
+import type { DrawnOrTyped } from '@/elements/records/contract'
 import { requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { safeLink } from '@/lib/safety/safeLink'
@@ -43,7 +43,7 @@ export const submitSignature = (
   body: {
     signerName: string
     signatureData: string
-    signatureType: SignatureMethod
+    signatureType: DrawnOrTyped
     documentDigest: string
   },
 ) =>

@@ -5,7 +5,7 @@ import { Field } from '@/components/ui/Field'
 import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { SelectField } from '../../controls/labeledFields'
+import { NativeSelectField } from '../../controls/labeledFields'
 import { CommitInput, commitTyping } from '../CommitInput'
 import { EditorPanel } from '../EditorPanel'
 import { type ContractEditor, STEP, UPLOADING } from '../state/ContractEditor'
@@ -76,7 +76,7 @@ export function DocumentStep({ editor, onPage }: { editor: ContractEditor; onPag
               />
             )}
           </Field>
-          <SelectField
+          <NativeSelectField
             label={t('Folder')}
             error={errorOf('folder')}
             value={draft.folderId}
@@ -90,7 +90,7 @@ export function DocumentStep({ editor, onPage }: { editor: ContractEditor; onPag
                 {name}
               </option>
             ))}
-          </SelectField>
+          </NativeSelectField>
           <NewFolder editor={editor} />
         </EditorPanel>
       </div>

@@ -4,7 +4,7 @@ import { choiceOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { text, useTranslation } from '@/lib/language/translate'
-import { SelectField } from '../../controls/labeledFields'
+import { NativeSelectField } from '../../controls/labeledFields'
 import type { ContractField } from '../../core/document/contractDraft'
 import { CheckRow } from '../../signing/dialog/SigningFields'
 import { CommitInput } from '../CommitInput'
@@ -45,7 +45,7 @@ function TextDetails({ field, edit, isHosts }: FieldPartProps & { isHosts: boole
         )}
       </Field>
       {isHosts && (
-        <SelectField
+        <NativeSelectField
           label={t('Fill from Host profile')}
           help={t('Linked details are resolved when sending, and stay editable for that copy.')}
           value={field.hostDetail ?? ''}
@@ -57,7 +57,7 @@ function TextDetails({ field, edit, isHosts }: FieldPartProps & { isHosts: boole
               {t(DETAIL_NAMES[detail])}
             </option>
           ))}
-        </SelectField>
+        </NativeSelectField>
       )}
     </>
   )
@@ -126,7 +126,11 @@ export function ContractFieldInspector(props: ContractFieldInspectorProps) {
           />
         )}
       </Field>
-      <SelectField label={t('Recipient')} value={role?.roleId ?? ''} onChange={(roleId) => edit({ roleId })}>
+      <NativeSelectField
+        label={t('Recipient')}
+        value={role?.roleId ?? ''}
+        onChange={(roleId) => edit({ roleId })}
+      >
         <option value="" disabled>
           {t('Choose recipient')}
         </option>
@@ -135,7 +139,7 @@ export function ContractFieldInspector(props: ContractFieldInspectorProps) {
             {name}
           </option>
         ))}
-      </SelectField>
+      </NativeSelectField>
       <CheckRow checked={field.required} onChange={(event) => edit({ required: event.target.checked })}>
         {t('Required')}
       </CheckRow>

@@ -7,7 +7,7 @@ import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { SelectField } from '../../controls/labeledFields'
+import { NativeSelectField } from '../../controls/labeledFields'
 import { NativeSelect } from '../../controls/NativeSelect'
 import { memberLabel, type useTeamMembers } from '../../pickers/useTeamMembers'
 import { CommitInput } from '../CommitInput'
@@ -28,7 +28,7 @@ function SignedBy({ role, team: { members, loading, failed }, onChange }: RoleEn
   const t = useTranslation()
   const assigned = role.memberUserId ?? ''
   return (
-    <SelectField
+    <NativeSelectField
       label={t('Signed by')}
       help={
         failed &&
@@ -49,7 +49,7 @@ function SignedBy({ role, team: { members, loading, failed }, onChange }: RoleEn
       {!loading && assigned && !members.some(({ userId }) => userId === assigned) && (
         <option value={assigned}>{t('Current assignee')}</option>
       )}
-    </SelectField>
+    </NativeSelectField>
   )
 }
 

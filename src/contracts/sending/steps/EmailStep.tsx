@@ -10,7 +10,7 @@ import { TextField } from '@/components/ui/TextField'
 import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { SelectField } from '../../controls/labeledFields'
+import { NativeSelectField } from '../../controls/labeledFields'
 import { ContractLinkExpiryPicker } from '../../pickers/ContractLinkExpiryPicker'
 import type { BatchSend } from '../state/BatchSend'
 import { emailGapsOf } from '../state/sendRules'
@@ -105,7 +105,7 @@ function Invitation({ form }: PartProps) {
           value={setup.fromName}
           onChange={(fromName) => form.change({ fromName })}
         />
-        <SelectField
+        <NativeSelectField
           label={t('Sender email')}
           error={wasValidated && gaps.fromEmail && t('Enter a valid email address.')}
           value={setup.fromEmail}
@@ -114,7 +114,7 @@ function Invitation({ form }: PartProps) {
           {Array.from(new Set([...allowed, setup.fromEmail]), (address) => (
             <option key={address}>{address}</option>
           ))}
-        </SelectField>
+        </NativeSelectField>
       </div>
       <TextField
         label={t('Subject')}
@@ -197,14 +197,14 @@ function AfterSigning({ form }: PartProps) {
             value={setup.url}
             onChange={(url) => form.change({ url })}
           />
-          <SelectField
+          <NativeSelectField
             label={t('Opens in')}
             value={setup.target}
             onChange={(target) => form.change({ target: target === 'new' ? 'new' : 'same' })}
           >
             <option value="same">{t('The same tab')}</option>
             <option value="new">{t('A new tab')}</option>
-          </SelectField>
+          </NativeSelectField>
         </div>
       )}
     </Section>

@@ -6,7 +6,7 @@ import { Button } from '@/components/ui/Button'
 import { SwitchRow } from '@/components/ui/SwitchRow'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { SelectField } from '../../controls/labeledFields'
+import { NativeSelectField } from '../../controls/labeledFields'
 import { HostTeamRolePicker } from '../../pickers/HostTeamRolePicker'
 import type { BatchSend } from '../state/BatchSend'
 import * as rules from '../state/sendRules'
@@ -64,7 +64,7 @@ function OtherRoles({ form, facts }: StepProps) {
   const { setup, template } = facts
   return (
     <Section title={t('Other roles')} hint={t('The same person takes each other role in every copy.')}>
-      <SelectField
+      <NativeSelectField
         label={t('The Signers above sign as')}
         value={setup.roleId}
         onChange={(roleId) => form.change({ roleId })}
@@ -74,7 +74,7 @@ function OtherRoles({ form, facts }: StepProps) {
             {name}
           </option>
         ))}
-      </SelectField>
+      </NativeSelectField>
       {rules.otherRolesOf(facts).map(({ roleId, name: role }) => (
         <ContactInputs
           key={roleId}

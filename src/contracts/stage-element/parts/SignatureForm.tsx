@@ -5,7 +5,7 @@ import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
 import { Tabs, TabsList, TabsTrigger } from '@/components/ui/Tabs'
-import type { SignatureMethod } from '@/elements/records/contract'
+import type { DrawnOrTyped } from '@/elements/records/contract'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { canReadDrawings, DRAWING_IS_HIDDEN } from '../../core/signature/canReadDrawings'
@@ -15,7 +15,7 @@ import { SignaturePad } from './SignaturePad'
 import { useSignaturePad } from './useSignaturePad'
 
 interface SigningFormProps {
-  methods: readonly [SignatureMethod, ...SignatureMethod[]]
+  methods: readonly [DrawnOrTyped, ...DrawnOrTyped[]]
   /** Returns whether the signature was stored; if not, what was drawn stays. */
   onSign: (mark: SignatureMark) => Promise<boolean>
   onDone: () => void
@@ -48,7 +48,7 @@ export function SignatureForm({ methods, onSign, onDone }: SigningFormProps) {
       }}
     >
       {methods.length > 1 && (
-        <Tabs value={method} onValueChange={(chosen) => setMethod(chosen as SignatureMethod)}>
+        <Tabs value={method} onValueChange={(chosen) => setMethod(chosen as DrawnOrTyped)}>
           <TabsList className="w-full *:flex-1">
             <TabsTrigger value="drawn">{t('Draw Signature')}</TabsTrigger>
             <TabsTrigger value="typed">{t('Type Name')}</TabsTrigger>

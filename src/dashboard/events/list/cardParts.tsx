@@ -3,14 +3,14 @@ import { textOf } from '@protocol/fields'
 import { Badge } from '@/components/ui/Badge'
 import { Button, type ButtonProps } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
-import { TINTS } from '@/dashboard/registrants/model/statusLooks'
+import { BADGE_TINTS } from '@/dashboard/registrants/model/statusLooks'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { type EventListEntry, isAhead, type LandingStatus, type LiveStatus } from './eventList'
+import { type EventListEntry, isAhead, type LandingStatus, type EventPhase } from './eventList'
 
 interface Look {
   label: string
-  tint: keyof typeof TINTS
+  tint: keyof typeof BADGE_TINTS
 }
 
 const LIVE_STREAM = { label: text('Live Stream'), sign: '📡', tint: 'red' } as const
@@ -33,7 +33,7 @@ const LANDING_LOOKS: Record<LandingStatus, Look> = {
   not_configured: { label: text('Not set up'), tint: 'gray' },
 }
 
-const LIVE_LOOKS: Record<LiveStatus, Look> = {
+const LIVE_LOOKS: Record<EventPhase, Look> = {
   upcoming: { label: text('Upcoming{#event}'), tint: 'green' },
   live: { label: text('Live'), tint: 'red' },
   missed: { label: text('Date passed'), tint: 'gray' },
@@ -45,7 +45,7 @@ const LIVE_LOOKS: Record<LiveStatus, Look> = {
 function Pill({ label, tint }: Look) {
   const t = useTranslation()
   return (
-    <Badge variant="outline" className={TINTS[tint]}>
+    <Badge variant="outline" className={BADGE_TINTS[tint]}>
       {t(label)}
     </Badge>
   )
@@ -113,7 +113,7 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
           aria-hidden
           className={cn(
             'grid size-14 shrink-0 place-items-center overflow-hidden rounded-xl border text-2xl',
-            TINTS[look.tint],
+            BADGE_TINTS[look.tint],
             isOver && 'opacity-60',
           )}
         >

@@ -20,7 +20,7 @@ type Fields = Readonly<AnyRecord>
 
 export type LandingStatus = 'published' | 'draft' | 'not_configured'
 /** "missed" is an event whose time has passed without anybody holding it: it can still be started or taken back. */
-export type LiveStatus = 'upcoming' | 'live' | 'missed' | 'past' | 'draft' | 'cancelled'
+export type EventPhase = 'upcoming' | 'live' | 'missed' | 'past' | 'draft' | 'cancelled'
 
 /** An event page or a webinar as the host's list shows it. */
 export interface EventListEntry {
@@ -30,7 +30,7 @@ export interface EventListEntry {
   startTime: number | null
   /** Null for other hosts' webinars: their presenters are not told about the page. */
   landingStatus: LandingStatus | null
-  liveStatus: LiveStatus
+  liveStatus: EventPhase
   registrationUrl: string
   raw: Fields
   /** The session that an event page announces. */
@@ -63,7 +63,7 @@ function webinarLandingStatus(webinar: Fields): LandingStatus {
   return textField(webinar, 'layout_type') || hasContent ? 'published' : 'not_configured'
 }
 
-function liveStatusOf(record: Fields, session: SessionRecord | null, now: number): LiveStatus {
+function liveStatusOf(record: Fields, session: SessionRecord | null, now: number): EventPhase {
   const { lifecycle } = computeEventPageState(record, now)
   // People can watch an on-demand event at any time, also after the session recorded for it.
   const isOnDemand = record.format === 'evergreen'
@@ -108,7 +108,7 @@ const webinarEntry = (raw: SessionRecord, now: number): EventListEntry => ({
 export const isAhead = ({ liveStatus }: EventListEntry): boolean => ['upcoming', 'live'].includes(liveStatus)
 
 /** Where an event is edited. A campaign has an editor of its own: the event form would take its layout and format away. */
-export const editPathOf = ({ id, raw }: Pick<EventListEntry, 'id' | 'raw'>): string =>
+export const eventEditPath = ({ id, raw }: Pick<EventListEntry, 'id' | 'raw'>): string =>
   createPageUrl(
     textField(raw, 'landingPageSlug') ? `Dashboard?tab=event-landing&edit=${id}` : `NewEvent?edit=${id}`,
   )
@@ -137,7 +137,7 @@ export function groupEventList(pages: readonly Fields[], sessions: readonly Sess
     .filter((session) => scheduledSessionType(session) === 'webinar' && !announced.has(session))
     .map((session) => webinarEntry(session, now))
   const entries = [...foldSeries(events), ...webinars].toSorted(byStart)
-  const withStatus = (...statuses: LiveStatus[]) =>
+  const withStatus = (...statuses: EventPhase[]) =>
     entries.filter(({ liveStatus }) => statuses.includes(liveStatus))
   return {
     live: withStatus('live'),

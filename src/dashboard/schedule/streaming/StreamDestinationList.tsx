@@ -11,9 +11,9 @@ import { Chip } from '../fields/sections'
 import {
   destinationAt,
   maskStreamKey,
-  STREAM_PLATFORMS,
+  STREAM_SERVICES,
   type StreamDestination,
-  type StreamPlatform,
+  type DestinationPlatform,
 } from './streamDestinations'
 
 const NEW_STREAM_DESTINATION: StreamDestination = {
@@ -24,7 +24,7 @@ const NEW_STREAM_DESTINATION: StreamDestination = {
 
 interface CardProps {
   dest: StreamDestination
-  platforms: readonly StreamPlatform[]
+  platforms: readonly DestinationPlatform[]
   onChange: (dest: StreamDestination) => void
   onRemove: () => void
 }
@@ -33,7 +33,7 @@ function StreamDestinationCard({ dest, platforms, onChange, onRemove }: CardProp
   const t = useTranslation()
   const [isRevealed, setIsRevealed] = useState(false)
   const hasFixedAddress = platforms.some(
-    (platform) => platform === dest.platform && STREAM_PLATFORMS[platform].address,
+    (platform) => platform === dest.platform && STREAM_SERVICES[platform].address,
   )
   const keptKeyNote = dest.stream_key_masked
     ? t('Saved key on file ({key}) (leave blank to keep)', { key: dest.stream_key_masked })
@@ -48,7 +48,7 @@ function StreamDestinationCard({ dest, platforms, onChange, onRemove }: CardProp
               isChosen={platform === dest.platform}
               onClick={() => onChange({ ...dest, ...destinationAt(platform) })}
             >
-              {t(STREAM_PLATFORMS[platform].label)}
+              {t(STREAM_SERVICES[platform].label)}
             </Chip>
           ))}
         </div>
@@ -110,7 +110,7 @@ function StreamDestinationCard({ dest, platforms, onChange, onRemove }: CardProp
 
 export interface StreamDestinationListProps {
   destinations: readonly StreamDestination[]
-  platforms: readonly StreamPlatform[]
+  platforms: readonly DestinationPlatform[]
   onChange: (destinations: readonly StreamDestination[]) => void
 }
 

@@ -6,10 +6,10 @@ import { OptionalChoiceField } from '../fields/inputs'
 import { SettingToggleRow } from '../fields/sections'
 import type { FieldsProps } from '../form/useFormDraft'
 import { StreamDestinationList } from './StreamDestinationList'
-import { STREAM_SERVICES, type StreamPlatform } from './streamDestinations'
+import { STREAM_SERVICES, type DestinationPlatform } from './streamDestinations'
 import type { StreamingSettings } from './streamingSettings'
 
-const ALL_PLATFORMS = Object.keys(STREAM_SERVICES) as StreamPlatform[]
+const ALL_PLATFORMS = Object.keys(STREAM_SERVICES) as DestinationPlatform[]
 
 /** Where a live stream is sent: saved destinations to switch on, and new ones. */
 export function DestinationFields({

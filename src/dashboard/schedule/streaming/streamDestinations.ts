@@ -5,7 +5,7 @@ import { text } from '@/lib/language/translate'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
 
 /** The services that take a stream, with their address where it is the same for everybody. */
-export const STREAM_PLATFORMS = {
+export const STREAM_SERVICES = {
   youtube: { label: text('YouTube Live'), address: BUILD_ENV.YOUTUBE_INGEST_URL ?? '' },
   facebook: { label: text('Facebook Live'), address: BUILD_ENV.FACEBOOK_INGEST_URL ?? '' },
   twitch: { label: 'Twitch', address: '' },
@@ -14,7 +14,7 @@ export const STREAM_PLATFORMS = {
   custom: { label: text('Custom RTMP'), address: '' },
 }
 
-export type StreamPlatform = keyof typeof STREAM_PLATFORMS
+export type DestinationPlatform = keyof typeof STREAM_SERVICES
 
 /** A destination in a form. */
 export interface StreamDestination {
@@ -43,10 +43,10 @@ const UNKNOWN_MASK = '•••••••• saved'
 export const maskStreamKey = (key: string): string => key && `••••${key.length > 4 ? key.slice(-4) : ''}`
 
 /** A platform's own label and address, for a destination that is set to it. */
-export const destinationAt = (platform: StreamPlatform) => ({
+export const destinationAt = (platform: DestinationPlatform) => ({
   platform,
-  label: STREAM_PLATFORMS[platform].label,
-  rtmp_url: STREAM_PLATFORMS[platform].address,
+  label: STREAM_SERVICES[platform].label,
+  rtmp_url: STREAM_SERVICES[platform].address,
 })
 
 /** A stored destination for a form. */

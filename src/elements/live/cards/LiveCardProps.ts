@@ -1,9 +1,9 @@
-import type { LiveElementType, LiveMotion } from '../../records/designed/liveElementCatalog'
+import type { LiveElementType, LiveElementMotion } from '../../records/designed/liveElementCatalog'
 import type { LiveElementModel } from '../model/liveElementModel'
 import type { SpinPlan } from '../model/spinPlan'
 
 /** Whom a card is drawn for. In the static view (recordings, small previews) nothing can be pressed. */
-export type LiveView = 'static' | 'host' | 'attendee'
+export type LiveElementView = 'static' | 'host' | 'attendee'
 
 /** What this person did with one showing of an element. It is never shared. */
 export interface LiveElementRuntime {
@@ -40,8 +40,8 @@ export interface LiveCardActions {
 
 export interface LiveCardProps<Type extends LiveElementType = LiveElementType> {
   model: Extract<LiveElementModel, { type: Type }>
-  view: LiveView
-  level: LiveMotion
+  view: LiveElementView
+  level: LiveElementMotion
   /** The server's time, for cards with a countdown. */
   now: number
   runtime: LiveElementRuntime

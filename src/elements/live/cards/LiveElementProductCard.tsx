@@ -2,7 +2,7 @@ import { ArrowUpRight, ShoppingBag } from 'lucide-react'
 import { useState } from 'react'
 import { fillSentence } from '@/lib/language/fillSentence'
 import { useTranslation } from '@/lib/language/translate'
-import { LIVE_ELEMENT_CONTENT_SCHEMAS, type LiveContent } from '../../records/designed/contentSchemas'
+import { LIVE_ELEMENT_CONTENT_SCHEMAS, type LiveElementContent } from '../../records/designed/contentSchemas'
 import type { LiveCardProps } from './LiveCardProps'
 import {
   CardFrame,
@@ -16,7 +16,7 @@ import {
 import { formatPrice, hasText } from './parts/cardTexts'
 import { OdometerText } from './parts/OdometerText'
 
-type Product = LiveContent<'product_showcase'>['products'][number]
+type Product = LiveElementContent<'product_showcase'>['products'][number]
 type ProductProps = LiveCardProps<'product_showcase'> & { product: Product }
 
 /** An element without a product shows its own name on a blank one. */

@@ -4,15 +4,15 @@ import { numberOf } from '@protocol/fields'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
-import type { LiveView } from '../cards/LiveCardProps'
+import type { LiveElementView } from '../cards/LiveCardProps'
 import { LiveElementCard } from '../cards/LiveElementCard'
 import { CardIcon } from '../cards/parts/cardParts'
-import { showsCountdown, type LiveElementModel, type LiveItem } from '../model/liveElementModel'
+import { showsCountdown, type LiveElementModel, type LiveElementItem } from '../model/liveElementModel'
 import { liveElementTokens } from '../model/liveTokens'
 import { resolveMotionLevel } from '../motion/cardScene'
 import { playCardEntrance } from '../motion/playCardEntrance'
 import { playCardExit } from '../motion/playCardExit'
-import { liveRuntimeKey, shownRuntime, type LiveRuntimes } from './liveRuntimes'
+import { liveRuntimeKey, shownRuntime, type LiveElementRuntimes } from './liveRuntimes'
 import { useServerNow } from './useLiveItems'
 
 /** The link of a card's button with its clicks; null for cards that have none. */
@@ -36,13 +36,13 @@ function LiveElementHostStat({ model }: { model: LiveElementModel }) {
   )
 }
 
-interface WrapProps extends LiveItem {
+interface WrapProps extends LiveElementItem {
   leaving: boolean
-  view: LiveView
+  view: LiveElementView
   narrow: boolean
   canSpin: boolean
   fxRef: RefObject<HTMLElement | null>
-  runtimes: LiveRuntimes
+  runtimes: LiveElementRuntimes
   onExited: (id: string) => void
 }
 

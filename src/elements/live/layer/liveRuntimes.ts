@@ -3,7 +3,7 @@ import { text } from '@/lib/language/text'
 import { createLive } from '@/lib/live/Live'
 import { getServerNow } from '@/realtime/room/socket/serverClock'
 import { FRESH_RUNTIME, type LiveCardActions, type LiveElementRuntime } from '../cards/LiveCardProps'
-import type { LiveElementModel, LiveItem } from '../model/liveElementModel'
+import type { LiveElementModel, LiveElementItem } from '../model/liveElementModel'
 import { createSpinPlan, resolveShownSpin, type SpinPlan } from '../model/spinPlan'
 import { recallAnswers, rememberAnswers } from './answerMemory'
 
@@ -23,7 +23,7 @@ export interface LiveElementActions {
 
 /** The layer's inputs as they are now. */
 export interface LayerFacts {
-  items: readonly LiveItem[]
+  items: readonly LiveElementItem[]
   actions?: LiveElementActions
   awaitServerSpin?: boolean
   memoryKey?: string
@@ -48,7 +48,7 @@ export function shownRuntime(model: LiveElementModel, runtime = FRESH_RUNTIME): 
 }
 
 /** Keeps what this person did with each card of one layer: the vote, the sign-up, the spin under way. */
-export class LiveRuntimes {
+export class LiveElementRuntimes {
   readonly records = createLive<Readonly<Record<string, LiveElementRuntime>>>({})
   #facts: LayerFacts = { items: [] }
   readonly #spinTimers = new Map<string, ReturnType<typeof setTimeout>>()

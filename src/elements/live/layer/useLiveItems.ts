@@ -4,7 +4,7 @@ import {
   isLiveItemVisible,
   liveItemRemainingMs,
   toLiveElementModel,
-  type LiveItem,
+  type LiveElementItem,
 } from '../model/liveElementModel'
 
 const CLOCK_TICK_MS = 500
@@ -16,7 +16,7 @@ export interface LiveElementEntry {
 }
 
 /** The models of a list of elements. A new list with the same content keeps them, and so every card and its motion. */
-export function useLiveItems(entries: readonly LiveElementEntry[]): LiveItem[] {
+export function useLiveItems(entries: readonly LiveElementEntry[]): LiveElementItem[] {
   const json = JSON.stringify(entries)
   return useMemo(
     () =>
@@ -29,7 +29,7 @@ export function useLiveItems(entries: readonly LiveElementEntry[]): LiveItem[] {
 }
 
 /** The items without the talking points whose time is up. */
-export function useVisibleLiveItems(items: readonly LiveItem[]): LiveItem[] {
+export function useVisibleLiveItems(items: readonly LiveElementItem[]): LiveElementItem[] {
   const [checks, setChecks] = useState(0)
   const visible = useMemo(() => {
     const now = getServerNow()
@@ -52,10 +52,12 @@ export function useVisibleLiveItems(items: readonly LiveItem[]): LiveItem[] {
 }
 
 /** The items that have left the list and are still drawn, until `drop` says that their exit has ended. */
-export function useLeavingLiveItems(items: readonly LiveItem[]): [readonly LiveItem[], (id: string) => void] {
-  const [known, setKnown] = useState({ items, gone: [] as readonly LiveItem[] })
+export function useLeavingLiveItems(
+  items: readonly LiveElementItem[],
+): [readonly LiveElementItem[], (id: string) => void] {
+  const [known, setKnown] = useState({ items, gone: [] as readonly LiveElementItem[] })
   if (known.items !== items) {
-    const hasLeft = ({ model }: LiveItem) => !items.some((item) => item.model.id === model.id)
+    const hasLeft = ({ model }: LiveElementItem) => !items.some((item) => item.model.id === model.id)
     setKnown({ items, gone: [...known.gone, ...known.items].filter(hasLeft) })
   }
   const drop = useCallback((id: string) => {

@@ -1,5 +1,5 @@
 import { idText, isRecord, numberOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
-import { LIVE_ELEMENT_CONTENT_SCHEMAS, type LiveContent } from '../../records/designed/contentSchemas'
+import { LIVE_ELEMENT_CONTENT_SCHEMAS, type LiveElementContent } from '../../records/designed/contentSchemas'
 import {
   isLiveElementType,
   LIVE_ELEMENT_KEYS,
@@ -17,7 +17,7 @@ interface LiveModelOf<Type extends LiveElementType> {
   key: (typeof LIVE_ELEMENT_KEYS)[Type]
   name: string
   design: LiveElementDesign
-  content: LiveContent<Type>
+  content: LiveElementContent<Type>
   /** Clicks by product id. */
   clickStats: AnyRecord
   clickCount: number
@@ -30,7 +30,7 @@ interface LiveModelOf<Type extends LiveElementType> {
 export type LiveElementModel = { [Type in LiveElementType]: LiveModelOf<Type> }[LiveElementType]
 
 /** A card of a stage. A preview is shown to this person alone. */
-export interface LiveItem {
+export interface LiveElementItem {
   model: LiveElementModel
   preview: boolean
 }
@@ -57,12 +57,12 @@ export function toLiveElementModel(stored: unknown): LiveElementModel | null {
 }
 
 /** How long a card still stays by itself; null for all but talking points that hide. */
-export function liveItemRemainingMs({ model, preview }: LiveItem, now: number): number | null {
+export function liveItemRemainingMs({ model, preview }: LiveElementItem, now: number): number | null {
   if (preview || model.key !== 'talk') return null
   return talkingPointRemainingMs(model.content.auto_hide_ms, model.design.startedAt, now)
 }
 
-export const isLiveItemVisible = (item: LiveItem, now: number): boolean =>
+export const isLiveItemVisible = (item: LiveElementItem, now: number): boolean =>
   liveItemRemainingMs(item, now) !== 0
 
 /** Whether the card shows a running clock. */

@@ -20,7 +20,7 @@ const LIVE_DISPLAY_FONTS: ReadonlyMap<string, FontLook> = new Map([
   ['Geist', { stack: SANS, weight: 700, track: '-0.02em' }],
 ])
 
-export interface LiveFont extends FontLook {
+interface LiveFont extends FontLook {
   name: string
   /** False for fonts that come from the web-font service. */
   bundled: boolean

@@ -8,7 +8,7 @@ import {
   READABLE,
   readableOn,
 } from '@/lib/look/hexColors'
-import type { LivePreset } from '../../records/designed/liveElementCatalog'
+import type { LiveElementPreset } from '../../records/designed/liveElementCatalog'
 import type {
   LiveColorRole,
   LiveElementKit,
@@ -50,7 +50,7 @@ function brandOf(kit: Kit, overrides: Overrides): Brand {
 }
 
 /** The colors of a style before any override. They are also written in the cards' style sheet. */
-function presetColors(preset: LivePreset, brand: string) {
+function presetColors(preset: LiveElementPreset, brand: string) {
   const ink = inkFor(brand)
   return {
     studio: { background: LIVE_CARD_DARK, text: '#F5F7FA', muted: '#B4BAC5', button: brand, buttonText: ink },
@@ -86,7 +86,7 @@ function brandTokens({ primary, accent }: Brand): Tokens {
 }
 
 /** The host's own colors, and those that must follow them to stay readable. */
-function overrideTokens(brand: Brand, overrides: Overrides, preset: LivePreset): Tokens {
+function overrideTokens(brand: Brand, overrides: Overrides, preset: LiveElementPreset): Tokens {
   const own = (role: LiveColorRole) => normalizeHexColor(overrides?.[role])
   const usual = presetColors(preset, brand.primary)
   const background = own('background')
@@ -111,7 +111,7 @@ function overrideTokens(brand: Brand, overrides: Overrides, preset: LivePreset):
   }
 }
 
-function fontTokens(kit: Kit, overrides: Overrides, preset: LivePreset): Tokens {
+function fontTokens(kit: Kit, overrides: Overrides, preset: LiveElementPreset): Tokens {
   const { name, stack, weight, track } = resolveLiveFont(kit, overrides)
   const isEditorialSerif = preset === 'editorial' && name === EDITORIAL_FONT
   return {
@@ -127,7 +127,11 @@ function fontTokens(kit: Kit, overrides: Overrides, preset: LivePreset): Tokens 
 }
 
 /** The CSS variables that give a card its colors and font: `--k-` from the kit, `--o-` from overrides. */
-export function liveElementTokens(kit: Kit, overrides?: Overrides, preset: LivePreset = 'studio'): Tokens {
+export function liveElementTokens(
+  kit: Kit,
+  overrides?: Overrides,
+  preset: LiveElementPreset = 'studio',
+): Tokens {
   const brand = brandOf(kit, overrides)
   const tokens = {
     ...brandTokens(brand),
@@ -137,10 +141,10 @@ export function liveElementTokens(kit: Kit, overrides?: Overrides, preset: LiveP
   return Object.fromEntries(Object.entries(tokens).filter(([, value]) => value))
 }
 
-export type LivePalette = Record<LiveColorRole | 'font', string>
+type LivePalette = Record<LiveColorRole | 'font', string>
 
 /** The colors and the font that a card ends up with, for the designer to show and check. */
-export function liveElementPalette(kit: Kit, preset: LivePreset, overrides?: Overrides): LivePalette {
+export function liveElementPalette(kit: Kit, preset: LiveElementPreset, overrides?: Overrides): LivePalette {
   const brand = brandOf(kit, overrides)
   const usual = presetColors(preset, brand.primary)
   const tokens = overrideTokens(brand, overrides, preset)

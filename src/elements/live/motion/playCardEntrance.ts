@@ -10,7 +10,11 @@ import {
 } from '@/lib/motion/easing'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
 import { createTimeline, type Look, type Step, type Timeline } from '@/lib/motion/timeline'
-import type { LiveCardKey, LivePreset, LiveZone } from '../../records/designed/liveElementCatalog'
+import type {
+  LiveCardKey,
+  LiveElementPreset,
+  LiveElementZone,
+} from '../../records/designed/liveElementCatalog'
 import type { LiveElementDesign } from '../../records/designed/liveElementDesign'
 import { burstParticles } from './burstParticles'
 import { effectiveZone, entranceOffset, resolveMotionLevel, WIPE_OPEN, wipeClosed } from './cardScene'
@@ -21,7 +25,7 @@ interface Entrance {
   timeline: Timeline
   wrap: HTMLElement
   card: HTMLElement
-  zone: LiveZone
+  zone: LiveElementZone
   isShowstopper: boolean
   /** The curve of things that pop into place. */
   pop: Ease
@@ -60,7 +64,7 @@ function sweepLight({ timeline, card, zone }: Entrance) {
     .from(light, { opacity: 1 }, { at: 0.42, duration: 0.25 })
 }
 
-const ENTRANCE_PRESETS: Record<LivePreset, (entrance: Entrance) => void> = {
+const ENTRANCE_PRESETS: Record<LiveElementPreset, (entrance: Entrance) => void> = {
   studio(entrance) {
     const { timeline, wrap, zone, pop, parts, from } = entrance
     timeline.from(wrap, entranceOffset(zone), { duration: 0.5, ease: expoOut })

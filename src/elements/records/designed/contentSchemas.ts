@@ -66,6 +66,6 @@ export const LIVE_ELEMENT_CONTENT_SCHEMAS = {
   }),
 } satisfies Record<LiveElementType, (content: unknown) => object>
 
-export type LiveContent<Type extends LiveElementType> = ReturnType<
+export type LiveElementContent<Type extends LiveElementType> = ReturnType<
   (typeof LIVE_ELEMENT_CONTENT_SCHEMAS)[Type]
 >

@@ -41,8 +41,8 @@ export const LIVE_ELEMENT_ZONES = [
   { id: 'center', label: text('Center') },
 ] as const
 
-export type LivePreset = (typeof LIVE_ELEMENT_STYLES)[number]['id']
-export type LiveMotion = (typeof LIVE_ELEMENT_MOTIONS)[number]['id']
-export type LiveZone = (typeof LIVE_ELEMENT_ZONES)[number]['id']
+export type LiveElementPreset = (typeof LIVE_ELEMENT_STYLES)[number]['id']
+export type LiveElementMotion = (typeof LIVE_ELEMENT_MOTIONS)[number]['id']
+export type LiveElementZone = (typeof LIVE_ELEMENT_ZONES)[number]['id']
 
-export const DEFAULT_LIVE_ELEMENT_ZONE: LiveZone = 'lower'
+export const DEFAULT_LIVE_ELEMENT_ZONE: LiveElementZone = 'lower'

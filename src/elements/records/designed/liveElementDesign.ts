@@ -1,5 +1,5 @@
 import { isRecord, recordOf } from '@protocol/fields'
-import type { LiveMotion, LivePreset, LiveZone } from './liveElementCatalog'
+import type { LiveElementMotion, LiveElementPreset, LiveElementZone } from './liveElementCatalog'
 
 export const LIVE_ELEMENT_DESIGN_VERSION = 2
 
@@ -20,9 +20,9 @@ export type LiveElementOverrides = Partial<Record<LiveColorRole | 'font', string
 /** The block that makes an element a designed one; it is stored as `design` in the element's `data`. */
 export interface LiveElementDesign {
   v: typeof LIVE_ELEMENT_DESIGN_VERSION
-  preset: LivePreset
-  motion: LiveMotion
-  zone: LiveZone
+  preset: LiveElementPreset
+  motion: LiveElementMotion
+  zone: LiveElementZone
   /** The server's time when the element went on stage. Countdowns and auto-hide run by it. */
   startedAt?: number
   kit?: LiveElementKit

@@ -5,9 +5,9 @@ import {
   LIVE_ELEMENT_MOTIONS,
   LIVE_ELEMENT_STYLES,
   LIVE_ELEMENT_ZONES,
-  type LiveMotion,
-  type LivePreset,
-  type LiveZone,
+  type LiveElementMotion,
+  type LiveElementPreset,
+  type LiveElementZone,
 } from './liveElementCatalog'
 import {
   LIVE_ELEMENT_DESIGN_VERSION,
@@ -44,9 +44,13 @@ export function validateLiveElementDesign(block: unknown): LiveElementDesign {
   const overrides = readOverrides(design.overrides)
   return {
     v: LIVE_ELEMENT_DESIGN_VERSION,
-    preset: choiceOf<LivePreset, 'studio'>(design.preset, idsOf(LIVE_ELEMENT_STYLES), 'studio'),
-    motion: choiceOf<LiveMotion, 'lively'>(design.motion, idsOf(LIVE_ELEMENT_MOTIONS), 'lively'),
-    zone: choiceOf<LiveZone, LiveZone>(design.zone, idsOf(LIVE_ELEMENT_ZONES), DEFAULT_LIVE_ELEMENT_ZONE),
+    preset: choiceOf<LiveElementPreset, 'studio'>(design.preset, idsOf(LIVE_ELEMENT_STYLES), 'studio'),
+    motion: choiceOf<LiveElementMotion, 'lively'>(design.motion, idsOf(LIVE_ELEMENT_MOTIONS), 'lively'),
+    zone: choiceOf<LiveElementZone, LiveElementZone>(
+      design.zone,
+      idsOf(LIVE_ELEMENT_ZONES),
+      DEFAULT_LIVE_ELEMENT_ZONE,
+    ),
     ...(startedAt !== null && { startedAt }),
     ...(isRecord(design.kit) && { kit: readKit(design.kit) }),
     ...(Object.keys(overrides).length > 0 && { overrides }),

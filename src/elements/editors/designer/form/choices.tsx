@@ -5,7 +5,7 @@ import { cn } from '@/lib/look/classNames'
 import {
   DEFAULT_LIVE_ELEMENT_ZONE,
   LIVE_ELEMENT_ZONES,
-  type LiveZone,
+  type LiveElementZone,
 } from '../../../records/designed/liveElementCatalog'
 
 /** Covers its label, so that the whole label is the control. */
@@ -63,7 +63,7 @@ export function SegmentedChoice<Id extends string>({
   )
 }
 
-const ZONE_PLACES: Record<LiveZone, string> = {
+const ZONE_PLACES: Record<LiveElementZone, string> = {
   lower: 'bottom-[6%] left-[4%] h-[24%] w-[62%]',
   corner: 'top-[6%] left-[4%] h-[28%] w-[25%]',
   right: 'top-[6%] right-[3.5%] h-[58%] w-[26%]',
@@ -75,8 +75,8 @@ export function StagePositionPicker({
   value,
   onChange,
 }: {
-  value: LiveZone
-  onChange: (zone: LiveZone) => void
+  value: LiveElementZone
+  onChange: (zone: LiveElementZone) => void
 }) {
   const t = useTranslation()
   const name = useId()

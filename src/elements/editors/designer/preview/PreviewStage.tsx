@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { listOf, recordOf, type AnyRecord } from '@protocol/fields'
 import { getServerNow } from '@/realtime/room/socket/serverClock'
-import type { LiveView } from '../../../live/cards/LiveCardProps'
+import type { LiveElementView } from '../../../live/cards/LiveCardProps'
 import type { LiveElementActions } from '../../../live/layer/liveRuntimes'
 import { LiveElementStage } from '../../../live/LiveElementStage'
 import { withDesignStartedAt } from '../../../records/common/liveElementList'
@@ -44,7 +44,7 @@ interface PreviewStageProps {
   type: LiveElementType
   name: string
   card: DraftCard
-  view: LiveView
+  view: LiveElementView
 }
 
 /** A draft on a make-believe stage, drawn by the same layer as on the real one. Its clocks start when it is mounted. */

@@ -4,8 +4,8 @@ import type { Translate } from '@/lib/language/translate'
 import {
   DEFAULT_LIVE_ELEMENT_ZONE,
   type LiveElementType,
-  type LiveMotion,
-  type LivePreset,
+  type LiveElementMotion,
+  type LiveElementPreset,
 } from '../../../records/designed/liveElementCatalog'
 import { localizeDesignedContent } from '../../../records/designed/localizeDesignedContent'
 import type { DraftDesign } from './designerDraft'
@@ -22,7 +22,7 @@ const makeDesignerTemplate = (
   id: string,
   type: LiveElementType,
   name: string,
-  [preset, motion]: [LivePreset, LiveMotion],
+  [preset, motion]: [LiveElementPreset, LiveElementMotion],
   content: AnyRecord,
 ): DesignerTemplate => ({
   id,

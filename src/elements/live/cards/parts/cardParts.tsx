@@ -3,7 +3,7 @@ import { Fragment, useLayoutEffect, useRef, type ReactNode } from 'react'
 import { useTranslation } from '@/lib/language/translate'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { cn } from '@/lib/look/classNames'
-import type { LiveMotion } from '../../../records/designed/liveElementCatalog'
+import type { LiveElementMotion } from '../../../records/designed/liveElementCatalog'
 import type { LiveElementModel } from '../../model/liveElementModel'
 import { hasText } from './cardTexts'
 
@@ -12,7 +12,7 @@ import { hasText } from './cardTexts'
  * `data-in` is revealed in turn by the entrance.
  */
 
-function CardBackdrop({ level }: { level: LiveMotion }) {
+function CardBackdrop({ level }: { level: LiveElementMotion }) {
   return (
     <div className="hve-backdrop" aria-hidden>
       {level === 'showstopper' &&
@@ -32,7 +32,7 @@ function CardBackdrop({ level }: { level: LiveMotion }) {
 
 interface CardFrameProps {
   model: LiveElementModel
-  level: LiveMotion
+  level: LiveElementMotion
   className?: string
   children: ReactNode
 }

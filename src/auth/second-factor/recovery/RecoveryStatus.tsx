@@ -6,7 +6,7 @@ import { formatRecoveryDate } from './formatRecoveryDate'
 import type { PhoneRecoveryState } from './PhoneRecovery'
 
 /** Where the open request stands, and since when that is known. */
-export function StatusBox({ state }: { state: PhoneRecoveryState }) {
+export function RecoveryStatus({ state }: { state: PhoneRecoveryState }) {
   const t = useTranslation()
   const locale = useUiLocale()
   const { status, checkedAt, busyWith, alert } = state
