@@ -4,9 +4,8 @@ import { useParams } from 'react-router'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
+import { TextField } from '@/components/ui/TextField'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { storeWarmHandoffClaim } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
 import { claimWarmHandoff, type ClaimView, failureOf, SOMETHING_WENT_WRONG } from '../handoffApi'
@@ -60,17 +59,14 @@ function ClaimForm({ handoffId, onSettled }: { handoffId: string; onSettled: (st
 
   return (
     <Form form={form} onSubmit={() => void form.run(claim)}>
-      <Field label={t('Your name')} error={form.errorOf('name')}>
-        {(field) => (
-          <Input
-            {...field}
-            name="name"
-            maxLength={60}
-            autoComplete="name"
-            placeholder={t('Name shown in the call')}
-          />
-        )}
-      </Field>
+      <TextField
+        label={t('Your name')}
+        error={form.errorOf('name')}
+        name="name"
+        maxLength={60}
+        autoComplete="name"
+        placeholder={t('Name shown in the call')}
+      />
       <Button type="submit" size="lg" disabled={form.isBusy}>
         {form.isBusy && <Spinner />}
         {t('Join the call')}

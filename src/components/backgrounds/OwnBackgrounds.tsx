@@ -2,9 +2,8 @@ import { Sparkles, Upload } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { recordOf, textOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
-import { Field } from '@/components/ui/Field'
 import { Spinner } from '@/components/ui/Spinner'
-import { Textarea } from '@/components/ui/Textarea'
+import { TextAreaField } from '@/components/ui/TextAreaField'
 import {
   generateBackground,
   serverMessage,
@@ -97,18 +96,14 @@ export function OwnBackgrounds({ roomId, revision, onAdd }: OwnBackgroundsProps)
       />
       {prompt !== null && (
         <div className="flex flex-col gap-3 rounded-xl border p-3">
-          <Field label={t('Describe your background, or use our idea')}>
-            {(field) => (
-              <Textarea
-                {...field}
-                rows={2}
-                maxLength={LONGEST_PROMPT}
-                placeholder={t(AI_BACKGROUND_IDEA)}
-                value={prompt}
-                onChange={({ target }) => setPrompt(target.value)}
-              />
-            )}
-          </Field>
+          <TextAreaField
+            label={t('Describe your background, or use our idea')}
+            rows={2}
+            maxLength={LONGEST_PROMPT}
+            placeholder={t(AI_BACKGROUND_IDEA)}
+            value={prompt}
+            onChange={setPrompt}
+          />
           <Button type="button" size="sm" disabled={!!running} onClick={create}>
             {running === 'create' && <Spinner />}
             {running === 'create' ? t('Creating your background…') : t('Create background')}

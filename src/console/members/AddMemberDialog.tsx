@@ -7,7 +7,7 @@ import { Checkbox } from '@/components/ui/Checkbox'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { Textarea } from '@/components/ui/Textarea'
+import { TextAreaField } from '@/components/ui/TextAreaField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { createClientMember } from './membersApi'
@@ -52,7 +52,7 @@ export function AddMemberDialog({ add, orReadAgain, onClose }: AddingProps) {
             {(field) => <Input {...field} {...input} autoComplete="off" />}
           </Field>
         ))}
-        <Field label={t('Notes')}>{(field) => <Textarea {...field} name="notes" rows={3} />}</Field>
+        <TextAreaField label={t('Notes')} name="notes" rows={3} />
         <div className="flex items-start gap-2.5 text-sm">
           <Checkbox
             id={mailId}

@@ -3,9 +3,8 @@ import { useAction } from '@/components/actions/useAction'
 import { CopyButton } from '@/components/clipboard/CopyButton'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
+import { TextField } from '@/components/ui/TextField'
 import { wait } from '@/lib/async/wait'
 import { toCsv } from '@/lib/csv/toCsv'
 import { saveCsv } from '@/lib/csv/writeCsv'
@@ -43,9 +42,13 @@ function Amount() {
   const minor = parseAmount(typed, 'EUR') ?? 0
   const error = Number.isNaN(minor) && 'Enter an amount like 12.50.'
   return (
-    <Field label="Amount" help={formatMinorAmount(minor, 'EUR')} error={error}>
-      {(field) => <Input {...field} value={typed} onChange={(event) => setTyped(event.target.value)} />}
-    </Field>
+    <TextField
+      label="Amount"
+      help={formatMinorAmount(minor, 'EUR')}
+      error={error}
+      value={typed}
+      onChange={setTyped}
+    />
   )
 }
 

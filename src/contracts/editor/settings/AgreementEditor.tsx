@@ -1,8 +1,7 @@
 import { useRef, useState } from 'react'
 import { Button } from '@/components/ui/Button'
-import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { Textarea } from '@/components/ui/Textarea'
+import { TextAreaField } from '@/components/ui/TextAreaField'
 import { useTranslation } from '@/lib/language/translate'
 import { CONSENT_TEXT_MAX_LENGTH, DEFAULT_CONSENT_TEXT } from '../../core/document/contractDraft'
 import type { ContractProblem } from '../../core/document/validateContract'
@@ -38,24 +37,18 @@ export function AgreementEditor({ value = DEFAULT_CONSENT_TEXT, problem, onChang
   }
   return (
     <div className="grid gap-2 border-y py-4">
-      <Field
+      <TextAreaField
         label={t('Signer agreement text')}
         help={t('Shown next to the checkbox signers tick before signing. Links use [text](https://link).')}
         error={problem && t(problem.sentence, problem.values)}
-      >
-        {(attributes) => (
-          <Textarea
-            {...attributes}
-            rows={3}
-            maxLength={CONSENT_TEXT_MAX_LENGTH}
-            value={value}
-            onChange={(event) => onChange(event.target.value)}
-            onBlur={({ target }) =>
-              (selection.current = { start: target.selectionStart, end: target.selectionEnd })
-            }
-          />
-        )}
-      </Field>
+        rows={3}
+        maxLength={CONSENT_TEXT_MAX_LENGTH}
+        value={value}
+        onChange={onChange}
+        onBlur={({ target }) =>
+          (selection.current = { start: target.selectionStart, end: target.selectionEnd })
+        }
+      />
       <Input
         aria-label={t('Link text')}
         placeholder={t('Link text, e.g. Terms and Conditions')}

@@ -2,10 +2,9 @@ import { useQuery } from '@tanstack/react-query'
 import { Paperclip, X } from 'lucide-react'
 import { useRef } from 'react'
 import { Button } from '@/components/ui/Button'
-import { Field } from '@/components/ui/Field'
 import { Spinner } from '@/components/ui/Spinner'
 import { SwitchRow } from '@/components/ui/SwitchRow'
-import { Textarea } from '@/components/ui/Textarea'
+import { TextAreaField } from '@/components/ui/TextAreaField'
 import { TextField } from '@/components/ui/TextField'
 import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { useTranslation } from '@/lib/language/translate'
@@ -127,17 +126,13 @@ function Invitation({ form }: PartProps) {
         value={setup.subject}
         onChange={(subject) => form.change({ subject })}
       />
-      <Field label={t('Message (optional)')}>
-        {(attributes) => (
-          <Textarea
-            {...attributes}
-            rows={4}
-            maxLength={10_000}
-            value={setup.message}
-            onChange={(event) => form.change({ message: event.target.value })}
-          />
-        )}
-      </Field>
+      <TextAreaField
+        label={t('Message (optional)')}
+        rows={4}
+        maxLength={10_000}
+        value={setup.message}
+        onChange={(value) => form.change({ message: value })}
+      />
       <Attachments form={form} />
     </Section>
   )

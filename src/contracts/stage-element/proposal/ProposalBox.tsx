@@ -1,7 +1,6 @@
 import { Button } from '@/components/ui/Button'
-import { Field } from '@/components/ui/Field'
 import { Spinner } from '@/components/ui/Spinner'
-import { Textarea } from '@/components/ui/Textarea'
+import { TextAreaField } from '@/components/ui/TextAreaField'
 import { MAX_PROPOSAL_LENGTH } from '@/elements/records/contract'
 import { useTranslation } from '@/lib/language/translate'
 import type { ContractViewProps } from '../ContractViewProps'
@@ -15,19 +14,15 @@ export function ProposalBox({ view }: { view: ContractViewProps }) {
   const { counterProposal, isSubmittingProposal: isBusy } = draft
   return (
     <div className="flex flex-col gap-2 border-t pt-4">
-      <Field label={t('Propose a change')}>
-        {(field) => (
-          <Textarea
-            {...field}
-            rows={2}
-            maxLength={MAX_PROPOSAL_LENGTH}
-            placeholder={t('What should be different?')}
-            readOnly={isBusy}
-            value={counterProposal}
-            onChange={({ target }) => draft.setCounterProposal(target.value)}
-          />
-        )}
-      </Field>
+      <TextAreaField
+        label={t('Propose a change')}
+        rows={2}
+        maxLength={MAX_PROPOSAL_LENGTH}
+        placeholder={t('What should be different?')}
+        readOnly={isBusy}
+        value={counterProposal}
+        onChange={(value) => draft.setCounterProposal(value)}
+      />
       <Button
         variant="outline"
         disabled={isBusy || !counterProposal.trim()}

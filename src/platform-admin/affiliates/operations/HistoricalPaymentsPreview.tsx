@@ -12,8 +12,7 @@ import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
-import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
+import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { getTokenUserId } from '@/lib/session/tokenStore'
 import { formatDay } from '@/lib/time/formats'
@@ -110,19 +109,17 @@ export function HistoricalPaymentsPreview() {
       </p>
       <form onSubmit={submit} className="flex flex-wrap items-end gap-3">
         {typed.map((date, index) => (
-          <Field key={index} label={t('Compare from (optional)')} className="w-full sm:w-auto sm:min-w-44">
-            {(field) => (
-              <Input
-                {...field}
-                type="date"
-                aria-label={t('Comparison date {number}', { number: index + 1 })}
-                max={easternToday()}
-                disabled={query.isFetching}
-                value={date}
-                onChange={({ target }) => setTyped(typed.with(index, target.value))}
-              />
-            )}
-          </Field>
+          <TextField
+            key={index}
+            label={t('Compare from (optional)')}
+            className="w-full sm:w-auto sm:min-w-44"
+            type="date"
+            aria-label={t('Comparison date {number}', { number: index + 1 })}
+            max={easternToday()}
+            disabled={query.isFetching}
+            value={date}
+            onChange={(value) => setTyped(typed.with(index, value))}
+          />
         ))}
         <Button type="submit" variant="outline" disabled={query.isFetching}>
           {query.isFetching ? t('Reading recorded payments…') : offer}

@@ -3,7 +3,6 @@ import type { PlatformAdminUser } from '@protocol/staff'
 import { useDraft } from '@/components/forms/useDraft'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
-import { Input } from '@/components/ui/Input'
 import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { platformAdminApi } from '../../client'
@@ -98,16 +97,13 @@ function UserTagsEditor({ user, canWrite }: AccountProps) {
   }
   return (
     <form className="flex items-end gap-2" onSubmit={(event) => void submit(event)}>
-      <Field label={t('Tags')} className="flex-1">
-        {(attributes) => (
-          <Input
-            {...attributes}
-            disabled={!canWrite}
-            value={draft.values.typed}
-            onChange={({ target }) => draft.edit({ typed: target.value })}
-          />
-        )}
-      </Field>
+      <TextField
+        label={t('Tags')}
+        className="flex-1"
+        disabled={!canWrite}
+        value={draft.values.typed}
+        onChange={(value) => draft.edit({ typed: value })}
+      />
       {canWrite && (
         <Button type="submit" variant="outline" disabled={save.isBusy}>
           {t('Save')}

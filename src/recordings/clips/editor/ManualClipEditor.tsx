@@ -9,7 +9,7 @@ import { ChoiceField } from '@/components/ui/ChoiceField'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { Textarea } from '@/components/ui/Textarea'
+import { TextAreaField } from '@/components/ui/TextAreaField'
 import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
@@ -96,18 +96,14 @@ function ClipFields({ form, change, folders }: FormProps & { folders: readonly R
         value={form.title}
         onChange={(typed) => change({ title: typed })}
       />
-      <Field label={t('Description')}>
-        {(field) => (
-          <Textarea
-            {...field}
-            rows={3}
-            maxLength={5000}
-            placeholder={t('Add a description for your clip')}
-            value={form.description}
-            onChange={({ target }) => change({ description: target.value })}
-          />
-        )}
-      </Field>
+      <TextAreaField
+        label={t('Description')}
+        rows={3}
+        maxLength={5000}
+        placeholder={t('Add a description for your clip')}
+        value={form.description}
+        onChange={(value) => change({ description: value })}
+      />
       <div className="grid gap-4 sm:grid-cols-2">
         <ChoiceField
           label={t('Target Platform')}

@@ -7,7 +7,7 @@ import { Checkbox } from '@/components/ui/Checkbox'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Spinner } from '@/components/ui/Spinner'
-import { Textarea } from '@/components/ui/Textarea'
+import { TextAreaField } from '@/components/ui/TextAreaField'
 import { TextField } from '@/components/ui/TextField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -155,17 +155,13 @@ function ShareFields({ session, ...actions }: MeetingShareActions & { session: M
         participants={session.participants}
         onAdd={(email) => setRecipients(addRecipient(recipients, email))}
       />
-      <Field label={t('Personal Message (optional)')}>
-        {(field) => (
-          <Textarea
-            {...field}
-            rows={3}
-            placeholder={t("Hey, here's the recap from our meeting...")}
-            value={message}
-            onChange={({ target }) => setMessage(target.value)}
-          />
-        )}
-      </Field>
+      <TextAreaField
+        label={t('Personal Message (optional)')}
+        rows={3}
+        placeholder={t("Hey, here's the recap from our meeting...")}
+        value={message}
+        onChange={setMessage}
+      />
       <IncludeOptions
         available={available}
         included={included}

@@ -8,7 +8,7 @@ import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
 import { ChoiceField } from '@/components/ui/ChoiceField'
 import { Field } from '@/components/ui/Field'
-import { Textarea } from '@/components/ui/Textarea'
+import { TextAreaField } from '@/components/ui/TextAreaField'
 import { TextField } from '@/components/ui/TextField'
 import {
   SupportAttachmentsUploader,
@@ -88,22 +88,16 @@ export function ContactSupportForm() {
         value={form.subject}
         onChange={(subject) => edit({ subject })}
       />
-      <Field
+      <TextAreaField
         label={t('Description')}
         help={t('{descriptionLength} chars - min 20', { descriptionLength: form.description.trim().length })}
-      >
-        {(field) => (
-          <Textarea
-            {...field}
-            required
-            rows={5}
-            placeholder={t('Please provide details about your issue or question...')}
-            maxLength={TICKET_LENGTHS.description.max}
-            value={form.description}
-            onChange={(event) => edit({ description: event.target.value })}
-          />
-        )}
-      </Field>
+        required
+        rows={5}
+        placeholder={t('Please provide details about your issue or question...')}
+        maxLength={TICKET_LENGTHS.description.max}
+        value={form.description}
+        onChange={(value) => edit({ description: value })}
+      />
       <Field label={t('Attachments')}>
         {({ id }) => <SupportAttachmentsUploader id={id} attachments={attachments} disabled={send.isBusy} />}
       </Field>

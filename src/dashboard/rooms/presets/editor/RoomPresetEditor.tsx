@@ -20,7 +20,7 @@ import {
 } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { Textarea } from '@/components/ui/Textarea'
+import { TextAreaField } from '@/components/ui/TextAreaField'
 import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { RecordSelect } from '../../editor/RecordSelect'
@@ -119,17 +119,14 @@ function PresetForm({
             />
           )}
         </Field>
-        <Field label={t('Description')} className="sm:col-span-2">
-          {(field) => (
-            <Textarea
-              {...field}
-              rows={2}
-              maxLength={1000}
-              value={draft.description}
-              onChange={({ target }) => change({ description: target.value })}
-            />
-          )}
-        </Field>
+        <TextAreaField
+          label={t('Description')}
+          className="sm:col-span-2"
+          rows={2}
+          maxLength={1000}
+          value={draft.description}
+          onChange={(value) => change({ description: value })}
+        />
       </div>
       <PresetSettings draft={draft} change={change} capacityField={capacityField} />
       <DialogFooter className="sticky bottom-0 -mx-6 flex-row justify-end border-t bg-popover px-6 py-4">
