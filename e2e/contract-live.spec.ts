@@ -1,5 +1,5 @@
 import { saveTestTemplate } from '../local-platform/contracts/testing/sendTestContract'
-import { SCREENS } from './support/people/Visitor'
+import { SCREEN_SIZES } from './support/people/Visitor'
 import { expect, type Person, test } from './support/test'
 
 // Three meetings' worth of joining, and a PDF on each page: on a busy machine that alone takes most of the usual time.
@@ -12,7 +12,7 @@ test.slow()
 async function turnsPhoneAndStaysOnPage({ page, name }: Person, number: number) {
   const topOf = async (region: string) =>
     (await page.getByRole('region', { name: region, exact: true }).boundingBox())?.y ?? NaN
-  for (const size of [{ width: 844, height: 390 }, SCREENS.phone]) {
+  for (const size of [{ width: 844, height: 390 }, SCREEN_SIZES.phone]) {
     await page.setViewportSize(size)
     await expect
       .poll(async () => Math.abs((await topOf(`PDF page ${number}`)) - (await topOf('Contract preview'))), {

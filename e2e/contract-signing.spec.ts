@@ -5,7 +5,7 @@ import {
   signAsTestHost,
   signByTestLink,
 } from '../local-platform/contracts/testing/sendTestContract'
-import { SCREENS } from './support/people/Visitor'
+import { SCREEN_SIZES } from './support/people/Visitor'
 import { expect, test } from './support/test'
 
 test('a client signs on a phone although an answer is lost, and takes the signed PDF', async ({
@@ -27,7 +27,7 @@ test('a client signs on a phone although an answer is lost, and takes the signed
   await expect
     .poll(async () => (await topOf(ada.button('Sign'))) - (await topOf(preview)))
     .toBeGreaterThan(195)
-  await ada.page.setViewportSize(SCREENS.phone)
+  await ada.page.setViewportSize(SCREEN_SIZES.phone)
 
   await ada.presses('Sign')
   const dialog = ada.page.getByRole('dialog')

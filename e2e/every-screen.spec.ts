@@ -1,4 +1,4 @@
-import { SCREENS as SIZES } from './support/people/Visitor'
+import { SCREEN_SIZES } from './support/people/Visitor'
 import { expect, test } from './support/test'
 import { Finder } from './support/tour/Finder'
 import { Guide } from './support/tour/Guide'
@@ -31,7 +31,7 @@ for (const [whose, screens] of [
       const guest = await guide.shows(screen)
       const faults = [...(await guide.hearsFaults(guest, screen)), ...(await guide.findsBarriers(guest))]
       const { page } = guest.visitor
-      await page.setViewportSize(SIZES.phone)
+      await page.setViewportSize(SCREEN_SIZES.phone)
       const findsExcess = async () =>
         (await guide.findsLayoutFaults(guest)).filter((fault) => fault.includes('sideways'))
       let excess = await findsExcess()
@@ -40,7 +40,7 @@ for (const [whose, screens] of [
         await page.waitForTimeout(100)
         excess = await findsExcess()
       }
-      await page.setViewportSize(SIZES.desk)
+      await page.setViewportSize(SCREEN_SIZES.desk)
       return [...faults, ...excess]
     }
     // One screen that does not open should not hide the faults of the others.

@@ -1,4 +1,4 @@
-import { SCREENS } from './support/people/Visitor'
+import { SCREEN_SIZES } from './support/people/Visitor'
 import { expect, test } from './support/test'
 
 test.use({ seed: 'checks' })
@@ -39,9 +39,9 @@ test('a host saves a destination, picks it before a quick live stream, goes live
   await expect(hana.button(/^Stream health: /)).toBeVisible()
   expect(await hana.page.evaluate(() => JSON.stringify([localStorage, sessionStorage]))).not.toContain('hush')
 
-  await hana.page.setViewportSize(SCREENS.phone)
+  await hana.page.setViewportSize(SCREEN_SIZES.phone)
   await hana.presses('End Stream')
   await expect(hana.button('Go Live')).toBeVisible()
-  await hana.page.setViewportSize(SCREENS.desk)
+  await hana.page.setViewportSize(SCREEN_SIZES.desk)
   await expect(hana.button('Streams: 0 active')).toBeVisible()
 })

@@ -45,8 +45,23 @@ export const firstField = (record: AnyRecord, ...names: string[]): unknown =>
   names.map((name) => record[name]).find((value) => value !== undefined && value !== null)
 
 /** The first of the named fields that holds a text or a number, as trimmed text; empty for none. */
-export const firstText = (record: Readonly<AnyRecord>, ...names: string[]): string =>
-  names.map((name) => idText(record[name])).find(Boolean) ?? ''
+export const firstText = (record: unknown, ...names: string[]): string =>
+  names.map((name) => idText(recordOf(record)[name])).find(Boolean) ?? ''
+
+/** The first of the values that is a text with content; empty when none is. */
+export const firstFilled = (...values: unknown[]): string => values.map(textOf).find(Boolean) ?? ''
+
+/** The parsed text; undefined when it is not JSON. */
+export function parseJson(source: string | null): unknown {
+  try {
+    return JSON.parse(source ?? '')
+  } catch {
+    return undefined
+  }
+}
+
+/** The words with a capital at their start. */
+export const capitalize = (words = ''): string => words.replace(/^./u, (first) => first.toUpperCase())
 
 /** The first `longest` characters of a text, counted by code point, so that no emoji is cut in half. */
 export const cutText = (text: string, longest: number): string =>

@@ -11,7 +11,7 @@ import { tellRoomsOfContracts } from './live/contractShareHandlers'
 import { liveRoutes } from './live/liveRoutes'
 import { viewerProposalRoute } from './live/proposals'
 import { savedSignatureRoutes } from './saved-signatures/savedSignatureRoutes'
-import { sendInvitations } from './sending/dispatch'
+import { inviteSigners } from './sending/dispatch'
 import { sendRoutes } from './sending/sendRoutes'
 import { hostSignRoutes } from './signing/hostSignRoutes'
 import { linkRoutes } from './signing/linkRoutes'
@@ -38,7 +38,7 @@ export const contractsFamily: Family = {
     earlierContractRoutes(api, platform)
     viewerProposalRoute(api, platform)
     tellRoomsOfContracts(platform)
-    sendInvitations(platform)
+    inviteSigners(platform)
     platform.due.handle(LATE_INVITATION, (late) => inviteLate(platform, late))
     platform.due.handle(FINAL_PDF, ({ copyId }) => writeFinalPdf(platform, copyId))
     void api.register(

@@ -28,7 +28,7 @@ export const bytesOf = ({ body }: FastifyRequest): Buffer => (Buffer.isBuffer(bo
 export const managesContracts = (caller: Caller) =>
   caller.role === 'owner' || (caller.role === 'admin' && !isRoomScoped(caller))
 
-export function needManager({ callers }: Platform, request: FastifyRequest): Caller {
+export function needContractManager({ callers }: Platform, request: FastifyRequest): Caller {
   const caller = callers.need(request)
   refuseUnless(managesContracts(caller), 'not_authorized')
   return caller
@@ -109,7 +109,7 @@ const LIST_QUERY = read.shape({
 })
 
 /** Which page of a list is asked for, newest first: `match` and `listing` find its candidates. */
-export function readListQuery(request: FastifyRequest) {
+export function readPageQuery(request: FastifyRequest) {
   const { cursor, limit } = readSent(LIST_QUERY, request.query, 'invalid_library_query')
   return {
     limit,

@@ -4,7 +4,7 @@ import { hasProvedAddress } from '../accounts/users/provedAddress'
 import { USERS } from '../accounts/users/users'
 import { REFUSAL_TEXTS } from '../live/doors/entryRefusal'
 import { doorRefusal } from '../live/doors/tokenRoutes'
-import { liveOf, type Visitor } from '../live/live'
+import { liveOf, type DoorVisitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { Participant } from '../live/rooms/participant'
 import { isEventOver } from '../live/session/eventProgress'
@@ -24,7 +24,7 @@ import { openSpeakerLink } from './speakers/speakers'
 function findAsked(
   platform: Platform,
   room: LiveRoom,
-  { registrationToken, webinarId }: Pick<Visitor, 'registrationToken' | 'webinarId'>,
+  { registrationToken, webinarId }: Pick<DoorVisitor, 'registrationToken' | 'webinarId'>,
 ): EventRecord | null {
   const id =
     openSpeakerLink(platform, registrationToken)?.speaker?.webinarId ??
@@ -41,7 +41,7 @@ function findAsked(
 export function beginAskedEvent(
   platform: Platform,
   room: LiveRoom,
-  visitor: Pick<Visitor, 'registrationToken' | 'webinarId' | 'accountUserId'>,
+  visitor: Pick<DoorVisitor, 'registrationToken' | 'webinarId' | 'accountUserId'>,
   mayBeEarly = false,
 ) {
   const { state } = room
@@ -67,7 +67,7 @@ export function beginAskedEvent(
  * Null for people who are inside already when the next event begins. They may stay with the link of
  * the previous one.
  */
-function findEvent(platform: Platform, room: LiveRoom, visitor: Visitor): EventRecord | null {
+function findEvent(platform: Platform, room: LiveRoom, visitor: DoorVisitor): EventRecord | null {
   // The running event counts, even if it was moved to another room. The new room must not open for
   // its people.
   const held = sessionsIn(platform).get(room.state?.eventId ?? '')
@@ -141,7 +141,7 @@ function isCoHostOf({ records }: Platform, event: EventRecord, userId: string | 
  * If an event needs a registration, everybody else is refused, unless the host has admitted them
  * before. A patient's visit needs none, because its doctor admits each person.
  */
-export function checkPersonalLink(platform: Platform, room: LiveRoom, visitor: Visitor): string | null {
+export function checkPersonalLink(platform: Platform, room: LiveRoom, visitor: DoorVisitor): string | null {
   if (platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return null
   const { registrationToken, wasInside, accountUserId } = visitor
   const link = openRegistrationLink(platform, registrationToken)

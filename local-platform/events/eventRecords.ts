@@ -46,12 +46,12 @@ export const readFirst = (record: AnyRecord, ...names: string[]): unknown =>
     .find((value) => value !== undefined && value !== null && value !== '')
 
 /** `readFirst` as a text; empty for anything else. */
-export const firstText = (record: AnyRecord, ...names: string[]): string =>
+export const readFirstText = (record: AnyRecord, ...names: string[]): string =>
   textOf(readFirst(record, ...names))
 
 /** Whether a session is a patient's appointment in a clinic's room. */
 export const isVisit = (platform: Pick<Platform, 'records'>, session: AnyRecord): boolean =>
-  findRoomRecord(platform, firstText(session, 'room_id'))?.kind === 'visit'
+  findRoomRecord(platform, readFirstText(session, 'room_id'))?.kind === 'visit'
 
 /**
  * Whether an id or a room's name leads to this session. If a session is moved while a room holds
@@ -64,7 +64,7 @@ export function isSessionOf(platform: Platform, session: EventRecord, name: stri
   if (!room || room.ownerId !== session.ownerId) return false
   return (
     session.heldInRoomId === room.id ||
-    room.id === findRoomRecord(platform, firstText(session, 'room_id'))?.id
+    room.id === findRoomRecord(platform, readFirstText(session, 'room_id'))?.id
   )
 }
 

@@ -14,7 +14,7 @@ import {
   readWebinarSettings,
 } from '@/public/model/webinar/settingCopies'
 import type { Platform } from '../platform'
-import { firstText, isVisit, readFirst } from './eventRecords'
+import { readFirstText, isVisit, readFirst } from './eventRecords'
 
 /**
  * The settings of a session that the platform uses. The hosts' forms store most of them in several
@@ -95,7 +95,7 @@ export function changedRights(before: AnyRecord, saved: AnyRecord): Partial<Host
 }
 
 export const nounOf = (session: AnyRecord) =>
-  firstText(session, 'session_type') === 'meeting' ? 'meeting' : 'webinar'
+  readFirstText(session, 'session_type') === 'meeting' ? 'meeting' : 'webinar'
 
 /**
  * Limits for names, addresses and subjects, and for the texts that hosts add to mails. Each is
@@ -106,10 +106,10 @@ const LONGEST_TEXT = 20_000
 
 /** What mails call this session. */
 export const sessionWordOf = (session: AnyRecord): string =>
-  isLiveStreamType(firstText(session, 'session_type')) ? 'live stream' : nounOf(session)
+  isLiveStreamType(readFirstText(session, 'session_type')) ? 'live stream' : nounOf(session)
 
 export const titleOf = (session: AnyRecord): string =>
-  cutText(firstText(session, 'title', 'name', 'roomName'), LONGEST_LINE) ||
+  cutText(readFirstText(session, 'title', 'name', 'roomName'), LONGEST_LINE) ||
   `Untitled ${sessionWordOf(session)}`
 
 export interface RegistrationSettings {
@@ -193,11 +193,11 @@ export function readSchedule(session: AnyRecord): Schedule {
   return {
     startMs,
     durationMs: startMs && endMs && endMs > startMs ? endMs - startMs : minutes * 60_000,
-    zone: normalizeZoneName(firstText(session, 'timezone')),
+    zone: normalizeZoneName(readFirstText(session, 'timezone')),
     series: {
       recurringEvent: readFirst(session, 'recurringEvent') === true,
-      frequency: firstText(session, 'frequency').toLowerCase() || 'weekly',
-      recurrenceEndDate: firstText(session, 'recurrenceEndDate', 'endDate').slice(0, 10),
+      frequency: readFirstText(session, 'frequency').toLowerCase() || 'weekly',
+      recurrenceEndDate: readFirstText(session, 'recurrenceEndDate', 'endDate').slice(0, 10),
       excludedDates: listOf(readFirst(session, 'excludedDates')).map(textOf),
     },
   }

@@ -8,7 +8,7 @@ import type { RoomState } from '../live/rooms/roomState'
 import { hasHadAudience, isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
 import type { Platform } from '../platform'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
-import { type EventRecord, firstText, isSessionOf, isVisit, sessionsIn } from './eventRecords'
+import { type EventRecord, readFirstText, isSessionOf, isVisit, sessionsIn } from './eventRecords'
 import { needsRegistration, nextStartOf, nounOf, readSchedule } from './eventSettings'
 import { listRuns, openNextMeeting } from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
@@ -31,7 +31,7 @@ function findHeldSession(platform: Platform, roomId: string): EventRecord | null
   const state = liveOf(platform).rooms.byId(roomId)?.state
   const isHeldNow = state && (!isRehearsal(state) || isPaused(state)) && !isWebinarOver(state)
   const session = isHeldNow ? sessionsIn(platform).get(state.eventId ?? '') : null
-  const mayRun = session && !['draft', 'cancelled', 'canceled'].includes(firstText(session, 'status'))
+  const mayRun = session && !['draft', 'cancelled', 'canceled'].includes(readFirstText(session, 'status'))
   return mayRun && isSessionOf(platform, session, roomId) ? session : null
 }
 
@@ -46,7 +46,7 @@ export const isHeld = (platform: Platform, session: EventRecord): boolean =>
  * it. If somebody else is in the room, the hosts ended the meeting early and now see other people.
  */
 export function isTakenUpAgain(platform: Platform, session: EventRecord): boolean {
-  const { room } = liveOf(platform).rooms.find(firstText(session, 'room_id')) ?? {}
+  const { room } = liveOf(platform).rooms.find(readFirstText(session, 'room_id')) ?? {}
   const { startMs, durationMs } = readSchedule(session)
   const isInTime = startMs !== null && platform.clock.now() < startMs + durationMs
   const isMeeting = nounOf(session) === 'meeting' && !isVisit(platform, session)
@@ -89,7 +89,7 @@ function endRun(platform: Platform, session: EventRecord, endedAtMs: number) {
   // If anybody may join, registrants may also have come by the open link, so nobody knows who was
   // absent.
   const isAttendanceKnown = needsRegistration(platform, session)
-  const replayStatus = firstText(session, 'replay_status') || 'unavailable'
+  const replayStatus = readFirstText(session, 'replay_status') || 'unavailable'
   const endedAt = new Date(endedAtMs).toISOString()
   const ended = { status: 'completed', currentStatus: 'ended', endedAt }
   changeSession(platform, session, { ...ended, replayStatus, heldInRoomId: undefined })

@@ -16,7 +16,7 @@ import type { Platform } from '../platform'
 import { findBrandKit } from '../workspace/brand-kits/roomBranding'
 import { isShared } from '../workspace/recordings/recordingAccess'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
-import { eventPagesIn, type EventRecord, readFirst, firstText, isVisit, sessionsIn } from './eventRecords'
+import { eventPagesIn, type EventRecord, readFirst, readFirstText, isVisit, sessionsIn } from './eventRecords'
 import {
   asksPasscode,
   hasWaitingRoom,
@@ -79,7 +79,7 @@ const pick = (record: AnyRecord, fields: Readonly<Record<string, readonly string
 export const pickNamed = (record: AnyRecord, names: string): AnyRecord =>
   pick(record, Object.fromEntries(names.split(/\s+/).map((name) => [name, [name]])))
 
-const isPublished = (page: AnyRecord): boolean => !['', 'draft'].includes(firstText(page, 'status'))
+const isPublished = (page: AnyRecord): boolean => !['', 'draft'].includes(readFirstText(page, 'status'))
 
 /**
  * Whether strangers can find a session, can only open it by its link, or learn nothing about it.
@@ -99,14 +99,14 @@ export const isOpenPage = (platform: Platform, page: EventRecord): boolean =>
  */
 export function publicityOf(platform: Platform, session: EventRecord): Publicity {
   if (isOfDisabled(platform, session)) return 'closed'
-  if (firstText(session, 'status') === 'draft' || isVisit(platform, session)) return 'closed'
+  if (readFirstText(session, 'status') === 'draft' || isVisit(platform, session)) return 'closed'
   const isForInvited = nounOf(session) === 'meeting' && !needsRegistration(platform, session)
   if (isForInvited && !hasPublishedPage(platform, session)) return 'closed'
-  return firstText(session, 'visibility') === 'private' ? 'by link' : 'listed'
+  return readFirstText(session, 'visibility') === 'private' ? 'by link' : 'listed'
 }
 
 function hasPublishedPage(platform: Platform, { id, ownerId, ...session }: EventRecord): boolean {
-  const linkedMeetingId = oneOf([id, firstText(session, 'room_id')].filter(Boolean))
+  const linkedMeetingId = oneOf([id, readFirstText(session, 'room_id')].filter(Boolean))
   return eventPagesIn(platform).list({ ownerId, linkedMeetingId }).some(isPublished)
 }
 
@@ -119,7 +119,7 @@ function isClosedTo(platform: Platform, caller: Caller | null, id: string): bool
   const page = session ? null : eventPagesIn(platform).get(id)
   const isOpen = session ? publicityOf(platform, session) !== 'closed' : !page || isOpenPage(platform, page)
   if (isOpen) return false
-  const room = session && findRoomRecord(platform, firstText(session, 'room_id'))
+  const room = session && findRoomRecord(platform, readFirstText(session, 'room_id'))
   const isOfWorkspace = caller?.accountId === (session ?? page)?.ownerId
   return !isOfWorkspace || (!!room && standingOf(caller, room) === null)
 }
@@ -158,7 +158,7 @@ function pickState(record: AnyRecord): AnyRecord {
 }
 
 const replayOf = ({ records }: Platform, session: EventRecord) =>
-  records.of(RECORDINGS).get(firstText(session, 'replay_recording_id'))
+  records.of(RECORDINGS).get(readFirstText(session, 'replay_recording_id'))
 
 /** Whether the host has given the event's recording a link that anybody can open. */
 function hasPublicRecording(platform: Platform, session: EventRecord): boolean {
@@ -173,12 +173,13 @@ function hasPublicRecording(platform: Platform, session: EventRecord): boolean {
  * library.
  */
 function readReplayAccess(platform: Platform, session: EventRecord): AnyRecord {
-  const hasAudience = firstText(session, 'session_type') === 'webinar' || needsRegistration(platform, session)
+  const hasAudience =
+    readFirstText(session, 'session_type') === 'webinar' || needsRegistration(platform, session)
   if (!hasAudience || readFirst(session, 'replay_access')) return {}
   if (!readWebinarSetting(session, 'require_registration_for_replay')) return { replay_access: 'open' }
   const isByInvitation =
     readRegistrationSettings(session).approvalMode === 'manual' ||
-    firstText(session, 'visibility') === 'private'
+    readFirstText(session, 'visibility') === 'private'
   return {
     replay_access: 'registration',
     replay_signup:
@@ -240,7 +241,7 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
 
 /** A landing page shows the state of its session. Without a session, there is nothing to join. */
 function stateOfPage(platform: Platform, page: EventRecord): AnyRecord {
-  const link = firstText(page, 'linked_meeting_id')
+  const link = readFirstText(page, 'linked_meeting_id')
   const { ownerId } = page
   const sessions = sessionsIn(platform)
   const named = sessions.list({ ownerId, id: link })
@@ -329,7 +330,7 @@ export function findPublicEvent(platform: Platform, id: string, caller: Caller |
   }
   const brand_name = whiteLabelOf(platform, record.ownerId ?? '')?.appName
   const registration_hero_image_url =
-    firstText(record, 'registration_hero_image_url', 'registrationHeroImage') ||
+    readFirstText(record, 'registration_hero_image_url', 'registrationHeroImage') ||
     textOf(readSetting(record, 'streaming_settings.thumbnail_url'))
   const page = { ...pick(record, PAGE_FIELDS), registration_hero_image_url }
   const shown = { ...state, ...page, ...more, ...(brand_name && { brand_name }), id }
@@ -337,7 +338,7 @@ export function findPublicEvent(platform: Platform, id: string, caller: Caller |
 }
 
 /** The webinars that anybody may find, the next one first. */
-export async function listUpcomingWebinars(platform: Platform, limit: number): Promise<AnyRecord[]> {
+export async function listPublicWebinars(platform: Platform, limit: number): Promise<AnyRecord[]> {
   const coming = {
     scheduledStart: within({ from: platform.clock.isoNow() }),
     sessionType: 'webinar',

@@ -36,11 +36,11 @@ export interface LivePlatform {
    */
   isRegistered: (room: LiveRoom, registrationToken: unknown) => boolean
   /** The registration that a visitor comes with, null for none. Throws the door's refusal when the event wants another. */
-  registrationOf: (room: LiveRoom, visitor: Visitor) => string | null
+  registrationOf: (room: LiveRoom, visitor: DoorVisitor) => string | null
   /** Begins the next event for a guest who comes for it, if its host has stayed in the room. */
   beginAskedEvent: (
     room: LiveRoom,
-    visitor: Pick<Visitor, 'registrationToken' | 'webinarId' | 'accountUserId'>,
+    visitor: Pick<DoorVisitor, 'registrationToken' | 'webinarId' | 'accountUserId'>,
     mayBeEarly?: boolean,
   ) => void
   /** Whether what `registrationOf` answered is an invited speaker's seat, which leads on stage. */
@@ -57,7 +57,7 @@ export interface LivePlatform {
 }
 
 /** Somebody at the door who doesn't run the room. */
-export interface Visitor {
+export interface DoorVisitor {
   registrationToken: string
   /** The event that their address names. */
   webinarId: string

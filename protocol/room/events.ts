@@ -6,7 +6,7 @@ import type {
   AnnotationState,
   BreakoutSession,
   BreakoutSettings,
-  ChatMessage,
+  ChatRecord,
   HostControlChanges,
   HostControls,
   LaserPointerState,
@@ -342,7 +342,7 @@ interface RoomRequests
   }>
 
   'meeting-state:chat-message': Ask<
-    { message: ChatMessage; delivery: { sessionId: string | null; issuedAt: number | null } },
+    { message: ChatRecord; delivery: { sessionId: string | null; issuedAt: number | null } },
     { ok?: boolean; serverTs?: number; reason?: string; retryable?: boolean }
   >
   'meeting-state:message-edit': Ask<
@@ -628,10 +628,10 @@ export interface RoomNotices
   'meeting-state:cameras-off-all': ForPerson
   'meeting-state:cameras-on-all': ForPerson
 
-  'meeting-state:chat-message-broadcast': { meetingId: string; message: ChatMessage }
+  'meeting-state:chat-message-broadcast': { meetingId: string; message: ChatRecord }
   'meeting-state:chat-message-rejected': { messageId: string; reason: string }
-  'meeting-state:message-updated': { meetingId: string; message: ChatMessage }
-  'meeting-state:chat-history-sync': { messages: ChatMessage[]; pinnedMessages?: ChatMessage[] }
+  'meeting-state:message-updated': { meetingId: string; message: ChatRecord }
+  'meeting-state:chat-history-sync': { messages: ChatRecord[]; pinnedMessages?: ChatRecord[] }
   'meeting-state:chat-cleared': { clearedAt: number; featuredCommentUpdatedAt?: number }
   'meeting-state:comment-featured': Pick<MeetingSnapshot, 'featuredComment' | 'featuredCommentUpdatedAt'>
   'meeting-state:broadcast-message': {

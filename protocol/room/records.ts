@@ -135,7 +135,7 @@ export interface ChatReaction {
   users: string[]
 }
 
-export interface ChatMessage {
+export interface ChatRecord {
   id: string
   userId: string
   userName?: string
@@ -333,9 +333,9 @@ export interface MeetingSnapshot extends StageSurface {
   stageLayout: SharedStageLayout
   activeElements: StageElement[]
   roomStages: Record<string, StageElement[]>
-  chatMessages: ChatMessage[]
-  pinnedMessages: ChatMessage[]
-  featuredComment: ChatMessage | null
+  chatMessages: ChatRecord[]
+  pinnedMessages: ChatRecord[]
+  featuredComment: ChatRecord | null
   featuredCommentUpdatedAt: number
   recording: RecordingState
   /** What went wrong with the recording, and when. */

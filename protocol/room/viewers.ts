@@ -1,6 +1,6 @@
 import type { RosterMessage } from './events'
 import type {
-  ChatMessage,
+  ChatRecord,
   MeetingSnapshot,
   RaisedHand,
   RecordingState,
@@ -59,7 +59,7 @@ export interface ViewerJoinAck {
   canModerateChat?: boolean
   oxa?: boolean
   stageLayout?: MeetingSnapshot['stageLayout']
-  featuredComment?: ChatMessage | null
+  featuredComment?: ChatRecord | null
   featuredCommentUpdatedAt?: number
   viewerState?: ViewerState
   scene?: Scene

@@ -5,5 +5,5 @@ export const clamp = (value: number, least: number, most: number): number =>
 export const randomBetween = (least: number, most: number): number => least + Math.random() * (most - least)
 
 /** One of the choices by chance; undefined for an empty list. */
-export const anyOf = <Choice>(choices: readonly Choice[]): Choice | undefined =>
+export const pickRandom = <Choice>(choices: readonly Choice[]): Choice | undefined =>
   choices[Math.floor(Math.random() * choices.length)]

@@ -1,4 +1,3 @@
-import { recordOf, textOf } from '@protocol/fields'
 import { text } from './language/text'
 import { BUILD_ENV } from './settings/buildEnv'
 
@@ -52,10 +51,3 @@ export const RTMP_INGEST_UNAVAILABLE_MESSAGE = text(
 /** Whether a destination is on air. */
 export const isStreamActive = ({ status }: { status: string }): boolean =>
   status === 'active' || status === 'live'
-
-/** Whether a failure is a refusal for want of permission. */
-export function isForbiddenError(error: unknown): boolean {
-  const { status, message } =
-    error instanceof Error ? (error as Error & { status?: unknown }) : recordOf(error)
-  return status === 403 || /403|forbidden/i.test(textOf(message))
-}

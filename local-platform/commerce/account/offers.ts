@@ -11,7 +11,7 @@ import { Denied } from '../../live/socket/denied'
 import type { RoomCaller } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
-import { RUNS } from '../auctions/auctionRecords'
+import { AUCTION_RUNS } from '../auctions/auctionRecords'
 import { sellsInRoom } from './payees'
 import { forSellers, managesSelling } from './paymentAccount'
 
@@ -92,7 +92,7 @@ export function needPricesToShow(caller: RoomCaller, element: StageElement): voi
   if (!offerOf || element.type !== 'auction' || sellsInRoom(caller)) return
   const { live, room, state } = caller
   const { records } = live.platform
-  const last = records.of(RUNS).find({ roomId: room.id, elementId: element.id }, { descending: true })
+  const last = records.of(AUCTION_RUNS).find({ roomId: room.id, elementId: element.id }, { descending: true })
   const isOfToday = last && (!isAuctionOver(last) || last.roomSessionId === state.sessionId)
   const known =
     records.of(ELEMENTS).find({ id: element.id, ownerId: room.ownerId, type: element.type }) ??

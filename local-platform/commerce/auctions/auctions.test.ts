@@ -8,7 +8,7 @@ import { readMessages } from '../../testMailbox'
 import { PAYMENT_ACCOUNTS } from '../account/paymentAccount'
 import { ORDERS } from '../orders/orders'
 import { PAYMENTS } from '../payments/payments'
-import { BIDDERS, BIDS, AUCTION_WINS, RUNS } from './auctionRecords'
+import { BIDDERS, BIDS, AUCTION_WINS, AUCTION_RUNS } from './auctionRecords'
 
 const live = startLiveTest()
 const DOOR = { registrationDevice: 'browser-of-gus' }
@@ -153,7 +153,9 @@ describe('bidding', () => {
       if (how === 'time') await live.moveClock(2 * MINUTE_MS)
       else await hana.ask(`breakout:${how}`, { roomId: stageScope })
       expect(await hana.next('auction:lot-paused')).toEqual({ item: 'Print' })
-      expect(live.platform.records.of(RUNS).list()).toMatchObject([{ status: 'paused', totalBids: 1 }])
+      expect(live.platform.records.of(AUCTION_RUNS).list()).toMatchObject([
+        { status: 'paused', totalBids: 1 },
+      ])
     },
   )
 
@@ -168,7 +170,7 @@ describe('bidding', () => {
     await elsewhere.ask('auction:start', { sessionId: data._auctionSession.id })
     await live.moveClock(60 * MINUTE_MS)
     const statuses = live.platform.records
-      .of(RUNS)
+      .of(AUCTION_RUNS)
       .list()
       .map(({ status }) => status)
     expect(statuses).toEqual(['paused', 'ended'])
@@ -666,7 +668,7 @@ describe('buying and paying', () => {
   it('asks once for all earlier lots of the same name', async () => {
     const { hana, ask, standing } = await runAuction()
     await ask(hana, 'end')
-    const runs = live.platform.records.of(RUNS)
+    const runs = live.platform.records.of(AUCTION_RUNS)
     const { id: _, createdAt: __, updatedAt: ___, ...run } = runs.list()[0]!
     const earlier = {
       startedAt: '2020-01-01',

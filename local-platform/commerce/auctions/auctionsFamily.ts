@@ -8,7 +8,7 @@ import { drawPicture } from '../../services/integrations/drawPicture'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { ORDERS } from '../orders/orders'
 import { PAYMENTS } from '../payments/payments'
-import { BIDDERS, AUCTION_WINS, dollarsOf, isUpAgain, RUNS } from './auctionRecords'
+import { BIDDERS, AUCTION_WINS, dollarsOf, isUpAgain, AUCTION_RUNS } from './auctionRecords'
 import { closeRun } from './auctionRuns'
 import { bidderIdIn, goOnAfterRestart, isBidder, publishRun, tellOfStanding } from './auctionsInRooms'
 import { orderAfterSession, remindWinner } from './auctionWins'
@@ -36,7 +36,7 @@ function tellOfSale(platform: Platform, orderId: string, isNewlyPaid: boolean) {
 function sendNewPayPage(platform: Platform, orderId: string) {
   const { records } = platform
   const win = records.of(AUCTION_WINS).find({ orderId })
-  const run = win && records.of(RUNS).get(win.sessionId)
+  const run = win && records.of(AUCTION_RUNS).get(win.sessionId)
   if (!run || isUpAgain(platform, orderId)) return
   const { state, participants } = liveOf(platform).rooms.byId(win.roomId) ?? {}
   const isInRoom =
@@ -67,7 +67,7 @@ function blockRemoved(platform: Platform, roomId: string, participantId: string)
   const isTheirs = (bidderId: string, name: string) =>
     bidderIdIn(state, participantId) === bidderId ||
     (isBidder(state, participantId, bidderId) && isNameOfOne(names, name))
-  for (const run of records.of(RUNS).list({ roomId, roomSessionId: state.sessionId })) {
+  for (const run of records.of(AUCTION_RUNS).list({ roomId, roomSessionId: state.sessionId })) {
     if (isAuctionOver(run)) continue
     for (const { id, userId, userName, terms } of bidders.list({ sessionId: run.id }))
       if (isTheirs(userId, userName) && !isStillHere(userId))
@@ -126,16 +126,16 @@ export const auctionsFamily: Family = {
       const roomId = textOf(data.roomId)
       const roomSessionId = liveOf(platform).rooms.byId(roomId)?.state?.sessionId
       if (!data.isForAll || !roomSessionId) return
-      for (const { id } of records.of(RUNS).list({ roomId, roomSessionId, status: 'active' }))
+      for (const { id } of records.of(AUCTION_RUNS).list({ roomId, roomSessionId, status: 'active' }))
         closeRun(platform, id)
     })
     events.follow('room.ended', 'unpaid-auctions', ({ data }) => {
       const session = { roomId: textOf(data.roomId), roomSessionId: textOf(data.sessionId) }
-      for (const run of records.of(RUNS).list({ ...session, status: 'ended' }))
+      for (const run of records.of(AUCTION_RUNS).list({ ...session, status: 'ended' }))
         orderAfterSession(platform, run)
     })
     takeOverEarlierWins(platform)
-    for (const run of records.of(RUNS).list({ status: 'active' })) goOnAfterRestart(platform, run)
+    for (const run of records.of(AUCTION_RUNS).list({ status: 'active' })) goOnAfterRestart(platform, run)
   },
   seed: seedAuctions,
 }

@@ -1,4 +1,4 @@
-import { auctionSessionIn, bidderIdOf, type MeetingParticipant } from '@/elements/records/auction/bidding'
+import { auctionSessionIn, bidderIdOf, type PossibleBidder } from '@/elements/records/auction/bidding'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { otherIdsOf } from '../../live/people/carryDecisions'
@@ -10,7 +10,7 @@ import { type AuctionRun, AUCTION_RUNS } from './auctionRecords'
 import { auctionSlotsOf, closeRun, isoOf } from './auctionRuns'
 import { orderAfterSession } from './auctionWins'
 
-export const meetingParticipantOf = ({ person, email }: Participant): MeetingParticipant => ({
+export const meetingParticipantOf = ({ person, email }: Participant): PossibleBidder => ({
   id: person.participantId,
   name: person.name,
   accountUserId: person.accountUserId,

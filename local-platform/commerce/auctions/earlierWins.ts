@@ -4,7 +4,7 @@ import { withRefunds } from '../orders/orderRefunds'
 import { ORDERS } from '../orders/orders'
 import { readPaymentRefunds } from '../payments/paymentRefunds'
 import { PAYMENTS } from '../payments/payments'
-import { type AuctionWin, AUCTION_WINS, RUNS } from './auctionRecords'
+import { type AuctionWin, AUCTION_WINS, AUCTION_RUNS } from './auctionRecords'
 import { answersWith, openSale } from './auctionWins'
 
 /**
@@ -26,7 +26,7 @@ export function takeOverEarlierWins(platform: Platform): void {
   records.transaction(() => {
     for (const stored of records.of(AUCTION_WINS).list({ orderId: null })) {
       const bill = stored as unknown as Stored<EarlierWin>
-      const run = records.of(RUNS).get(bill.sessionId)
+      const run = records.of(AUCTION_RUNS).get(bill.sessionId)
       if (!run) continue
       const { winnerName: customerName, winnerEmail: customerEmail, paidAt } = bill
       const order = openSale(platform, run, { customerName, customerEmail })

@@ -17,7 +17,7 @@ export const OFFERS = recordKind<Offer>('checkout-offer', ['elementId'])
 const STANDS_MS = 3_600_000
 const NOTED_EVERY_MS = 60_000
 
-export function isOnStage(platform: Platform, roomId: string, elementId: string): boolean {
+export function isCheckoutOnStage(platform: Platform, roomId: string, elementId: string): boolean {
   const stages = Object.values(liveOf(platform).rooms.byId(roomId)?.state?.stages ?? {})
   return stages.some(({ elements }) =>
     elements.some(({ id, type }) => id === elementId && type === 'checkout'),
@@ -44,7 +44,7 @@ export function isOffered(platform: Platform, sent: AnyRecord): boolean {
   const ownerId = platform.records.of(ELEMENTS).get(elementId)?.ownerId ?? null
   const isShown =
     room !== null &&
-    isOnStage(platform, room.id, elementId) &&
+    isCheckoutOnStage(platform, room.id, elementId) &&
     sellsAt(platform, room.ownerId ?? '', elementId, ownerId)
   if (!isShown) return !!known && now < known.seenAt + STANDS_MS
   if (!known) offers.create({ ownerId, elementId, seenAt: now })

@@ -12,7 +12,7 @@ import { badRequest, forbidden } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { WORKSPACES } from '../../workspace/account/workspaces'
-import { billOf, markTold, nameOf, needOwnOrder, type Order } from './orders'
+import { billOf, markTold, lineName, needOwnOrder, type Order } from './orders'
 
 type OrderLetter = 'receipt' | 'downloads'
 
@@ -80,7 +80,7 @@ function framed(order: Order, subject: string, heading: string, blocks: readonly
 function hostsReceipt(order: Order, action: PostPurchaseAction, year: number): Message {
   const money = (minor: number) => formatInEnglish(minor, order.currency)
   const rows = order.lines.flatMap((line) => [
-    block('p', nameOf(line), 'margin-bottom:0;font-weight:700'),
+    block('p', lineName(line), 'margin-bottom:0;font-weight:700'),
     block('p', `Quantity: ${line.quantity} × ${money(line.priceMinor)}`, 'margin-top:0'),
   ])
   const subject = actionSetting(action, 'subject') || `Order Confirmation #${order.orderNumber}`

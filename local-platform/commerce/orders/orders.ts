@@ -118,7 +118,7 @@ export function needOwnOrder(platform: Platform, orderId: string, session: strin
 }
 
 /** A line's name, which says of a subscription that it is one. */
-export const nameOf = ({ name, interval }: OrderLine): string => (interval ? `${name} (${interval})` : name)
+export const lineName = ({ name, interval }: OrderLine): string => (interval ? `${name} (${interval})` : name)
 
 function shippingRowOf(name: string | undefined, amountMinor: number) {
   // Shown although it is free, because the seller must know that the buyer will collect it.
@@ -129,7 +129,7 @@ function shippingRowOf(name: string | undefined, amountMinor: number) {
 /** The rows of an order's bill, without the total. */
 export const billOf = ({ lines, discountMinor, taxMinor, shippingMinor, promises }: Order) => [
   ...lines.map((line) => ({
-    label: `${nameOf(line)} × ${line.quantity}`,
+    label: `${lineName(line)} × ${line.quantity}`,
     amountMinor: line.priceMinor * line.quantity,
   })),
   ...[

@@ -32,7 +32,7 @@ import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { needPaymentAccount } from '../account/paymentAccount'
 import { isTooLate, openPayment, PAYMENTS } from '../payments/payments'
-import { isOnStage } from './offeredCheckouts'
+import { isCheckoutOnStage } from './offeredCheckouts'
 import { billOf, type Order, ORDERS, type Promises } from './orders'
 import { cancelWhenTooLate, markOrderPaid } from './payOrder'
 import { type PricedRequest, readCart } from './readCart'
@@ -174,7 +174,7 @@ export function openOrderPayment(
 function roomOfSale(platform: Platform, ownerId: string, { eventId, elementId }: AnyRecord) {
   const room = findRoomRecord(platform, idText(eventId))
   if (!room || room.ownerId === ownerId) return room?.id
-  return isOnStage(platform, room.id, idText(elementId)) ? room.id : undefined
+  return isCheckoutOnStage(platform, room.id, idText(elementId)) ? room.id : undefined
 }
 
 /** Called before a free order is completed. If it throws, the order isn't stored. */

@@ -42,7 +42,7 @@ export function needCopy(platform: Platform, caller: Caller, copyId: string): St
 }
 
 /** Adds a line to the copy's log. */
-export function logActivity(
+export function logCopyActivity(
   { records }: Platform,
   { id, ownerId }: StoredCopy,
   kind: ActivityKind,
@@ -54,7 +54,8 @@ export function logActivity(
 /** Mails the invitations, and logs them. */
 export function inviteParties(platform: Platform, copy: StoredCopy, parties: readonly Party[]) {
   for (const party of parties) invite(platform, copy, party)
-  if (parties.length > 0) logActivity(platform, copy, 'invited', parties.map(({ name }) => name).join(', '))
+  if (parties.length > 0)
+    logCopyActivity(platform, copy, 'invited', parties.map(({ name }) => name).join(', '))
 }
 
 /** A mail that would have come too soon after many others, and the generation of the link in it. */
@@ -134,7 +135,7 @@ export function changeCopy(platform: Platform, copyId: string, event: CopyEvent)
       const closed = pickFields(before, REVISION_MEMBERS)
       records.of(CLOSED_REVISIONS).create({ ...closed, ownerId: before.ownerId, copyId, change })
     }
-    logActivity(platform, after, ...describe(event, after))
+    logCopyActivity(platform, after, ...describe(event, after))
     const invited = partiesToInvite(before, after, event).filter((party) =>
       needsInvitation(platform, after, party),
     )

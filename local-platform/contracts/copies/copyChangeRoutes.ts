@@ -10,10 +10,10 @@ import { normalizeEmail } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
 import { COPY_EDIT, isSoundContract } from '../library/readTemplate'
 import { readSent, refuseUnless } from '../refusals'
-import { keyedByManager, LARGE_JSON, needManager, once, pageOf, paramOf } from '../requests'
+import { keyedByManager, LARGE_JSON, needContractManager, once, pageOf, paramOf } from '../requests'
 import { signerLinkOf } from '../signing/signerLinks'
-import { changeCopy, inviteParties, logActivity, needCopy } from './changeCopy'
-import { applyCopyEvent, hasSigned, needOpen, partiesInTurn, statusOf, whyCannotDelete } from './copyLife'
+import { changeCopy, inviteParties, logCopyActivity, needCopy } from './changeCopy'
+import { applyCopyEvent, hasSigned, needOpen, partiesInTurn, copyStatusOf, whyCannotDelete } from './copyLife'
 import { countMails, mailSignedCopy, signedCopyAddresses } from './copyMails'
 import { needCopyAtRevision } from './copyReadRoutes'
 import type { StoredCopy } from './copyRecord'
@@ -109,7 +109,7 @@ const keyedActions = (platform: Platform): Record<string, Action> => ({
     )
     countMails(platform, copy.ownerId, addresses, { isNew: false })
     mailSignedCopy(platform, copy, addresses)
-    logActivity(platform, copy, 'signedCopySent', addresses.join(', '))
+    logCopyActivity(platform, copy, 'signedCopySent', addresses.join(', '))
     return { revision: copy.revision, queued: addresses.length }
   },
 
@@ -126,7 +126,7 @@ const keyedActions = (platform: Platform): Record<string, Action> => ({
       'invalid_copy_edit',
     )
     const edited = changeCopy(platform, copy.id, event)
-    return { revision: edited.revision, status: statusOf(edited, now) }
+    return { revision: edited.revision, status: copyStatusOf(edited, now) }
   },
 
   amendments(copy, { body }) {
@@ -138,7 +138,7 @@ const keyedActions = (platform: Platform): Record<string, Action> => ({
   'proposals/:proposalId/dismiss'(copy, request) {
     const dismissal = { revision: revisionOf(request), proposalId: paramOf(request, 'proposalId') }
     const changed = changeCopy(platform, copy.id, { type: 'dismiss', ...dismissal })
-    return { ...dismissal, status: statusOf(changed, platform.clock.now()) }
+    return { ...dismissal, status: copyStatusOf(changed, platform.clock.now()) }
   },
 })
 
@@ -146,7 +146,7 @@ const keyedActions = (platform: Platform): Record<string, Action> => ({
 export function copyChangeRoutes(api: FastifyInstance, platform: Platform) {
   for (const [path, act] of Object.entries(keyedActions(platform))) {
     api.post(`/copies/:id/${path}`, LARGE_JSON, (request) => {
-      const caller = needManager(platform, request)
+      const caller = needContractManager(platform, request)
       const copyId = paramOf(request, 'id')
       return once(platform, keyedByManager(request, caller), () => ({
         copyId,
@@ -156,7 +156,7 @@ export function copyChangeRoutes(api: FastifyInstance, platform: Platform) {
   }
 
   function needCopyAsSent(request: FastifyRequest) {
-    const copy = needCopy(platform, needManager(platform, request), paramOf(request, 'id'))
+    const copy = needCopy(platform, needContractManager(platform, request), paramOf(request, 'id'))
     checkRevision(copy, request)
     return copy
   }

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { applyCopyEvent, type CopyEvent, partiesToInvite, statusOf } from './copyLife'
+import { applyCopyEvent, type CopyEvent, partiesToInvite, copyStatusOf } from './copyLife'
 import type { Copy, Party, Signature } from './copyRecord'
 
 const NOW = Date.parse('2030-05-01T12:00:00Z')
@@ -126,7 +126,7 @@ describe('a copy after an event', () => {
   ])('%s', (_, copy, event, status, facts = {}) => {
     const untouched = structuredClone(copy)
     const next = applyCopyEvent(copy, event, NOW)
-    expect(statusOf(next, NOW)).toBe(status)
+    expect(copyStatusOf(next, NOW)).toBe(status)
     expect(next).toMatchObject(facts)
     expect(copy).toEqual(untouched)
   })

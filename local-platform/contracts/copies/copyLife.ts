@@ -40,7 +40,7 @@ export const isCompleted = (copy: Copy) => copy.parties.every(({ roleId }) => ha
 export const haveSignersSigned = (copy: Copy) =>
   copy.parties.every(({ kind, roleId }) => kind !== 'signer' || hasSigned(copy, roleId))
 
-export function statusOf(copy: Copy, now: number): ContractCopyStatus {
+export function copyStatusOf(copy: Copy, now: number): ContractCopyStatus {
   if (copy.isDeleted) return 'deleted'
   if (isCompleted(copy)) return 'completed'
   if (isContractExpired(copy.expiresAt, now)) return 'expired'
@@ -66,7 +66,7 @@ export function whyCannotSign(copy: Copy, roleId: string, now: number): RefusalC
 /** Why the copy cannot be deleted; null when it can. */
 export function whyCannotDelete(copy: Copy, now: number): RefusalCode | null {
   if (copy.signatures.length > 0) return 'signed_copy_cannot_delete'
-  return ['sent', 'expired'].includes(statusOf(copy, now)) ? null : 'copy_not_deletable'
+  return ['sent', 'expired'].includes(copyStatusOf(copy, now)) ? null : 'copy_not_deletable'
 }
 
 /** Refuses a copy that is completed, or with `whenExpired` one whose links have ended. */

@@ -9,12 +9,12 @@ import type { Platform } from '../../platform'
 import { type RefusalCode, refuseUnless } from '../refusals'
 import {
   managesContracts,
-  needManager,
+  needContractManager,
   numberInQuery,
   PAGE_BYTES,
   pageOf,
   paramOf,
-  readListQuery,
+  readPageQuery,
 } from '../requests'
 import { copiesInReach, needCopy } from './changeCopy'
 import { isCompleted } from './copyLife'
@@ -34,7 +34,7 @@ const HISTORY_PAGE = 10
 
 /** The manager's copy, at the revision that the query names. */
 export function needCopyAtRevision(platform: Platform, request: FastifyRequest): StoredCopy {
-  const copy = needCopy(platform, needManager(platform, request), paramOf(request, 'id'))
+  const copy = needCopy(platform, needContractManager(platform, request), paramOf(request, 'id'))
   refuseUnless(numberInQuery(request, 'revision') === copy.revision, 'revision_changed')
   return copy
 }
@@ -51,11 +51,11 @@ function needReadableCopy(platform: Platform, request: FastifyRequest, refused: 
 }
 
 function listCopies(platform: Platform, request: FastifyRequest) {
-  const reach = copiesInReach(platform, needManager(platform, request))
+  const reach = copiesInReach(platform, needContractManager(platform, request))
   const { ownerId } = reach
   const copies = platform.records.of(COPIES)
   const now = platform.clock.now()
-  const { limit, match, listing } = readListQuery(request)
+  const { limit, match, listing } = readPageQuery(request)
   const { roomId, sessionId } = recordOf(request.query)
   const isOfAny = roomId === undefined && sessionId === undefined
   const ofSession = isOfAny ? {} : { roomId: textOf(roomId), sessionId: textOf(sessionId) }

@@ -8,11 +8,11 @@ import type {
   ContractTemplate,
   ListedCopyStatus,
 } from '@protocol/contracts/records'
-import { hasSigned, isCompleted, partiesInTurn, statusOf, whyCannotSign } from './copyLife'
+import { hasSigned, isCompleted, partiesInTurn, copyStatusOf, whyCannotSign } from './copyLife'
 import type { Copy, Party, StoredCopy } from './copyRecord'
 
 /** A deleted copy is shown to nobody. */
-const listedStatusOf = (copy: Copy, now: number) => statusOf(copy, now) as ListedCopyStatus
+const listedStatusOf = (copy: Copy, now: number) => copyStatusOf(copy, now) as ListedCopyStatus
 
 function showRecipients(copy: Copy): ContractCopyRecipient[] {
   const inTurn = partiesInTurn(copy)
@@ -43,7 +43,7 @@ const participantRoleOf = ({ parties, participantRoleId }: Copy) =>
 
 export function summarizeGroup(copies: readonly Copy[], now: number): ContractGroupSummary {
   const count = (test: (copy: Copy) => unknown) => copies.filter(test).length
-  const having = (status: ListedCopyStatus) => count((copy) => statusOf(copy, now) === status)
+  const having = (status: ListedCopyStatus) => count((copy) => copyStatusOf(copy, now) === status)
   return {
     total: copies.length,
     completed: having('completed'),

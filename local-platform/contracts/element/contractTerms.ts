@@ -45,7 +45,7 @@ export function documentDigestOf({ files }: Pick<Platform, 'files'>, { name, dat
 }
 
 /** Nobody declares a contract signed: that follows from its signatures. */
-export function statusOf(data: AnyRecord, before: AnyRecord): unknown {
+export function nextContractStatus(data: AnyRecord, before: AnyRecord): unknown {
   const status = contractStatusOf(data)
   if (haveBothSigned(data)) return 'completed'
   if (contractSignatureList(data).length > 0) return status === 'pending' ? status : 'signed'

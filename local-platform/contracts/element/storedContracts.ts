@@ -26,7 +26,7 @@ import { isSignedInReach, withoutPatients } from '../../workspace/elements/witho
 import type { EntityWrite } from '../../workspace/entities/entityWrites'
 import { findColleague } from '../colleagues'
 import { copyDocument, findShownFile, isPdf, isShownNow, keepShownFile } from '../shownFiles'
-import { documentDigestOf, readContractData, statusOf, withSettled } from './contractTerms'
+import { documentDigestOf, readContractData, nextContractStatus, withSettled } from './contractTerms'
 import { namesAnotherPatient } from './patientContracts'
 import { readSignatureMark } from './readSignatureMark'
 
@@ -174,7 +174,7 @@ export function reviseContract(write: EntityWrite): AnyRecord {
       })
     : {}
   const data = { ...after, ...added }
-  return { ...content, data: { ...data, status: statusOf(data, before) } }
+  return { ...content, data: { ...data, status: nextContractStatus(data, before) } }
 }
 
 export const isSignedByGuest = ({ data }: AnyRecord): boolean =>

@@ -13,11 +13,11 @@ import {
   bytesOf,
   keyedByManager,
   LARGE_JSON,
-  needManager,
+  needContractManager,
   once,
   pageOf,
   paramOf,
-  readListQuery,
+  readPageQuery,
 } from '../requests'
 import { EMAIL_DRAFTS } from '../sending/emailDrafts'
 import { keepDocument, prepareTemplate } from './documents'
@@ -37,8 +37,8 @@ const MAX_FOLDERS = 200
 /** Templates and unsent email drafts in one list, newest first. */
 function listTemplates(platform: Platform, request: FastifyRequest) {
   const { records } = platform
-  const ownerId = needManager(platform, request).accountId
-  const { limit, match, listing } = readListQuery(request)
+  const ownerId = needContractManager(platform, request).accountId
+  const { limit, match, listing } = readPageQuery(request)
   const folder = readSent(
     read.shape({ folderId: read.optional(read.recordId) }),
     request.query,
@@ -80,7 +80,7 @@ function deleteTemplate(platform: Platform, ownerId: string, templateId: string,
 /** Folders, uploaded PDFs and templates. */
 export function libraryRoutes(api: FastifyInstance, platform: Platform) {
   const folders = platform.records.of(FOLDERS)
-  const accountOf = (request: FastifyRequest) => needManager(platform, request).accountId
+  const accountOf = (request: FastifyRequest) => needContractManager(platform, request).accountId
 
   api.get('/availability', (request) => ({ available: true, canManage: true, accountId: accountOf(request) }))
 
@@ -119,7 +119,7 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post('/templates', LARGE_JSON, (request) => {
-    const caller = needManager(platform, request)
+    const caller = needContractManager(platform, request)
     return once(platform, keyedByManager(request, caller), () => {
       const { templateId, templateRevision } = saveTemplate(platform, caller.accountId, request.body)
       return { templateId, templateRevision, status: 'draft' }
@@ -127,7 +127,7 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.post('/templates/:id/delete', (request) => {
-    const caller = needManager(platform, request)
+    const caller = needContractManager(platform, request)
     return once(platform, keyedByManager(request, caller), () =>
       deleteTemplate(
         platform,

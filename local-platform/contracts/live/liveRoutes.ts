@@ -22,7 +22,7 @@ import { sendDocumentPdf } from '../copies/signedPdfs'
 import { listSessionCopies } from '../inRooms'
 import { prepareTemplate } from '../library/documents'
 import { readSent, refuseUnless } from '../refusals'
-import { headerOf, keyedByManager, needManager, once, pageOf, paramOf } from '../requests'
+import { headerOf, keyedByManager, needContractManager, once, pageOf, paramOf } from '../requests'
 import { recipientRoutes, sendSignatureImage, type Signer } from '../signing/signingRoutes'
 import { findOwnParty, joinLaunch, launchContract, mayBeOf, type Session } from './launches'
 
@@ -85,8 +85,8 @@ const showOwnCopy = ({ id, groupId, revision, title, settings }: StoredCopy): Ow
 function launchRoute(api: FastifyInstance, platform: Platform) {
   api.post('/live/launch', async (request) => {
     const { templateId } = recordOf(request.body)
-    await prepareTemplate(platform, needManager(platform, request).accountId, templateId)
-    const caller = needManager(platform, request)
+    await prepareTemplate(platform, needContractManager(platform, request).accountId, templateId)
+    const caller = needContractManager(platform, request)
     return once(platform, keyedByManager(request, caller), () => {
       const { roomId, sessionId, ...wishes } = readSent(LAUNCH, request.body, 'invalid_send_request')
       const session = findSession(platform, roomId, sessionId)

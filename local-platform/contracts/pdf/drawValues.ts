@@ -103,7 +103,7 @@ export function drawFrame(page: PDFPage, box: Box) {
 }
 
 /** A drawn signature: as large as fits, in the middle of its field. */
-export function drawPicture(page: PDFPage, box: Box, picture: PDFImage) {
+export function drawSignature(page: PDFPage, box: Box, picture: PDFImage) {
   const { width, height } = picture.scaleToFit(box.width, box.height)
   page.drawImage(picture, {
     x: box.x + (box.width - width) / 2,

@@ -15,7 +15,7 @@ import {
   type Box,
   drawCheckbox,
   drawFrame,
-  drawPicture,
+  drawSignature,
   drawText,
   drawTypedMark,
   drawWithPen,
@@ -85,7 +85,7 @@ function drawValue(page: PDFPage, box: Box, value: ContractFieldValue, { faces, 
   } else if (value) {
     const picture = pictures.get(value.sha256)
     if (!picture) throw new Error('A drawn signature is missing.')
-    drawPicture(page, box, picture)
+    drawSignature(page, box, picture)
   }
   return true
 }

@@ -3,7 +3,7 @@ import type { SavedContractTemplate } from '@protocol/contracts/records'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
 import { keepFile } from '../contractFiles'
-import { logActivity } from '../copies/changeCopy'
+import { logCopyActivity } from '../copies/changeCopy'
 import { applyCopyEvent } from '../copies/copyLife'
 import { COPIES, type Copy } from '../copies/copyRecord'
 import { FOLDERS, saveTemplate, showDocument } from '../library/templates'
@@ -85,8 +85,8 @@ function seedCopies(platform: Platform, ownerId: string, template: SavedContract
     for (const [name, story] of Object.entries(stories)) {
       const sent = castCopy(dispatch, name, [{ roleId: 'client', name, email: addressOf(name) }])
       const copy = records.of(COPIES).create(story(sent, clock.now()))
-      logActivity(platform, copy, 'sent', user.name)
-      for (const { legalName } of copy.signatures) logActivity(platform, copy, 'signed', legalName)
+      logCopyActivity(platform, copy, 'sent', user.name)
+      for (const { legalName } of copy.signatures) logCopyActivity(platform, copy, 'signed', legalName)
     }
   }
 }

@@ -13,7 +13,7 @@ import { WORKSPACES } from '../../workspace/account/workspaces'
 import { findBrandKit } from '../../workspace/brand-kits/roomBranding'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { findColleague } from '../colleagues'
-import { announceCopy, inviteParties, logActivity, needsInvitation } from '../copies/changeCopy'
+import { announceCopy, inviteParties, logCopyActivity, needsInvitation } from '../copies/changeCopy'
 import { hasSigned, haveSignersSigned, partiesInTurn } from '../copies/copyLife'
 import { DEFAULT_SUBJECT } from '../copies/copyMails'
 import { COPIES, type Copy, type Party, type Sender, type StoredCopy } from '../copies/copyRecord'
@@ -188,7 +188,7 @@ function inviteSome(platform: Platform, { copyIds, isAfterMeeting }: Invitations
 }
 
 /** The first are invited at once, the others round by round: 200 copies of twenty roles are 4,000 mails. */
-export function sendInvitations(platform: Platform) {
+export function inviteSigners(platform: Platform) {
   const { due, events, records } = platform
   handleInRounds(due, INVITATIONS, (invitations) => inviteSome(platform, invitations))
   events.on('room.ended', ({ data }) => {
@@ -210,7 +210,7 @@ export function sendCopies(platform: Platform, copies: readonly Copy[]): StoredC
       const known = findCopyOf(platform, copy, copy.creationKey)
       if (known) return known
       const stored = records.of(COPIES).create(copy)
-      logActivity(platform, stored, 'sent', copy.sender.name)
+      logCopyActivity(platform, stored, 'sent', copy.sender.name)
       announceCopy(platform, stored)
       lacking.push(stored)
       return stored

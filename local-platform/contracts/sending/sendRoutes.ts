@@ -25,7 +25,7 @@ import {
   headerOf,
   keyedByManager,
   LARGE_JSON,
-  needManager,
+  needContractManager,
   once,
   paramOf,
 } from '../requests'
@@ -70,10 +70,12 @@ function draftRoutes(api: FastifyInstance, platform: Platform) {
     }
   }
 
-  api.get('/email-drafts/:id', (request) => show(needManager(platform, request), paramOf(request, 'id')))
+  api.get('/email-drafts/:id', (request) =>
+    show(needContractManager(platform, request), paramOf(request, 'id')),
+  )
 
   api.post('/email-drafts', LARGE_JSON, (request) => {
-    const caller = needManager(platform, request)
+    const caller = needContractManager(platform, request)
     const keyed = keyedByManager(request, caller, recordOf(request.body).requestKey)
     return show(
       caller,
@@ -83,10 +85,10 @@ function draftRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/email-drafts/:id/send', async (request) => {
     const id = paramOf(request, 'id')
-    const { accountId } = needManager(platform, request)
+    const { accountId } = needContractManager(platform, request)
     await prepareTemplate(platform, accountId, needDraft(platform, accountId, id).setup.templateId)
-    await sendDraft(() => needManager(platform, request), id, recordOf(request.body).draftRevision)
-    return show(needManager(platform, request), id)
+    await sendDraft(() => needContractManager(platform, request), id, recordOf(request.body).draftRevision)
+    return show(needContractManager(platform, request), id)
   })
 }
 
@@ -115,8 +117,8 @@ function readSendRequest(
 
 async function sendDirectly(platform: Platform, request: FastifyRequest, copyType: SendSettings['copyType']) {
   const { templateId, requestKey } = recordOf(request.body)
-  await prepareTemplate(platform, needManager(platform, request).accountId, templateId)
-  const caller = needManager(platform, request)
+  await prepareTemplate(platform, needContractManager(platform, request).accountId, templateId)
+  const caller = needContractManager(platform, request)
   const keyed = keyedByManager(request, caller, requestKey)
   const earlier = findAnswer<ReturnType<typeof showResult>>(platform, keyed)
   if (earlier) return earlier
@@ -124,7 +126,7 @@ async function sendDirectly(platform: Platform, request: FastifyRequest, copyTyp
   const settings = readSendRequest(platform, caller, request.body, copyType)
   const send = await withSignaturePages(platform, checkEmailSend(platform, caller, sendId, settings))
   // Adding pages takes a while, in which the sender may have left the workspace.
-  needManager(platform, request)
+  needContractManager(platform, request)
   return once(platform, keyed, () => showResult(sendId, settings, carryOutSend(platform, send)))
 }
 
@@ -176,16 +178,20 @@ export function sendRoutes(api: FastifyInstance, platform: Platform) {
 
   // The platform verifies no address but the one that a user signs in with.
   api.get('/senders', (request) => {
-    const { email } = needManager(platform, request).user
+    const { email } = needContractManager(platform, request).user
     return { default: email, senders: [email] }
   })
 
   api.get('/recipients', (request) =>
-    listPastRecipients(platform, needManager(platform, request), textOf(recordOf(request.query).roomId)),
+    listPastRecipients(
+      platform,
+      needContractManager(platform, request),
+      textOf(recordOf(request.query).roomId),
+    ),
   )
 
   api.post('/attachments', upTo(CONTRACT_ATTACHMENT_MAX_BYTES), (request) => {
-    const { accountId } = needManager(platform, request)
+    const { accountId } = needContractManager(platform, request)
     const heldIds = headerOf(request, 'x-contract-attachment-selected').split(',').filter(Boolean)
     const upload = { name: attachmentNameOf(request), bytes: bytesOf(request), heldIds }
     return keepAttachment(platform, accountId, upload).then((attachment) => ({ attachment }))

@@ -13,7 +13,7 @@ import { upTo } from '../../ground/http/bodyLimits'
 import type { Platform } from '../../platform'
 import { CONTRACT_FILES, findFile, keepFile, sendFile, sha256Of } from '../contractFiles'
 import { changeCopy } from '../copies/changeCopy'
-import { type CopyEvent, statusOf, whyCannotSign } from '../copies/copyLife'
+import { type CopyEvent, copyStatusOf, whyCannotSign } from '../copies/copyLife'
 import {
   drawnDigestsOf,
   hasWrittenTerms,
@@ -156,7 +156,7 @@ function runCommand(
       requestKey,
       type,
       revision,
-      status: statusOf(changed, clock.now()),
+      status: copyStatusOf(changed, clock.now()),
       at: changed.updatedAt,
     }
   })

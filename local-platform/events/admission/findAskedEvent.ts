@@ -4,7 +4,7 @@ import { Refusal } from '../../ground/refusal'
 import type { LivePlatform } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { isRehearsal } from '../../live/session/kinds'
-import { type EventRecord, firstText, hasLeftRoom, isSessionOf, sessionsIn } from '../eventRecords'
+import { type EventRecord, readFirstText, hasLeftRoom, isSessionOf, sessionsIn } from '../eventRecords'
 import { nounOf } from '../eventSettings'
 import { findEventState } from '../publicEvent'
 import { openRegistrationLink } from '../registrations/personalLinks'
@@ -37,7 +37,7 @@ export function findAskedEvent(
   const event =
     sessions.get(link.webinarId || name) ??
     (link.webinarId ? null : (openRegistrationLink(platform, link.registrationToken)?.session ?? null))
-  const found = rooms.find(event?.id === name ? firstText(event, 'room_id') : name)
+  const found = rooms.find(event?.id === name ? readFirstText(event, 'room_id') : name)
   // A clinic visit has no audience: its only door is the one that asks for a patient's invitation.
   if (!found || found.record.kind === 'visit')
     throw missing('WEBINAR_ROOM_NOT_FOUND', text('This session link is no longer available.'))

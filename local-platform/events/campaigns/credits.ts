@@ -6,7 +6,7 @@ import { type Order, ORDERS, soldAtOf } from '../../commerce/orders/orders'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { firstText, isSessionOf, sessionsIn } from '../eventRecords'
+import { readFirstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { attributionSettingsOf, creditsIn, linkClicksIn, shareLinksIn } from './campaignRecords'
 
@@ -54,7 +54,7 @@ function isWithinWindow(
 ) {
   const session = sessionsIn(platform).get(webinarId)
   if (!session || !eventId || !isSessionOf(platform, session, roomId)) return false
-  const endedAt = Date.parse(firstText(session, 'ended_at'))
+  const endedAt = Date.parse(readFirstText(session, 'ended_at'))
   const window = attributionSettingsOf(platform, eventId).attribution_window
   const afterMs = window === 'live_only' ? 0 : ATTRIBUTION_WINDOW_HOURS[window] * HOUR_MS
   return Number.isNaN(endedAt) || Date.parse(soldAtOf(order)) <= endedAt + afterMs
@@ -77,7 +77,7 @@ function findRegistrationOf(platform: Platform, order: Stored<Order>) {
     .list({ ownerId, email: normalizeEmail(customerEmail) }, { descending: true })
     .filter((one) => isWithinWindow(platform, one, order))
   const hadBegun = ({ webinarId }: StoredRegistration) =>
-    Date.parse(firstText(sessionsIn(platform).get(webinarId) ?? {}, 'started_at')) <=
+    Date.parse(readFirstText(sessionsIn(platform).get(webinarId) ?? {}, 'started_at')) <=
     Date.parse(soldAtOf(order))
   return known.find(hadBegun) ?? known[0]
 }

@@ -10,7 +10,7 @@ import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { createRecurrence, isRecurrenceFrequency, type RecurrenceFrequency } from '@/lib/time/recurrence'
 import { isoToZonedLocal, readZonedInstant } from '@/lib/time/wallClock'
 import type { Attachment } from '../../ground/outbox'
-import { type EventRecord, firstText } from '../eventRecords'
+import { type EventRecord, readFirstText } from '../eventRecords'
 import { readMailSettings, readSchedule, type Schedule, titleOf } from '../eventSettings'
 import { describeZone } from './describeZone'
 
@@ -74,7 +74,7 @@ export function calendarFileOf(
     summary: titleOf(session),
     ...(!isCancelled && { alarms: [{ type: ICalAlarmType.display, trigger: REMINDER_SECONDS }] }),
     description:
-      [firstText(session, 'description'), link && `Join: ${link}`].filter(Boolean).join('\n\n') || null,
+      [readFirstText(session, 'description'), link && `Join: ${link}`].filter(Boolean).join('\n\n') || null,
     ...(link && { location: link, url: link }),
     ...(replyTo && { organizer: { name: fromName || replyTo, email: replyTo } }),
   })

@@ -7,7 +7,7 @@ import { passwordMarkOf } from '../../live/doors/roomPassword'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { brandNameOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
-import { type EventRecord, firstText } from '../eventRecords'
+import { type EventRecord, readFirstText } from '../eventRecords'
 import { readMailSettings, readSchedule, shownStartOf, titleOf } from '../eventSettings'
 import { keepLastAnswer } from './keepLastAnswer'
 
@@ -39,7 +39,7 @@ const REPEATS: Record<RecurrenceFrequency, string> = {
  * because the platform only stores its hash.
  */
 function needsPassword(platform: Platform, session: EventRecord, { links = [] }: Letter): boolean {
-  const room = findRoomRecord(platform, firstText(session, 'room_id'))
+  const room = findRoomRecord(platform, readFirstText(session, 'room_id'))
   return (
     !!room &&
     passwordMarkOf(platform, room) !== '' &&
@@ -59,7 +59,7 @@ export function eventLetter(platform: Platform, session: EventRecord, content: L
     ['Event', titleOf(session)],
     ['When', startMs === null ? '' : describeStart(startMs, zone)],
     ['Repeats', repeats],
-    ['Host', firstText(session, 'host_name', 'yourName')],
+    ['Host', readFirstText(session, 'host_name', 'yourName')],
     [
       'Password',
       needsPassword(platform, session, content)

@@ -5,7 +5,7 @@ import { dueKind } from '../../ground/dueWork'
 import { handleInRounds } from '../../ground/inRounds'
 import { noneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
-import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { type EventRecord, readFirstText, sessionsIn } from '../eventRecords'
 import {
   nextStartOf,
   readMailSettings,
@@ -233,8 +233,8 @@ export function mailRegistrant(
   const link = button === 'join' ? personalLinkOf(platform, registration) : undefined
   const replayPath = buildPostEventReplayPath(
     session.id,
-    firstText(session, 'replay_access'),
-    firstText(session, 'replay_share_token'),
+    readFirstText(session, 'replay_access'),
+    readFirstText(session, 'replay_share_token'),
   )
   const hasFile =
     calendar !== undefined &&

@@ -2,7 +2,7 @@ import { listOf, textOf } from '@protocol/fields'
 import { noneOf, oneOf, within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { type EventRecord, readFirstText, sessionsIn } from '../eventRecords'
 import { readSchedule } from '../eventSettings'
 import { type Attendance, hasSeat, registrationsIn, STATUSES_WITHOUT_SEAT } from './registration'
 import { raiseVersion } from './seats'
@@ -46,7 +46,7 @@ const isSeries = (session: EventRecord) => readSchedule(session).series.recurrin
 
 /** Before the next meeting of a series begins, stores who attended the last one. */
 export function openNextMeeting(platform: Platform, session: EventRecord) {
-  const meetingEndedAt = firstText(session, 'ended_at')
+  const meetingEndedAt = readFirstText(session, 'ended_at')
   const isOpen = !meetingEndedAt || meetingEndedAt === session.earlierEndedAt
   if (isOpen || !isSeries(session)) return
   if (platform.clock.now() - Date.parse(meetingEndedAt) < LONGEST_BREAK_MS) return
@@ -74,15 +74,15 @@ export function openNextMeeting(platform: Platform, session: EventRecord) {
  * attendance.
  */
 export const isOfLatestMeeting = (session: EventRecord, atMs: number) =>
-  !session.earlierEndedAt || atMs > Date.parse(firstText(session, 'earlierEndedAt'))
+  !session.earlierEndedAt || atMs > Date.parse(readFirstText(session, 'earlierEndedAt'))
 
 /**
  * The times in which the latest meeting was held. There are several if its host ended it by
  * mistake.
  */
 export function listRuns(session: EventRecord): SessionRun[] {
-  const [startedAt, endedAt] = [firstText(session, 'started_at'), firstText(session, 'ended_at')]
-  const roomId = firstText(session, 'startedInRoomId', 'room_id')
+  const [startedAt, endedAt] = [readFirstText(session, 'started_at'), readFirstText(session, 'ended_at')]
+  const roomId = readFirstText(session, 'startedInRoomId', 'room_id')
   // Those that were stored by earlier versions name no room.
   const earlier = listOf(session.earlierRuns) as Omit<SessionRun, 'roomId'>[]
   const runs = startedAt ? [...earlier, { startedAt, endedAt: endedAt || undefined }] : earlier
@@ -124,7 +124,7 @@ export function countAttendance(
     type: noneOf(['replay']),
     status: noneOf(STATUSES_WITHOUT_SEAT),
     // People who register between two meetings of a series come to the next one.
-    ...(session && isSeries(session) && firstText(session, 'ended_at') && { isNoShow: noneOf([null]) }),
+    ...(session && isSeries(session) && readFirstText(session, 'ended_at') && { isNoShow: noneOf([null]) }),
   }
   const registrations = registrationsIn(platform)
   return {

@@ -4,7 +4,7 @@ import { toInstant } from '@/public/model/eventFields'
 import type { Platform } from '../../platform'
 import { RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
 import { anyColleagueOf, mayLookInto } from '../../workspace/rooms/pastMeetings'
-import { firstText, sessionsIn } from '../eventRecords'
+import { readFirstText, sessionsIn } from '../eventRecords'
 import { findEventState } from '../publicEvent'
 import { hasSeat, registrationsIn } from '../registrations/registration'
 
@@ -23,7 +23,7 @@ export function findRegistrantsReplay(platform: Platform, eventId: string): Stor
   const state = findEventState(platform, session.id) ?? {}
   if (state.replay_access !== 'registration') return null
   if (!computeEventPageState(state, platform.clock.now()).can_watch_replay) return null
-  const recording = platform.records.of(RECORDINGS).get(firstText(session, 'replay_recording_id'))
+  const recording = platform.records.of(RECORDINGS).get(readFirstText(session, 'replay_recording_id'))
   // Hosts can write any recording into their session. So the recording itself must belong to this
   // session, and must not be a patient's visit.
   if (recording?.eventId !== session.id || recording.ownerId !== session.ownerId) return null

@@ -9,7 +9,7 @@ import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import type { Family, Platform } from '../../platform'
 import { videoAddressOf } from '../../workspace/recordings/files/videoAddress'
-import { firstText, sessionsIn } from '../eventRecords'
+import { readFirstText, sessionsIn } from '../eventRecords'
 import { readRegistrationSettings } from '../eventSettings'
 import { findPublicState } from '../publicEvent'
 import { changeRegistration } from '../registrations/decisions'
@@ -21,7 +21,7 @@ import {
   registrationsIn,
   type StoredRegistration,
 } from '../registrations/registration'
-import { needEmail, needName } from '../visitors/readRegistrant'
+import { needRegistrantEmail, needRegistrantName } from '../visitors/readRegistrant'
 import { NEWCOMERS } from '../visitors/registrationRoutes'
 import { WrongGuesses } from '../visitors/wrongGuesses'
 import { findReplayFor } from './replayAccess'
@@ -30,7 +30,7 @@ import { findReplayFor } from './replayAccess'
 function needEndedEvent(platform: Platform, id: string) {
   const now = platform.clock.now()
   const state = findPublicState(platform, id, null)
-  const session = state && sessionsIn(platform).get(firstText(state, 'registration_target_id'))
+  const session = state && sessionsIn(platform).get(readFirstText(state, 'registration_target_id'))
   if (!session || state.replay_access !== 'registration') throw notFound('Webinar not found')
   if (normalizeEventStatus(state, now) !== 'ended')
     throw new Refusal(409, 'The replay opens once the webinar has ended.')
@@ -87,9 +87,9 @@ function replayRoutes(api: FastifyInstance, platform: Platform) {
 
     const own = openRegistrationLink(platform, body.text('registrationToken'))?.registration
     if (own?.webinarId === session.id) return openReplay(platform, own)
-    const email = needEmail(body)
+    const email = needRegistrantEmail(body)
     if (wantsSignUp && isSignupOpen) {
-      const name = needName(body)
+      const name = needRegistrantName(body)
       if (!findRegistration(platform, session.id, email)) countTry(signUps, networkOf(request.ip))
       registerForReplay(platform, session, { email, ...name })
     }

@@ -16,7 +16,7 @@ import {
 } from '../../workspace/entities/entitiesFamily'
 import { mayByRole, needOwnLinks, reachOf } from '../../workspace/entities/entityReach'
 import { withoutPlatformFields } from '../../workspace/entities/platformFields'
-import { type EventRecord, eventPagesIn, firstText, readFirst, sessionsIn } from '../eventRecords'
+import { type EventRecord, eventPagesIn, readFirstText, readFirst, sessionsIn } from '../eventRecords'
 import { readSchedule, titleOf } from '../eventSettings'
 import { countSeatsLeft } from './pagesOfSession'
 import { announceSession, changeSessionAs, deleteDraft } from './sessionRoutes'
@@ -36,7 +36,7 @@ const MAX_PAGES = 100
 function needFewWords(platform: Platform, ownerId: string, page: AnyRecord, before?: EventRecord) {
   const length = JSON.stringify(page).length
   if (length > LONGEST_PAGE && !(before && length <= JSON.stringify(before).length)) throw tooLarge()
-  const linkedMeetingId = firstText(page, 'linked_meeting_id')
+  const linkedMeetingId = readFirstText(page, 'linked_meeting_id')
   const isNew = linkedMeetingId !== '' && linkedMeetingId !== before?.linkedMeetingId
   if (isNew && eventPagesIn(platform).count({ ownerId, linkedMeetingId }) >= MAX_PAGES) throw noSpaceForMore()
 }
@@ -46,16 +46,16 @@ const withoutKept = (content: AnyRecord) => withoutPlatformFields('event', conte
 /** The fields of the session that is created for an event without one. */
 const sessionFieldsOf = (page: AnyRecord): AnyRecord => ({
   title: titleOf(page),
-  description: firstText(page, 'description'),
-  sessionType: choiceOf(firstText(page, 'event_type'), ['meeting', 'live_stream'], 'webinar'),
+  description: readFirstText(page, 'description'),
+  sessionType: choiceOf(readFirstText(page, 'event_type'), ['meeting', 'live_stream'], 'webinar'),
   scheduledStart: readFirst(page, 'date_time_start') ?? null,
   durationMinutes: readSchedule(page).durationMs / 60_000,
-  timezone: firstText(page, 'timezone'),
+  timezone: readFirstText(page, 'timezone'),
   capacityLimit: normalizeCapacity(readFirst(page, 'capacity_total')),
   requireRegistration: readFirst(page, 'require_registration') === true,
-  layoutType: firstText(page, 'layout_type'),
-  visibility: firstText(page, 'visibility') || 'public',
-  registrationHeroImageUrl: firstText(page, 'cover_image_url'),
+  layoutType: readFirstText(page, 'layout_type'),
+  visibility: readFirstText(page, 'visibility') || 'public',
+  registrationHeroImageUrl: readFirstText(page, 'cover_image_url'),
 })
 
 /**
@@ -64,7 +64,7 @@ const sessionFieldsOf = (page: AnyRecord): AnyRecord => ({
  */
 function storeEventPage(platform: Platform, planner: Planner, content: AnyRecord, roomId = ''): EventRecord {
   needFewWords(platform, planner.ownerId, content)
-  const needsSession = !firstText(content, 'linked_meeting_id', 'landingPageSlug')
+  const needsSession = !readFirstText(content, 'linked_meeting_id', 'landingPageSlug')
   // Invitations show this name, and answers go to this address.
   const { name: hostName, email: hostEmail } = platform.records.of(USERS).get(planner.createdBy) ?? {}
   const fields = { ...sessionFieldsOf(content), hostName, hostEmail, status: content.status, roomId }

@@ -4,7 +4,7 @@ import { linksToAccount } from '../../accounts/invites/linksToAccount'
 import { delayMail } from '../../accounts/invites/mailLimits'
 import { noneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
-import { type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { type EventRecord, readFirstText, sessionsIn } from '../eventRecords'
 import { needsRegistration, readSchedule, sessionWordOf, titleOf } from '../eventSettings'
 import { calendarFileOf } from '../mails/calendarFile'
 import { deliver, type Delivery } from '../mails/deliver'
@@ -25,7 +25,7 @@ type News = 'invited' | 'changed' | 'cancelled'
  * sessions.
  */
 function invitedTo(session: EventRecord | null): Map<string, Role> {
-  if (!session || ['draft', 'cancelled'].includes(firstText(session, 'status'))) return new Map()
+  if (!session || ['draft', 'cancelled'].includes(readFirstText(session, 'status'))) return new Map()
   const { co_host_emails, presenter_emails } = readWebinarSettings(session)
   return new Map<string, Role>([
     ...(listOf(session.invitees) as Invitee[]).map(({ email }) => [email, 'guest'] as const),
@@ -40,7 +40,9 @@ export const hasNewTimes = (before: EventRecord, after: EventRecord): boolean =>
 
 const changesCalendars = (before: EventRecord, after: EventRecord) =>
   hasNewTimes(before, after) ||
-  ['title', 'description', 'room_id'].some((field) => firstText(before, field) !== firstText(after, field))
+  ['title', 'description', 'room_id'].some(
+    (field) => readFirstText(before, field) !== readFirstText(after, field),
+  )
 
 /**
  * The address in an invitation. Presenters of a webinar get a personal link, because only that
@@ -74,7 +76,7 @@ function mailInvitation(
   isNew: boolean,
 ): Delivery {
   if (delayMail(platform, session.ownerId, to, { isNew, isOwed: news === 'cancelled' }) > 0) return 'failed'
-  const [title, host] = [titleOf(session), firstText(session, 'host_name') || 'The host']
+  const [title, host] = [titleOf(session), readFirstText(session, 'host_name') || 'The host']
   const link = news === 'cancelled' ? undefined : linkFor(platform, session, to, role)
   const isSeries = readSchedule(session).series.recurringEvent
   // A change names nobody: a colleague may have made it.
@@ -90,7 +92,7 @@ function mailInvitation(
       `“${title}” has changed. This is how it stands now. It takes ${Math.round(readSchedule(session).durationMs / 60_000)} minutes.`,
     ],
     cancelled:
-      firstText(session, 'status') === 'cancelled'
+      readFirstText(session, 'status') === 'cancelled'
         ? [
             'Cancelled',
             `This ${sessionWordOf(session)} is cancelled`,
@@ -109,7 +111,7 @@ function mailInvitation(
         ? `Open your link while you are signed in as ${to}, and you can help to run it.`
         : '',
       ...(link ? describeDates(session, platform.clock.now()) : []),
-      firstText(session, 'description'),
+      readFirstText(session, 'description'),
     ].filter(Boolean),
     links: link
       ? [

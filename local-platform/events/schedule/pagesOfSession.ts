@@ -1,7 +1,7 @@
 import type { AnyRecord } from '@protocol/fields'
 import { normalizeCapacity } from '@/public/model/webinar/settingReaders'
 import type { Platform } from '../../platform'
-import { type EventRecord, eventPagesIn, firstText, readFirst, sessionsIn } from '../eventRecords'
+import { type EventRecord, eventPagesIn, readFirstText, readFirst, sessionsIn } from '../eventRecords'
 import { countRegistrations } from '../registrations/seats'
 
 /** The fields that a page copies from its session. */
@@ -17,7 +17,7 @@ const SHOWN_OF_SESSION = {
 /** The seats that an event has left; null without a limit. */
 export function countSeatsLeft(platform: Platform, page: AnyRecord): number | null {
   const total = normalizeCapacity(readFirst(page, 'capacity_total'))
-  const session = sessionsIn(platform).get(firstText(page, 'linked_meeting_id'))
+  const session = sessionsIn(platform).get(readFirstText(page, 'linked_meeting_id'))
   const taken = session ? countRegistrations(platform, session).seats.taken : 0
   return total === null ? null : Math.max(0, total - taken)
 }

@@ -2,7 +2,7 @@ import { Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
-import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../eventRecords'
+import { type EventRecord, readFirstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { nextStartOf, readSchedule, titleOf } from '../eventSettings'
 import { lifecycleOf } from './showSession'
 
@@ -26,7 +26,7 @@ export function listPlannedIn(
   const names = [id, roomPermalink, name.trim().toLowerCase()]
   const titles: string[] = []
   for (const session of sessionsIn(platform).list({ ownerId })) {
-    if (!names.includes(firstText(session, 'room_id').trim().toLowerCase())) continue
+    if (!names.includes(readFirstText(session, 'room_id').trim().toLowerCase())) continue
     if (isAhead(platform, session) && isSessionOf(platform, session, id)) titles.push(titleOf(session))
     if (titles.length === most) break
   }

@@ -15,7 +15,7 @@ import { readDay } from '@/public/model/webinar/settingReaders'
 import { badRequest } from '../../ground/refusal'
 import { readField, mergeSpellings } from '../../ground/storage/spellings'
 import { withoutPlatformFields } from '../../workspace/entities/platformFields'
-import { firstText, readFirst } from '../eventRecords'
+import { readFirstText, readFirst } from '../eventRecords'
 
 export interface Invitee {
   email: string
@@ -31,7 +31,7 @@ const END_FIELDS = ['scheduledEnd', 'scheduledEndTime', 'endTime']
 
 /** The type of a session, by whichever name the record has it. */
 export const typeOf = (session: AnyRecord): string =>
-  normalizeSessionTypeKey(firstText(session, 'session_type', 'roomType')) || 'meeting'
+  normalizeSessionTypeKey(readFirstText(session, 'session_type', 'roomType')) || 'meeting'
 
 function readSettings(sent: AnyRecord) {
   const named = readNamedSettings(sent)
@@ -80,7 +80,7 @@ function readInvitees(sent: AnyRecord): AnyRecord {
 /** Start, end and length under all their names. A start that comes without an end moves the end along. */
 function readTimes(sent: AnyRecord, stored: AnyRecord): AnyRecord {
   const merged = { ...stored, ...sent }
-  const timezone = normalizeZoneName(firstText(merged, 'timezone'))
+  const timezone = normalizeZoneName(readFirstText(merged, 'timezone'))
   const namesStart = START_FIELDS.some((field) => readField(sent, field) !== undefined)
   const startText = readFirst(namesStart ? sent : stored, ...START_FIELDS)
   const start = toInstant(textOf(startText))

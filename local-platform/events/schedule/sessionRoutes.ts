@@ -26,7 +26,7 @@ import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { mayGiveRecordings } from '../../workspace/rooms/pastMeetings'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
-import { type EventRecord, firstText, readFirst, sessionsIn } from '../eventRecords'
+import { type EventRecord, readFirstText, readFirst, sessionsIn } from '../eventRecords'
 import { changedRights, hasWaitingRoom, nextStartOf, readSchedule, titleOf } from '../eventSettings'
 import { mailAllRegistrants } from '../mails/registrantMails'
 import { findEventState, findPublicState } from '../publicEvent'
@@ -69,7 +69,7 @@ function readStatusChange(
   session: EventRecord,
   content: AnyRecord,
 ): AnyRecord {
-  const wanted = firstText(content, 'status', 'current_status').toLowerCase()
+  const wanted = readFirstText(content, 'status', 'current_status').toLowerCase()
   const now = lifecycleOf(platform, session)
   const needOwner = () => {
     if (!isOwnerOf(caller, session)) throw forbidden('Only the owner can cancel this event.')
@@ -167,7 +167,7 @@ function newsForRegistrants(before: EventRecord, after: EventRecord) {
   const hasSameRhythm = isSeries && was.zone === is.zone && was.series.frequency === is.series.frequency
   const hasNewRhythm = was.series.recurringEvent && !hasSameRhythm
   const hasNewStart = was.startMs !== is.startMs || hasNewRhythm
-  const hasMoved = firstText(before, 'room_id') !== firstText(after, 'room_id')
+  const hasMoved = readFirstText(before, 'room_id') !== readFirstText(after, 'room_id')
   if (hasNewStart) return hasMoved ? 'eventChangedAndMoved' : 'eventChanged'
   if (hasMoved) return 'eventMoved'
   if (was.durationMs !== is.durationMs) return 'lengthChanged'
@@ -323,7 +323,7 @@ export function sessionRoutes(api: FastifyInstance, platform: Platform) {
     const content = contentOf(request)
     needOwnLinks(platform, rule, caller, {
       ...content,
-      roomId: firstText(content, 'room_id', 'associatedRoomId'),
+      roomId: readFirstText(content, 'room_id', 'associatedRoomId'),
     })
     void reply.code(201)
     return announceSession(
@@ -340,7 +340,7 @@ export function sessionRoutes(api: FastifyInstance, platform: Platform) {
       platform,
       rule,
       caller,
-      { ...content, roomId: firstText(content, 'room_id', 'associatedRoomId') },
+      { ...content, roomId: readFirstText(content, 'room_id', 'associatedRoomId') },
       record,
     )
     const status = readStatusChange(platform, caller, record, content)

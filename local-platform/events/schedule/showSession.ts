@@ -5,7 +5,7 @@ import { readWebinarSetting, writeWebinarSettings } from '@/public/model/webinar
 import { readField, mergeSpellings } from '../../ground/storage/spellings'
 import { appointmentHashOf } from '../../live/clinic/visitDoor'
 import type { Platform } from '../../platform'
-import { type EventRecord, firstText, isVisit } from '../eventRecords'
+import { type EventRecord, readFirstText, isVisit } from '../eventRecords'
 import { needsRegistration, readSchedule, titleOf } from '../eventSettings'
 import { countRegistrations } from '../registrations/seats'
 import { typeOf } from './readSessionChanges'
@@ -21,7 +21,7 @@ export function lifecycleOf({ clock }: Platform, session: EventRecord) {
 export function linksOf(platform: Platform, session: EventRecord) {
   const { origin } = platform
   const type = typeOf(session)
-  const place = { roomId: firstText(session, 'room_id'), type, eventName: titleOf(session) }
+  const place = { roomId: readFirstText(session, 'room_id'), type, eventName: titleOf(session) }
   const named = type === 'webinar' ? { webinarId: session.id } : { scheduledMeetingId: session.id }
   return {
     start: place.roomId && origin + buildStudioUrl({ ...place, ...named }),
@@ -37,7 +37,7 @@ export function linksOf(platform: Platform, session: EventRecord) {
  * stored one.
  */
 function sharedLinkOf(platform: Platform, session: EventRecord) {
-  const link = firstText(session, 'meeting_link')
+  const link = readFirstText(session, 'meeting_link')
   const hash = appointmentHashOf(platform, session)
   if (!link) return hash && { meetingLink: linksOf(platform, session).guest }
   return !link.includes('#') && { meetingLink: link + hash }

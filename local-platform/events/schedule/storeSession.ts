@@ -12,7 +12,7 @@ import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { type Colleague, isKeptFromVisits, mayGiveRecordings } from '../../workspace/rooms/pastMeetings'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
-import { type EventRecord, firstText, isVisit, sessionsIn } from '../eventRecords'
+import { type EventRecord, readFirstText, isVisit, sessionsIn } from '../eventRecords'
 import { needsRegistration, readRegistrationSettings, titleOf } from '../eventSettings'
 import { raiseVersion } from '../registrations/seats'
 import { offerFreeSeats } from '../registrations/waitlist'
@@ -125,7 +125,7 @@ function invitesOutsiders({ records }: Platform, session: EventRecord): boolean 
  * Whether a session is for an audience. In a clinic, all other sessions may be patients'
  * appointments.
  */
-export const isForAudience = (platform: Pick<Platform, 'records'>, session: EventRecord): boolean =>
+export const isAudienceSession = (platform: Pick<Platform, 'records'>, session: EventRecord): boolean =>
   ['webinar', 'live_stream'].includes(typeOf(session)) || needsRegistration(platform, session)
 
 /**
@@ -141,9 +141,9 @@ export function needVisitRoom(
 ) {
   if (!isKeptFromVisits(platform, colleague)) return
   const isUnguarded = (session: EventRecord) =>
-    firstText(session, 'room_id') !== '' &&
+    readFirstText(session, 'room_id') !== '' &&
     !isVisit(platform, session) &&
-    !isForAudience(platform, session) &&
+    !isAudienceSession(platform, session) &&
     invitesOutsiders(platform, session)
   const isNew = isUnguarded(saved) && !(before && isUnguarded(before))
   const hasLeft = before !== null && isVisit(platform, before) && !isVisit(platform, saved)
@@ -200,7 +200,7 @@ export function storeSession(
   needSlowPace(platform, planner.ownerId)
   const status = fields.status === 'draft' ? 'draft' : 'scheduled'
   const content = { ...readSessionChanges(mergeSpellings(fields)), ...statusFields(status) }
-  const lacksRoom = !firstText(content, 'room_id') && (needsRoom || typeOf(content) !== 'meeting')
+  const lacksRoom = !readFirstText(content, 'room_id') && (needsRoom || typeOf(content) !== 'meeting')
   return platform.records.transaction(() => {
     const room = lacksRoom ? addOwnRoom(platform, planner, content, { hasPage }) : {}
     const saved = followSession(platform, sessionsIn(platform).create({ ...content, ...room, ...planner }))
@@ -220,7 +220,7 @@ const hasNewRegistrationRules = (before: EventRecord, after: EventRecord): boole
 
 /** Remembers the earlier rooms of a moved session, because older links lead there. */
 function noteEarlierRoom(platform: Platform, session: EventRecord, roomId: string): AnyRecord {
-  const [before, after] = [firstText(session, 'room_id'), roomId].map(
+  const [before, after] = [readFirstText(session, 'room_id'), roomId].map(
     (id) => findRoomRecord(platform, id)?.id,
   )
   if (!before || before === after) return {}
@@ -229,7 +229,7 @@ function noteEarlierRoom(platform: Platform, session: EventRecord, roomId: strin
 
 /** Remembers earlier titles, because older links contain them. */
 function noteEarlierTitle(session: EventRecord, title: string): AnyRecord {
-  const before = firstText(session, 'title')
+  const before = readFirstText(session, 'title')
   if (!before || !title || before === title) return {}
   return { earlierTitles: [...new Set([before, ...listOf(session.earlierTitles)])].slice(0, 5) }
 }
@@ -241,12 +241,12 @@ export function changeSession(
   fields: AnyRecord,
   more: AnyRecord = {},
 ) {
-  const roomId = firstText(fields, 'room_id', 'associatedRoomId') || firstText(session, 'room_id')
+  const roomId = readFirstText(fields, 'room_id', 'associatedRoomId') || readFirstText(session, 'room_id')
   const sent = mergeSpellings(fields, session)
   const changes = {
     ...readSessionChanges({ ...sent, roomId, associatedRoomId: roomId }, session),
     ...noteEarlierRoom(platform, session, roomId),
-    ...noteEarlierTitle(session, firstText(sent, 'title')),
+    ...noteEarlierTitle(session, readFirstText(sent, 'title')),
     ...more,
   }
   const changed = { ...session, ...changes }

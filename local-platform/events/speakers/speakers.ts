@@ -2,7 +2,7 @@ import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { type EventRecord, firstText } from '../eventRecords'
+import { type EventRecord, readFirstText } from '../eventRecords'
 
 /** Somebody whose personal link leads onto a webinar's stage. They are no registrant and take none of its seats. */
 export interface Speaker {
@@ -70,7 +70,7 @@ export function inviteSpeaker(
 /** The token stands where a registration's does, so pages carry it to the door in the same way. */
 export function speakerLinkOf(platform: Platform, session: EventRecord, { id }: Stored<Speaker>): string {
   const query = new URLSearchParams({
-    room: firstText(session, 'room_id'),
+    room: readFirstText(session, 'room_id'),
     type: 'webinar',
     webinarId: session.id,
     r: platform.seals.seal(PURPOSE, [id]),

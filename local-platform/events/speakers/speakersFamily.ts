@@ -11,7 +11,7 @@ import { type LivePlatform, liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { runsRoom } from '../../live/rooms/roles'
 import type { Family, Platform } from '../../platform'
-import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../eventRecords'
+import { type EventRecord, readFirstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { needManagedSession } from '../registrants/managedSession'
 import { putOutOfRoom } from '../registrations/putOutOfRoom'
 import { changeSession } from '../schedule/storeSession'
@@ -24,7 +24,7 @@ const LONGEST_NAME = 100
 
 /** The account's place as host or co-host in the room where the webinar is being held. */
 function findManager(platform: Platform, session: EventRecord, userId: string) {
-  const room = liveOf(platform).rooms.find(firstText(session, 'room_id'))?.room
+  const room = liveOf(platform).rooms.find(readFirstText(session, 'room_id'))?.room
   const state = room?.state
   if (!room || state?.eventId !== session.id || !isSessionOf(platform, session, room.id)) return null
   const participants = [...room.participants.values()]

@@ -7,7 +7,7 @@ import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-import { eventPagesIn, type EventRecord, firstText, sessionsIn } from '../eventRecords'
+import { eventPagesIn, type EventRecord, readFirstText, sessionsIn } from '../eventRecords'
 import { asksPasscode, readMailSettings, readRegistrationSettings } from '../eventSettings'
 import type { Delivery } from '../mails/deliver'
 import { mailRegistrant } from '../mails/registrantMails'
@@ -21,7 +21,7 @@ import {
   TURNED_AWAY_STATUSES,
 } from '../registrations/registration'
 import { countFreeSeats } from '../registrations/seats'
-import { needEmail, readRegistrant } from './readRegistrant'
+import { needRegistrantEmail, readRegistrant } from './readRegistrant'
 import { WrongGuesses } from './wrongGuesses'
 
 /**
@@ -33,7 +33,7 @@ const SAME_TRY_MS = 2 * MINUTE_MS
 /** Finds a session by its own id or its page's, and what can be done there now. */
 function needEvent(platform: Platform, body: Fields) {
   const state = findPublicState(platform, body.text('meetingId'), null)
-  const session = state && sessionsIn(platform).get(firstText(state, 'registration_target_id'))
+  const session = state && sessionsIn(platform).get(readFirstText(state, 'registration_target_id'))
   if (!session) throw notFound('This event is not connected to registration right now.')
   // Registration is optional for an open webinar, but possible.
   return {
@@ -113,7 +113,7 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
     if (asksPasscode(platform, session, page.is_ended)) needPasscode(session, body, request.ip)
 
     // Who is on the list stays on it, also when the event has filled up or closed since.
-    const known = findRegistration(platform, session.id, needEmail(body))
+    const known = findRegistration(platform, session.id, needRegistrantEmail(body))
     if (known && TURNED_AWAY_STATUSES.includes(known.status)) {
       throw badRequest(
         known.status === 'cancelled'
@@ -145,7 +145,7 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/auth/check-registration', OPEN_TO_VISITORS, (request) => {
     const body = bodyOf(request)
     const { session, page } = needEvent(platform, body)
-    const email = needEmail(body)
+    const email = needRegistrantEmail(body)
     countTry(lookups, `${session.id} ${email} ${networkOf(request.ip)}`)
     const known = findRegistration(platform, session.id, email)
     const wantsLink = known !== null && hasSeat(known) && page.can_join && body.flag('sendLink')

@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { Platform } from '../../platform'
-import { nameOf } from './playFaults'
+import { requestName } from './playFaults'
 
 function contentOf(request: FastifyRequest): unknown {
   if (Buffer.isBuffer(request.body)) return 'a file'
@@ -12,7 +12,7 @@ export function logRequests(app: FastifyInstance, { log, clock }: Pick<Platform,
     if (!request.url.startsWith('/api/')) return
     log.add({
       at: clock.isoNow(),
-      on: nameOf(request),
+      on: requestName(request),
       status: reply.statusCode,
       tookMs: Math.round(reply.elapsedTime),
       query: request.query,

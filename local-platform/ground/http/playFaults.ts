@@ -9,7 +9,7 @@ export function playFaults(app: FastifyInstance, { faults }: Pick<Platform, 'fau
   const losing = new WeakMap<FastifyRequest, Fault['loseAnswer']>()
 
   app.addHook('preValidation', async (request, reply) => {
-    const fault = faults.strike(nameOf(request))
+    const fault = faults.strike(requestName(request))
     if (!fault) return
     losing.set(request, fault.loseAnswer)
     if (fault.delayMs) await sleep(fault.delayMs)
@@ -29,5 +29,5 @@ export function playFaults(app: FastifyInstance, { faults }: Pick<Platform, 'fau
 }
 
 /** "POST /auth/login": as tests and the log name a request. */
-export const nameOf = (request: FastifyRequest) =>
+export const requestName = (request: FastifyRequest) =>
   `${request.method} ${request.url.split('?', 1)[0]?.replace(/^\/api(?=\/)/, '')}`

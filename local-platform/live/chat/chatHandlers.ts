@@ -1,7 +1,7 @@
 import { idText, recordOf, textOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import type { ChatChangeAnswer } from '@protocol/room/events'
-import type { ChatMessage } from '@protocol/room/records'
+import type { ChatRecord } from '@protocol/room/records'
 import { isViewerId } from '@protocol/room/viewers'
 import { toggleChatReaction } from '@/realtime/room/records/chat/chatReactions'
 import type { RateLimit } from '../../ground/http/rateLimit'
@@ -100,7 +100,7 @@ export function keepMessage(live: LivePlatform, room: LiveRoom, state: RoomState
 }
 
 /** Takes a new message into the room's chat. */
-export function acceptMessage(caller: RoomCaller, sent: ChatMessage): KeptMessage {
+export function acceptMessage(caller: RoomCaller, sent: ChatRecord): KeptMessage {
   const { live, state, room, id } = caller
   const kept = readMessage(sent, caller)
   room.acceptedMessages.set(`${id} ${kept.id}`, kept.serverTs)
@@ -184,7 +184,7 @@ const next = (revision: number | undefined) => (revision ?? 0) + 1
 export const chatHandlers: Handlers = {
   'meeting-state:chat-message': ({ message, delivery }, caller) => {
     const { state, room, id } = caller
-    const sent = recordOf(message) as ChatMessage
+    const sent = recordOf(message) as ChatRecord
     const messageId = shortText(sent.id, 128)
     const known = state.messages.find((one) => one.id === messageId)
     // The message has arrived before, and only its answer was lost. A host may have cleared the

@@ -1,7 +1,7 @@
 import { numberOrNull, recordOf } from '@protocol/fields'
 import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import { chatFileTypeOf, isChatImage } from '@protocol/room/chatFiles'
-import type { ChatMessage } from '@protocol/room/records'
+import type { ChatRecord } from '@protocol/room/records'
 import { isViewerId } from '@protocol/room/viewers'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf, runsRoom } from '../rooms/roles'
@@ -24,16 +24,16 @@ export const readMentions = (mentions: unknown) =>
     }
   })
 
-const attachedUrl = ({ image, file }: ChatMessage) => shortText(image || recordOf(file).url, 2000)
+const attachedUrl = ({ image, file }: ChatRecord) => shortText(image || recordOf(file).url, 2000)
 
-export const findAttached = ({ live }: RoomCaller, sent: ChatMessage) =>
+export const findAttached = ({ live }: RoomCaller, sent: ChatRecord) =>
   live.platform.files.findByUrl(attachedUrl(sent))
 
 /**
  * Pages load an attachment without being asked. So it must be a file that was uploaded for this
  * room's chat.
  */
-function readAttachment(caller: RoomCaller, sent: ChatMessage): Pick<KeptMessage, 'image' | 'file'> {
+function readAttachment(caller: RoomCaller, sent: ChatRecord): Pick<KeptMessage, 'image' | 'file'> {
   const url = attachedUrl(sent)
   if (!url) return { image: null, file: null }
   const uploaded = findAttached(caller, sent)
@@ -68,7 +68,7 @@ const nameIn = (room: LiveRoom, participantId: string): string | undefined =>
  * The room's record of a new message. The page only says what was written; who wrote it, and when,
  * the room knows itself.
  */
-export function readMessage(sent: ChatMessage, caller: RoomCaller): KeptMessage {
+export function readMessage(sent: ChatRecord, caller: RoomCaller): KeptMessage {
   const { state, participant, id, live, room } = caller
   const { avatar, name, accountUserId } = participant.person
   const recipientId = shortText(sent.recipientId, 128) || null

@@ -1,5 +1,5 @@
 import { textOf } from '@protocol/fields'
-import type { ChatMessage } from '@protocol/room/records'
+import type { ChatRecord } from '@protocol/room/records'
 import { hadCome, wasThere } from '../people/stays'
 import { isNameOfOne, isOfFormerGuest } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -87,13 +87,13 @@ function underOwnId(room: LiveRoom, kept: KeptMessage, participantId: string | n
 }
 
 /** The message as pages get it, without `isHidden`: a shadow-banned author must not notice. */
-export function shownMessage(kept: KeptMessage): ChatMessage {
+export function shownMessage(kept: KeptMessage): ChatRecord {
   const { isHidden: _, quotedAt: __, isOnAir: ___, ...message } = kept
   return message
 }
 
 /** Everybody sees the message on stage, but not everybody may read what it quotes. */
-export const shownOnStage = (kept: KeptMessage): ChatMessage => ({ ...shownMessage(kept), replyTo: null })
+export const shownOnStage = (kept: KeptMessage): ChatRecord => ({ ...shownMessage(kept), replyTo: null })
 
 /** Whether all who may read a message may also read what it answers. */
 export const isQuoteForAll = ({ state }: LiveRoom, { quotedAt }: KeptMessage): boolean =>
@@ -103,13 +103,13 @@ export const isQuoteForAll = ({ state }: LiveRoom, { quotedAt }: KeptMessage): b
  * The message as one participant gets it. The quote is left out if they were not there when it was
  * written.
  */
-export function messageFor(room: LiveRoom, kept: KeptMessage, participantId: string | null): ChatMessage {
+export function messageFor(room: LiveRoom, kept: KeptMessage, participantId: string | null): ChatRecord {
   const message = shownMessage(underOwnId(room, kept, participantId))
   const isQuoteTheirs = isQuoteForAll(room, kept) || wasSpokenTo(room, participantId, kept.quotedAt ?? 0)
   return isQuoteTheirs ? message : { ...message, replyTo: null }
 }
 
-export const readableMessages = (room: LiveRoom, participantId: string | null): ChatMessage[] =>
+export const readableMessages = (room: LiveRoom, participantId: string | null): ChatRecord[] =>
   (room.state?.messages ?? [])
     .filter((message) => mayRead(room, message, participantId))
     .map((message) => messageFor(room, message, participantId))

@@ -1,7 +1,13 @@
 import { textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
-import { type EventRecord, firstText, hasLeftRoom, isSessionOf, sessionsIn } from '../../events/eventRecords'
+import {
+  type EventRecord,
+  readFirstText,
+  hasLeftRoom,
+  isSessionOf,
+  sessionsIn,
+} from '../../events/eventRecords'
 import { nextStartOf, readSchedule } from '../../events/eventSettings'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
@@ -38,7 +44,7 @@ export const issueVisitInvite = (platform: Platform, { key, id, sittingId }: Liv
  * The end of a link that opens a clinic's room to a session's patient; empty for any other room.
  */
 export function appointmentHashOf(platform: Platform, session: EventRecord): string {
-  const room = findRoomRecord(platform, firstText(session, 'room_id'))
+  const room = findRoomRecord(platform, readFirstText(session, 'room_id'))
   if (room?.kind !== 'visit') return ''
   const invite = { roomId: roomKeyOf(room), documentId: room.id, appointmentId: session.id }
   return `#${new URLSearchParams({ visitInvite: seal(platform, invite) })}`
@@ -55,7 +61,7 @@ function isAppointmentOpen(platform: Platform, room: LiveRoom, appointmentId: st
   const now = platform.clock.now()
   const startMs = nextStartOf(session, now - LATE_MS)
   return (
-    !closedBy.includes(firstText(session, 'status')) &&
+    !closedBy.includes(readFirstText(session, 'status')) &&
     startMs !== null &&
     now < startMs + durationMs + LATE_MS
   )

@@ -5,12 +5,12 @@ import type { LivePlatform } from '../live'
 import { endMeeting, endWebinar } from '../session/endMeeting'
 import { Denied } from '../socket/denied'
 import { identifyAsker } from './identifyAsker'
-import { grantIn, needRoom } from './tokenRoutes'
+import { grantIn, needLiveRoom } from './tokenRoutes'
 
 /** The way to end a meeting for a page whose room socket does not answer. */
 export function endMeetingRoute(api: FastifyInstance, live: LivePlatform) {
   api.post<{ Params: { name: string } }>('/agora/force-end-meeting/:name', (request) => {
-    const found = needRoom(live, request.params.name)
+    const found = needLiveRoom(live, request.params.name)
     const { room } = found
     const body = bodyOf(request)
     const sentGrant = grantIn(request, body)

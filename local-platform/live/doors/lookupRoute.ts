@@ -6,7 +6,7 @@ import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { meetingTypeOf } from '@/realtime/room/records/session/meetingTypes'
 import {
   type EventRecord,
-  firstText,
+  readFirstText,
   hasLeftRoom,
   isSessionOf,
   sessionsIn,
@@ -36,7 +36,7 @@ import { roleOf } from '../rooms/roles'
 import { roomKeyOf, standingOf } from '../rooms/roomRecords'
 import { isEventOver } from '../session/eventProgress'
 import { type EventHost, eventTurnOf } from '../session/eventTurn'
-import { chooseKind, isOnAir, isRehearsal, plannedKindOf } from '../session/kinds'
+import { chooseMeetingType, isOnAir, isRehearsal, plannedKindOf } from '../session/kinds'
 import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { isGrantGood } from './isGrantGood'
 import { isMeetingElsewhere } from './isMeetingElsewhere'
@@ -69,7 +69,7 @@ function pickFields(room: object, names: readonly string[]) {
 function findRoom({ platform, rooms }: LivePlatform, query: Fields) {
   const name = query.text('name')
   const webinar = name === query.text('webinarId') ? sessionsIn(platform).get(name) : null
-  return rooms.find(webinar ? firstText(webinar, 'room_id') : name)
+  return rooms.find(webinar ? readFirstText(webinar, 'room_id') : name)
 }
 
 /** Pages send a grant of each room that their tab has been in. */
@@ -95,7 +95,7 @@ function settingsOfSession({ platform }: LivePlatform, room: LiveRoom, askedId: 
  */
 function isCallOfBroadcaster({ platform }: LivePlatform, room: LiveRoom, { sessionType }: Room): boolean {
   const isCall = room.state?.sessionType === 'meeting' || isEventOver(platform, room)
-  return isCall && chooseKind(null, sessionType, null) !== 'meeting'
+  return isCall && chooseMeetingType(null, sessionType, null) !== 'meeting'
 }
 
 /** Whether an account has been in the running session before, with a role that may present. */
@@ -137,8 +137,8 @@ function isDone(session: EventRecord, now: number): boolean {
   if (session.recurringEvent === true) return nextStartOf({ ...session, endedAt: null }, now) === null
   const { startMs, durationMs } = readSchedule(session)
   const plannedMs = startMs ?? 0
-  const isMeeting = (meetingTypeOf(firstText(session, 'session_type')) ?? 'meeting') === 'meeting'
-  const wasHeld = !isMeeting && Date.parse(firstText(session, 'endedAt')) >= plannedMs
+  const isMeeting = (meetingTypeOf(readFirstText(session, 'session_type')) ?? 'meeting') === 'meeting'
+  const wasHeld = !isMeeting && Date.parse(readFirstText(session, 'endedAt')) >= plannedMs
   return wasHeld || now > plannedMs + durationMs
 }
 
@@ -197,7 +197,7 @@ function leadAudienceOn(live: LivePlatform, record: Stored<Room>, room: LiveRoom
   if (own && nounOf(own) !== 'meeting')
     return needsRegistration(platform, own)
       ? { door: `/Register?webinar_id=${own.id}` }
-      : { forward: { roomId: key, webinarId: own.id, onNow: false, title: firstText(own, 'title') } }
+      : { forward: { roomId: key, webinarId: own.id, onNow: false, title: readFirstText(own, 'title') } }
   if (!state?.eventId || isEventOver(platform, room)) return {}
   const webinarId = state.eventId
   const event = sessionsIn(platform).get(webinarId)
@@ -206,7 +206,7 @@ function leadAudienceOn(live: LivePlatform, record: Stored<Room>, room: LiveRoom
   if (own) return { door: buildStudioUrl({ roomId: key, guest: true, type: 'meeting', webinarId: own.id }) }
   if (isRegistered) return { door: `/Register?webinar_id=${webinarId}` }
   const onNow = state.webinarLaunchedAt !== null
-  return { forward: { roomId: key, webinarId, onNow, title: firstText(event ?? {}, 'title') } }
+  return { forward: { roomId: key, webinarId, onNow, title: readFirstText(event ?? {}, 'title') } }
 }
 
 /**

@@ -12,7 +12,7 @@ import { attendeeIdOf } from '../audience/admissionTokens'
 import { grantForSeat } from '../audience/viewerGrant'
 import { seatSpecialist } from '../clinic/specialistSeat'
 import { claimInHeader, passVisitDoor } from '../clinic/visitDoor'
-import type { LivePlatform, Visitor } from '../live'
+import type { LivePlatform, DoorVisitor } from '../live'
 import { issueMediaToken } from '../media/tokens'
 import { deviceMarkOf } from '../people/personKey'
 import { accountNamedIn, isPersonId, type LiveRoom } from '../rooms/liveRoom'
@@ -40,12 +40,12 @@ export function tokenRoutes(api: FastifyInstance, live: LivePlatform) {
     const body = bodyOf(request)
     needService(live)
     if (body.text('parentChannelName')) return enterBreakout(live, request, body)
-    const { room, record } = needRoom(live, body.text('channelName'))
+    const { room, record } = needLiveRoom(live, body.text('channelName'))
     const grant = body.text('viewerAdmissionToken')
       ? grantForSeat(live, room, body)
       : admit(live, room, record, request, body)
     // `admit` may have begun an event of which they are a co-host, so their standing is read again.
-    const standing = standingOf(live.platform.callers.find(request), needRoom(live, room.id).record)
+    const standing = standingOf(live.platform.callers.find(request), needLiveRoom(live, room.id).record)
     return answerWith(live, room, grant, { channel: room.key, wish: body.text('role'), standing })
   })
 
@@ -79,7 +79,7 @@ function needService({ isPaused }: LivePlatform) {
   throw doorRefusal('ROOM_DOOR_UNAVAILABLE', 'The room is not available right now.', {}, 503)
 }
 
-export function needRoom(live: LivePlatform, name: string): { room: LiveRoom; record: Stored<Room> } {
+export function needLiveRoom(live: LivePlatform, name: string): { room: LiveRoom; record: Stored<Room> } {
   const found = live.rooms.find(name)
   if (!found) throw doorRefusal('ROOM_DELETED', 'This room no longer exists.', {}, 404)
   return found
@@ -213,7 +213,7 @@ function bringOnStage(room: LiveRoom, participantId: string) {
 const readRegistration = (
   live: LivePlatform,
   room: LiveRoom,
-  known: Pick<Visitor, 'wasInside' | 'accountUserId'>,
+  known: Pick<DoorVisitor, 'wasInside' | 'accountUserId'>,
   body: Fields,
 ) =>
   live.registrationOf(room, {

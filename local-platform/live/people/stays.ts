@@ -23,7 +23,7 @@ export interface Stay {
 }
 
 /** When somebody was there, and how they called themselves. */
-export interface Attendance {
+export interface RoomAttendance {
   names: readonly string[]
   /** Under which other ids: in earlier tabs, and on other devices. */
   otherIds?: readonly string[]
@@ -48,7 +48,7 @@ const momentNow = (live: LivePlatform, state: RoomState): Moment => ({
   at: nextMoment(live, state),
 })
 
-const hostOf = ({ standing, isOfEventOnly }: Participant): Pick<Attendance, 'isHostOf'> =>
+const hostOf = ({ standing, isOfEventOnly }: Participant): Pick<RoomAttendance, 'isHostOf'> =>
   standing ? { isHostOf: isOfEventOnly ? 'event' : 'room' } : {}
 
 /** Several pages may know the same stay: each one is listed once. */

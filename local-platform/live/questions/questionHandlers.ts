@@ -1,5 +1,5 @@
 import { idText } from '@protocol/fields'
-import type { ChatMessage } from '@protocol/room/records'
+import type { ChatRecord } from '@protocol/room/records'
 import { isId } from '../../ground/storage/ids'
 import { acceptMessage } from '../chat/chatHandlers'
 import { hadCome } from '../people/stays'
@@ -42,12 +42,12 @@ export const questionHandlers: Handlers = {
     // Pages read ids without blanks around them.
     const isTaken = id !== idText(id) || state.messages.some((one) => one.id === id)
     if (!id || !shortText(message).trim() || isTaken) throw new Denied('invalid')
-    const sent: Partial<ChatMessage> = {
+    const sent: Partial<ChatRecord> = {
       id,
       message,
       ...needAsker(caller, shortText(questionId)),
     }
-    acceptMessage(caller, sent as ChatMessage)
+    acceptMessage(caller, sent as ChatRecord)
     return { ok: true }
   },
 }

@@ -1,7 +1,7 @@
 import { textOf } from '@protocol/fields'
 import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
 import { toInstant } from '@/public/model/eventFields'
-import { type EventRecord, firstText, sessionsIn, startingWithin } from '../../events/eventRecords'
+import { type EventRecord, readFirstText, sessionsIn, startingWithin } from '../../events/eventRecords'
 import { sessionWordOf } from '../../events/eventSettings'
 import { findEventState, publicityOf } from '../../events/publicEvent'
 import { letOthersWork } from '../../ground/inPieces'
@@ -35,7 +35,7 @@ function describeUpcoming(platform: Platform, session: EventRecord, forHost: boo
   // A session that was started early is the one just left, not the next.
   const hasBegun = series ? series.live : state.status === 'live' || state.status === 'ended'
   if (!start || start <= since || hasBegun || !(forHost || isPublic)) return []
-  const needsApproval = firstText(session, 'approval_mode', 'registration_approval_mode') === 'manual'
+  const needsApproval = readFirstText(session, 'approval_mode', 'registration_approval_mode') === 'manual'
   const signupForSeat = needsApproval ? 'request' : 'register'
   return [
     {

@@ -1,6 +1,6 @@
 import {
   type BreakoutSession,
-  type ChatMessage,
+  type ChatRecord,
   DEFAULT_HOST_CONTROLS,
   type HostControls,
   type MeetingSnapshot,
@@ -15,7 +15,7 @@ import type { OxaPresenceState } from '../assistant/oxaPresence'
 import type { CurrentVisit } from '../clinic/currentVisit'
 import type { RegistrationSeat } from '../doors/registrationSeats'
 import type { PersonKey } from '../people/personKey'
-import type { Attendance } from '../people/stays'
+import type { RoomAttendance } from '../people/stays'
 import type { Talk } from '../people/talks'
 import type { TranslationChoices } from '../translation/translationChoices'
 import type { WaitingRecord } from '../waiting-room/waitingRoom'
@@ -37,7 +37,7 @@ export interface ShareReservation {
 }
 
 /** A message as the room keeps it. A hidden one is shown to its author alone, who does not know. */
-export interface KeptMessage extends ChatMessage {
+export interface KeptMessage extends ChatRecord {
   serverTs: number
   isHidden?: true
   /** When the quoted message was written; absent if that was for everybody. */
@@ -130,7 +130,7 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
    */
   awayUntil?: Record<string, number>
   /** When guests were in the room, by participant id. Absent until one has come. */
-  attendance?: Readonly<Record<string, Attendance>>
+  attendance?: Readonly<Record<string, RoomAttendance>>
   /** Every identity of this sitting and its account: nobody else may come in under it. */
   identities: Record<string, string | null>
   /** By account: the pages on which its person has been here, the newest last. */

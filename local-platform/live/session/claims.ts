@@ -1,4 +1,4 @@
-import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
+import { type EventRecord, readFirstText, sessionsIn } from '../../events/eventRecords'
 import { nextStartOf, readSchedule } from '../../events/eventSettings'
 import { eventOfGuest, findShowOfRoom } from '../../events/schedule/showOfRoom'
 import type { LivePlatform } from '../live'
@@ -56,7 +56,7 @@ export function listAwaited({ platform }: LivePlatform, { state, participants }:
     const next = sessionsIn(platform).get(participant.cameFor ?? '')
     // A series is stored as completed after each of its meetings, and goes on.
     const ends = next && readSchedule(next).series.recurringEvent ? ['cancelled'] : ['cancelled', 'completed']
-    const isOver = !next || ends.includes(firstText(next, 'status'))
+    const isOver = !next || ends.includes(readFirstText(next, 'status'))
     // A host who was made a guest meanwhile begins nothing.
     if (isOver || next.id === state.eventId || !participant.socket || !runsRoom(state, participant)) return []
     return [{ participant, next, startMs: nextStartOf(next, platform.clock.now()) ?? 0 }]

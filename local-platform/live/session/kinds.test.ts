@@ -5,7 +5,7 @@ import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
-import { chooseKind } from './kinds'
+import { chooseMeetingType } from './kinds'
 
 const test = startLiveTest()
 
@@ -17,7 +17,7 @@ it.each([
   [null, 'auction', 'meeting', 'meeting'],
   [null, undefined, '', 'meeting'],
 ] as const)('planned %s, in a room for %s, asked for %s: %s', (planned, ofRoom, asked, kind) => {
-  expect(chooseKind(planned, ofRoom, asked)).toBe(kind)
+  expect(chooseMeetingType(planned, ofRoom, asked)).toBe(kind)
 })
 
 /** What becomes of somebody who comes by the Studio's door, and of somebody who comes to watch; and what the event says. */

@@ -1,6 +1,6 @@
 import type { MeetingType } from '@protocol/room/records'
 import { meetingTypeOf } from '@/realtime/room/records/session/meetingTypes'
-import { firstText, sessionsIn } from '../../events/eventRecords'
+import { readFirstText, sessionsIn } from '../../events/eventRecords'
 import type { Platform } from '../../platform'
 import type { RoomState } from '../rooms/roomState'
 
@@ -12,15 +12,18 @@ import type { RoomState } from '../rooms/roomState'
 /** The kind of an event. Null for no event, or one of another kind. */
 export function plannedKindOf(platform: Platform, eventId: string | null): MeetingType | null {
   const event = sessionsIn(platform).get(eventId ?? '')
-  return meetingTypeOf(event && firstText(event, 'session_type'))
+  return meetingTypeOf(event && readFirstText(event, 'session_type'))
 }
 
 /**
  * The kind of a session: what was planned, else what its room is for, else what the host's page
  * says.
  */
-export const chooseKind = (planned: MeetingType | null, ofRoom: unknown, asked: unknown): MeetingType =>
-  planned ?? meetingTypeOf(ofRoom) ?? meetingTypeOf(asked) ?? 'meeting'
+export const chooseMeetingType = (
+  planned: MeetingType | null,
+  ofRoom: unknown,
+  asked: unknown,
+): MeetingType => planned ?? meetingTypeOf(ofRoom) ?? meetingTypeOf(asked) ?? 'meeting'
 
 type Progress = Pick<RoomState, 'sessionType' | 'eventId' | 'isLiveStreaming' | 'webinarLaunchedAt'>
 

@@ -1,6 +1,6 @@
 import type { JoinPayload } from '@protocol/room/events'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
-import { type EventRecord, firstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
+import { type EventRecord, readFirstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
 import { isMeetingDue } from '../../events/schedule/showOfRoom'
 import { hasLobbyByPreset } from '../../workspace/presets/presetRecord'
 import type { LivePlatform } from '../live'
@@ -11,7 +11,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/roomCaller'
-import { chooseKind, plannedKindOf } from './kinds'
+import { chooseMeetingType, plannedKindOf } from './kinds'
 import { startSession } from './runSession'
 
 /** Whether an account may hold an event in a room: it runs that anyway, or is one of the event’s co-hosts. */
@@ -39,7 +39,7 @@ export function eventOf(
   const id = shortText(launchScheduledMeetingId || scheduledMeetingId, 128)
   const session = sessionsIn(platform).get(id)
   if (!session) return id
-  const isElsewhere = firstText(session, 'room_id') !== '' && !isSessionOf(platform, session, room.id)
+  const isElsewhere = readFirstText(session, 'room_id') !== '' && !isSessionOf(platform, session, room.id)
   const isHeldHere = session.ownerId === room.ownerId && !isElsewhere
   return isHeldHere && mayHold(live, room, session, caller?.user.id) ? id : ''
 }
@@ -69,7 +69,7 @@ export function openRoom(
     eventId,
     startedBy,
     sessionName: sessionName || record.name,
-    sessionType: chooseKind(
+    sessionType: chooseMeetingType(
       plannedKindOf(live.platform, eventId) ?? (isForMeeting ? 'meeting' : null),
       record.sessionType,
       askedKind,

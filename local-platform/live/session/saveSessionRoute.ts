@@ -4,7 +4,7 @@ import { bodyOf } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { findSavedSession, keepSession } from '../../workspace/history/savedSessions'
 import { standingIn } from '../doors/identifyAsker'
-import { needRoom } from '../doors/tokenRoutes'
+import { needLiveRoom } from '../doors/tokenRoutes'
 import type { LivePlatform } from '../live'
 
 const MAX_PARTICIPANTS = 40
@@ -26,7 +26,7 @@ export function saveSessionRoute(api: FastifyInstance, live: LivePlatform) {
   api.post('/rooms/save-meeting-session', (request) => {
     const caller = live.platform.callers.need(request)
     const body = bodyOf(request)
-    const found = needRoom(live, body.text('roomId'))
+    const found = needLiveRoom(live, body.text('roomId'))
     const { room } = found
     if (!standingIn(live, found, caller)) throw forbidden('Only a host of this room can save its session.')
     const sessionId = cutText(body.text('sessionId'), 128)

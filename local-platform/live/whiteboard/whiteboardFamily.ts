@@ -7,7 +7,7 @@ import { grantIn, needGrant } from '../doors/tokenRoutes'
 import { liveOf } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
 import { standingOf } from '../rooms/roomRecords'
-import { boardRoleOf, type BoardVisitor, sealTicket } from './boardAccess'
+import { boardRoleOf, type BoardVisitor, sealBoardTicket } from './boardAccess'
 import { BOARDS, removeBoardsOf } from './boards'
 import { openBoardSockets } from './boardSocket'
 
@@ -41,7 +41,7 @@ export const whiteboardFamily: Family = {
       const { id } = boards.find(board) ?? boards.create(board)
       return {
         uuid: id,
-        roomToken: sealTicket(live, { ...visitor, boardId: id, role: 'writer' }),
+        roomToken: sealBoardTicket(live, { ...visitor, boardId: id, role: 'writer' }),
         appIdentifier,
       }
     })
@@ -56,7 +56,7 @@ export const whiteboardFamily: Family = {
       // A board that hosts have put away may show a drawing for the guest before.
       if (!allowed || (allowed === 'reader' && !stage?.whiteboardSession.isOpen)) throw notFound()
       const role = platform.faults.switched('whiteboard.reader') ? 'reader' : allowed
-      return { token: sealTicket(live, { ...visitor, boardId: board.id, role }), role, appIdentifier }
+      return { token: sealBoardTicket(live, { ...visitor, boardId: board.id, role }), role, appIdentifier }
     })
   },
 }

@@ -27,7 +27,7 @@ const ACTIVITY = recordKind<Activity>('agency-activity', [['ownerId', 'type']])
 const MAX_SHOWN = 5_000
 
 /** Adds a line to the agency's activity log. */
-export function logActivity({ records }: Platform, { ownerId }: StoredAgency, entry: Activity): void {
+export function logAgencyActivity({ records }: Platform, { ownerId }: StoredAgency, entry: Activity): void {
   records.of(ACTIVITY).create({ ...entry, ownerId })
 }
 
@@ -36,7 +36,7 @@ export const logAction = (
   platform: Platform,
   { caller, agency }: PortalCaller,
   entry: Omit<Activity, 'actorName'>,
-) => logActivity(platform, agency, { ...entry, actorName: caller.user.name })
+) => logAgencyActivity(platform, agency, { ...entry, actorName: caller.user.name })
 
 /** The newest entries; the counts are those of all. */
 export async function showActivity(

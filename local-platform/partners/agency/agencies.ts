@@ -136,12 +136,12 @@ export const accountIdsOf = async ({ records }: Ground, { ownerId }: StoredAgenc
 }
 
 /** This platform under the agency's domain; empty without one. */
-export const siteOf = ({ origin }: Platform, { domain }: Agency): string =>
+export const agencySite = ({ origin }: Platform, { domain }: Agency): string =>
   domain && Object.assign(new URL(origin), { hostname: domain }).origin
 
 /** The same, but empty until the site works for members. */
 export const liveSiteOf = (platform: Platform, agency: Agency): string =>
-  agency.domainVerified && agency.sslActive ? siteOf(platform, agency) : ''
+  agency.domainVerified && agency.sslActive ? agencySite(platform, agency) : ''
 
 /**
  * The name and site of the platform as this person knows it. For members of an agency, and for

@@ -35,7 +35,7 @@ function sendRound({ outbox }: Platform, { mail, emails }: Round) {
 }
 
 /** The first members are written to at once, the others round by round. */
-export const sendRounds = (platform: Platform) =>
+export const sendCommunications = (platform: Platform) =>
   platform.due.handle(ROUND, (round) => letOthersWork().then(() => () => sendRound(platform, round)))
 
 export async function showCommunications(

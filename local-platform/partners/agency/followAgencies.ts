@@ -9,7 +9,7 @@ import { type ClientMember, CLIENT_MEMBERS } from '../../workspace/members/clien
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { SUPPORT_TICKETS } from '../../workspace/support/tickets'
 import { CUSTOMER_PAYMENTS } from '../ledger/customerPayments'
-import { logActivity } from './activity'
+import { logAgencyActivity } from './activity'
 import { AGENCIES, agencyOf, findAgency, findAgencyAbove, notifyAgency } from './agencies'
 import { storageOf } from './holdings'
 
@@ -17,7 +17,7 @@ function noteTicket(platform: Platform, ticketId: string) {
   const { userId, requesterName, reference, subject } = platform.records.of(SUPPORT_TICKETS).need(ticketId)
   const agency = findAgencyAbove(platform, userId)
   if (!agency) return
-  logActivity(platform, agency, {
+  logAgencyActivity(platform, agency, {
     type: 'support',
     actionLabel: text('Ticket opened'),
     actorName: requesterName,
@@ -35,7 +35,7 @@ function notePayment(platform: Platform, paymentId: string) {
   const agency = agencyOf(platform, customerId)
   platform.records.of(AGENCIES).update(agency.id, { status: 'active' })
   const summary = formatInEnglish(paidCents, 'USD')
-  logActivity(platform, agency, {
+  logAgencyActivity(platform, agency, {
     type: 'billing',
     actionLabel: text('Payment received'),
     actorName: name,
@@ -54,7 +54,7 @@ function noteStorage(platform: Platform, ownerId: string, recordingId: string) {
   if (storageOf(recordings) < FLAGGED_STORAGE_GB || storageOf(earlier) >= FLAGGED_STORAGE_GB) return
   const { name } = platform.records.of(USERS).need(ownerId)
   const summary = `${name}, ${storageOf(recordings).toFixed(1)} GB`
-  logActivity(platform, agency, {
+  logAgencyActivity(platform, agency, {
     type: 'system',
     actionLabel: text('Storage flagged'),
     actorName: name,
@@ -79,7 +79,7 @@ function noteLeaving(platform: Platform, clientId: string, member: Record<string
   const agency = findAgency(platform, clientId)
   if (!agency) return
   const left = member.hadJoined === true ? text('Member left') : text('Opened an account of their own')
-  logActivity(platform, agency, {
+  logAgencyActivity(platform, agency, {
     type: 'member',
     actionLabel: isByStaff ? text('Account deleted') : left,
     actorName: isByStaff ? 'Support' : name,
@@ -92,7 +92,7 @@ function noteLeaving(platform: Platform, clientId: string, member: Record<string
 export function noteReturn(platform: Platform, { ownerId, name, email }: Stored<ClientMember>) {
   const agency = findAgency(platform, ownerId ?? '')
   if (!agency) return
-  logActivity(platform, agency, {
+  logAgencyActivity(platform, agency, {
     type: 'member',
     actionLabel: text('Member activated'),
     actorName: 'Support',

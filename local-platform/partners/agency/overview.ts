@@ -3,7 +3,7 @@ import type { AgencyPortalOverview, AgencyProfile } from '@protocol/partners/age
 import type { Platform } from '../../platform'
 import { showAccount } from '../../workspace/account/accountFamily'
 import { HANDOFF_DEFAULTS } from '../../workspace/account/handoffEmail'
-import { type PortalCaller, siteOf, type StoredAgency } from './agencies'
+import { type PortalCaller, agencySite, type StoredAgency } from './agencies'
 import { countMembers, countRooms, readHoldingsWithRooms } from './holdings'
 
 /** The name under which the outside world reaches this platform. */
@@ -21,7 +21,7 @@ const showAgency = (platform: Platform, agency: StoredAgency): AgencyProfile => 
   sidebarColor: agency.colors.sidebarBg,
   fontFamily: agency.fontFamily,
   customDomain: agency.domain,
-  customUrl: siteOf(platform, agency),
+  customUrl: agencySite(platform, agency),
   dnsTarget: publicHostOf(platform),
   domainVerified: agency.domainVerified,
   sslActive: agency.sslActive,

@@ -6,7 +6,7 @@ import { seedMember, CLIENT_MEMBERS, setMemberStatus } from '../../workspace/mem
 import { NOT_SHARED, RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { storeTicket } from '../../workspace/support/tickets'
-import { logActivity } from './activity'
+import { logAgencyActivity } from './activity'
 import { AGENCIES, agencyOf, type StoredAgency } from './agencies'
 
 /** Each with the gigabytes of their recordings, the newest first. */
@@ -64,7 +64,7 @@ function seedMembers(platform: Platform, agency: StoredAgency, hostId: string) {
     })
     if (status === 'suspended') setMemberStatus(platform, member, status)
     seedRecordings(platform, user.id, sizes)
-    logActivity(platform, agency, {
+    logAgencyActivity(platform, agency, {
       type: 'member',
       actionLabel: 'Member added',
       actorName: 'Alma Berg',

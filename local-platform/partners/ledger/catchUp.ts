@@ -58,7 +58,7 @@ function hearFromService(
  * Whether a payout has to wait because staff have closed the account, even if it was approved
  * before.
  */
-export const isHeld = ({ records }: Platform, { status, ownerId }: StoredPayout): boolean =>
+export const isPayoutHeld = ({ records }: Platform, { status, ownerId }: StoredPayout): boolean =>
   status === 'pending' && !!records.of(USERS).get(ownerId ?? '')?.staffBlock
 
 function movePayoutOn(platform: Platform, payout: StoredPayout) {
@@ -66,7 +66,7 @@ function movePayoutOn(platform: Platform, payout: StoredPayout) {
   const today = utcDayOf(platform.clock.now())
   if (!run || run.payDate > today || status === 'reconciliation_required') return
   const isDayOver = run.payDate < today
-  if (!approvedAt || isHeld(platform, payout)) {
+  if (!approvedAt || isPayoutHeld(platform, payout)) {
     if (isDayOver) missRun(platform, payout)
     return
   }

@@ -23,7 +23,7 @@ import {
   methodFields,
   showAffiliate,
 } from './affiliates'
-import { readPage, summaryOf } from './programRoutes'
+import { readOffsetPage, summaryOf } from './programRoutes'
 
 function needProgram(fields: Fields): PayoutProgram {
   const program = choiceOf(fields.text('kind'), ['referral', 'studio'], null)
@@ -144,7 +144,7 @@ export function payoutRoutes(api: FastifyInstance, platform: Platform) {
   api.get('/affiliate/payouts', (request) => {
     const ownerId = needEarner(platform, request).id
     const program = needProgram(queryOf(request))
-    const page = readPage(request, (listing) =>
+    const page = readOffsetPage(request, (listing) =>
       platform.records.of(PAYOUTS).list({ ownerId, program }, listing).map(showPayout),
     )
     const open = openPayoutOf(platform, ownerId, program)

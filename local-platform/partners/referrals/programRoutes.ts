@@ -38,7 +38,7 @@ const PAGE_SIZE = 20
 const WEEKS_IN_SUMMARY = 4
 
 /** The page that a request's `offset` asks for, newest first. One row more is read to know whether others follow. */
-export function readPage<Row>(
+export function readOffsetPage<Row>(
   request: FastifyRequest,
   read: (listing: { descending: true; skip: number; limit: number }) => Row[],
 ): OffsetPage<Row> {
@@ -153,7 +153,7 @@ export function programRoutes(api: FastifyInstance, platform: Platform) {
       ...(status && status !== 'All statuses' && { state: status as ReferralPaymentState }),
       ...(customerId && { customerId }),
     }
-    const page = readPage(request, (listing) =>
+    const page = readOffsetPage(request, (listing) =>
       records.of(CUSTOMER_PAYMENTS).list(match, { ...listing, orderBy: 'paidAt' }),
     )
     const affiliate = affiliateOf(platform, ownerId)
@@ -162,7 +162,7 @@ export function programRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/affiliate/customers', (request) => {
     const ownerId = needEarner(platform, request).id
-    const page = readPage(request, (listing) => records.of(REFERRALS).list({ ownerId }, listing))
+    const page = readOffsetPage(request, (listing) => records.of(REFERRALS).list({ ownerId }, listing))
     return { data: { ...page, rows: page.rows.map((row) => showCustomer(platform, row)) } }
   })
 }

@@ -6,7 +6,7 @@ import type { Platform } from '../../platform'
 import { matureCommissions } from '../ledger/customerPayments'
 import { balanceOf, type Books, toUnits } from '../ledger/ledger'
 import { completePayout, requestPayout } from '../ledger/payouts'
-import { grant, grantMilestones, rewardActivity, welcome } from '../rewards/grants'
+import { grant, grantMilestones, rewardActivity, grantSignupBonus } from '../rewards/grants'
 import { type Affiliate, affiliateOf, AFFILIATES } from './affiliates'
 import { recordPayment, refer, REFERRALS, refundCustomerPayment } from './commissions'
 import { CLICKS } from './programRoutes'
@@ -29,7 +29,7 @@ function openPast(platform: Platform, hostId: string) {
       const { shareSlug: slug } = records.of(AFFILIATES).update(affiliateOf(platform, id).id, fields)
       for (let click = 0; click < clicks; click += 1)
         records.of(CLICKS).create({ ownerId: id, slug, destination: '' })
-      welcome(daysAgo(220), id)
+      grantSignupBonus(daysAgo(220), id)
       return id
     },
     customer(name: string, referrerId: string | null) {

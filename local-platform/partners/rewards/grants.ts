@@ -157,7 +157,7 @@ export function grantMilestones(books: Books, userId: string) {
 }
 
 /** The bonus of a new account. */
-export function welcome(books: Books, userId: string) {
+export function grantSignupBonus(books: Books, userId: string) {
   books.records.transaction(() => {
     grant(books, userId, 'signup', REWARD_RULES.signupBonus)
     grantMilestones(books, userId)

@@ -10,7 +10,7 @@ import { isOwnGift, needNotOwnGift } from '../../staff/guard/needNotOwnGift'
 import { hasStaffRight, needOthers, needStaff } from '../../staff/guard/staffRights'
 import { type StaffCall, staffRoutes } from '../../staff/guard/staffRoutes'
 import { notify } from '../../workspace/notifications/notificationsFamily'
-import { catchUp, isHeld, needEarner } from '../ledger/catchUp'
+import { catchUp, isPayoutHeld, needEarner } from '../ledger/catchUp'
 import { BALANCES, toHundredths, toUnits } from '../ledger/ledger'
 import { completePayout, IS_OPEN, PAYOUTS, rejectPayout, type StoredPayout } from '../ledger/payouts'
 import { grant, REWARDS_PATH } from './grants'
@@ -41,7 +41,7 @@ function listWithdrawals(platform: Platform, readerId: string) {
       isOwn: payout.ownerId === readerId,
       isOwnGift: !payout.processedAt && isOwnGift(platform, readerId, payout),
       isInRun,
-      isHeld: isHeld(platform, payout),
+      isPayoutHeld: isPayoutHeld(platform, payout),
     }
     return { ...showWithdrawal(payout), userId, ...forStaff }
   })

@@ -1,5 +1,5 @@
 import type { Family } from '../../platform'
-import { welcome } from './grants'
+import { grantSignupBonus } from './grants'
 import { rewardRoutes } from './rewardRoutes'
 import { rewardsAdminRoutes } from './rewardsAdminRoutes'
 import { rewardSessions } from './rewardSessions'
@@ -8,11 +8,13 @@ import { tellSummaries } from './rewardSummaries'
 /** Digital rewards: earned by using Studio, kept in the ledger. */
 export const rewardsFamily: Family = {
   routes(api, platform) {
-    platform.events.follow('account.created', 'welcome-reward', ({ ownerId }) => welcome(platform, ownerId))
+    platform.events.follow('account.created', 'welcome-reward', ({ ownerId }) =>
+      grantSignupBonus(platform, ownerId),
+    )
     rewardSessions(platform)
     tellSummaries(platform)
     rewardRoutes(api, platform)
     rewardsAdminRoutes(api, platform)
   },
-  seed: (platform, { hostId }) => welcome(platform, hostId),
+  seed: (platform, { hostId }) => grantSignupBonus(platform, hostId),
 }

@@ -12,7 +12,7 @@ import {
   type StoredRegistration,
   TURNED_AWAY_STATUSES,
 } from '../../events/registrations/registration'
-import { needEmail } from '../../events/visitors/readRegistrant'
+import { needRegistrantEmail } from '../../events/visitors/readRegistrant'
 import type { Fields } from '../../ground/http/fields'
 import { letOthersWork } from '../../ground/inPieces'
 import { Refusal } from '../../ground/refusal'
@@ -45,7 +45,7 @@ export const isUpcomingWebinar = (platform: Platform, ownerId: string, id: strin
   upcomingOf(platform, sessionsIn(platform).list({ ...STILL_TO_COME, id, ownerId })).length > 0
 
 /** The webinars of a workspace whose registration is open, soonest first. Full ones are among them. */
-export async function listUpcomingWebinars(platform: Platform, ownerId: string): Promise<IntakeWebinar[]> {
+export async function listOpenWebinars(platform: Platform, ownerId: string): Promise<IntakeWebinar[]> {
   const sessions = sessionsIn(platform)
   const upcoming: IntakeWebinar[] = []
   for (const ids of sessions.listPieces({ ...STILL_TO_COME, ownerId })) {
@@ -59,7 +59,7 @@ function admit(platform: Platform, session: EventRecord, body: Fields): [StoredR
   if (session.status === 'cancelled') throw new Refusal(409, 'This webinar was cancelled.')
   if (describeIntakeWebinar(platform, session).ended) throw new Refusal(409, 'This webinar has ended.')
   const person = {
-    email: needEmail(body),
+    email: needRegistrantEmail(body),
     firstName: body.needText('firstName', 'A first name is required.'),
     lastName: body.text('lastName'),
     // Many systems send both as numbers.

@@ -6,7 +6,7 @@ import type { AccountViewScreenId } from '@protocol/staff'
 import type { Caller } from '../../accounts/users/callers'
 import type { EventRecord } from '../../events/eventRecords'
 import { showSession } from '../../events/schedule/showSession'
-import { isForAudience, VISIT_ROOM_NAME } from '../../events/schedule/storeSession'
+import { isAudienceSession, VISIT_ROOM_NAME } from '../../events/schedule/storeSession'
 import { Fields } from '../../ground/http/fields'
 import { inPieces, listInPieces } from '../../ground/inPieces'
 import { readField } from '../../ground/storage/spellings'
@@ -74,7 +74,8 @@ const SHOWN_OF_APPOINTMENTS =
  */
 function showVisitedSession(platform: Platform, session: EventRecord): unknown {
   const hasPatients = isKeptFromVisits(platform, anyColleagueOf(session.ownerId))
-  if (!hasPatients || isForAudience(platform, session)) return withoutDoors(showSession(platform, session))
+  if (!hasPatients || isAudienceSession(platform, session))
+    return withoutDoors(showSession(platform, session))
   const shown = SHOWN_OF_APPOINTMENTS.map((name) => [name, readField(session, name)])
   return { ...Object.fromEntries(shown), title: VISIT_ROOM_NAME }
 }

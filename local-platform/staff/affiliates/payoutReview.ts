@@ -12,7 +12,7 @@ import { text } from '@/lib/language/text'
 import { formatInEnglish } from '@/lib/minorUnits'
 import type { Fields } from '../../ground/http/fields'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
-import { isHeld, needPayoutsEnabled } from '../../partners/ledger/catchUp'
+import { isPayoutHeld, needPayoutsEnabled } from '../../partners/ledger/catchUp'
 import { toUnits } from '../../partners/ledger/ledger'
 import { runFor } from '../../partners/ledger/payoutCalendar'
 import {
@@ -61,7 +61,7 @@ export const listReviewRows = (
         runDate: run?.runDate,
         payDate: run?.payDate,
         approvedAt,
-        isHeld: isHeld(platform, payout),
+        isHeld: isPayoutHeld(platform, payout),
         submittedAt,
         inReport,
         isUnconfirmed: payout.status === 'reconciliation_required',
@@ -104,7 +104,7 @@ function showRallyPayout(platform: Platform, payout: StoredPayout, readerId: str
     suggestedRallyAmount: rallyAmountOf(platform, payout),
     walletAddress: payout.destination,
     status: queueStatusOf(payout),
-    isHeld: isHeld(platform, payout),
+    isHeld: isPayoutHeld(platform, payout),
     isChangedByRefund: Boolean(payout.reviewHold && !payout.processedAt),
     createdAt: payout.requestedAt,
   }

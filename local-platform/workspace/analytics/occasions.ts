@@ -2,7 +2,7 @@ import { textOf } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
 import { toInstant } from '@/public/model/eventFields'
 import { USERS } from '../../accounts/users/users'
-import { type EventRecord, firstText, readFirst, sessionsIn } from '../../events/eventRecords'
+import { type EventRecord, readFirstText, readFirst, sessionsIn } from '../../events/eventRecords'
 import { countTeam, countWebinarStats } from '../../events/registrants/webinarStats'
 import { isOfLatestMeeting, listEarlierAttendance } from '../../events/registrations/attendance'
 import { inPieces, listInPieces, letOthersWork } from '../../ground/inPieces'
@@ -102,9 +102,9 @@ async function ofEvent(
   const { engagementRate, totalAttendees, retentionCurve } = stats
   const seconds = stats.totalWatchSeconds ?? 0
   return {
-    title: firstText(event, 'title', 'name'),
+    title: readFirstText(event, 'title', 'name'),
     mode: modeOf(readFirst(event, 'session_type')),
-    hostId: firstText(event, 'created_by') || (event.ownerId ?? ''),
+    hostId: readFirstText(event, 'created_by') || (event.ownerId ?? ''),
     // Visits and registrations of a future event count for today.
     startMs: Math.min(startMs, platform.clock.now()),
     attendees: Math.max(totalAttendees, ...held.map((one) => countGuests(one, countTeam(event)))),
@@ -143,7 +143,7 @@ export async function listOccasions(
   const scheduled = await listInPieces(sessionsIn(platform), { ownerId, scheduledStart: since })
   // Events that were cancelled before they began are left out, because nobody could come.
   const events = scheduled.filter(
-    (event) => firstText(event, 'status') !== 'cancelled' || firstText(event, 'started_at') !== '',
+    (event) => readFirstText(event, 'status') !== 'cancelled' || readFirstText(event, 'started_at') !== '',
   )
   const eventsById = new Map(events.map((event) => [event.id, event]))
   const held = { ownerId, isSaved: true, startedAt: within({ from: sinceMs }) }

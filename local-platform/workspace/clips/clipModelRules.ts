@@ -1,6 +1,7 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
+import { capitalize } from '../../../protocol/fields'
 import type { ModelRule } from '../../services/integrations/answerModelRequest'
-import { capitalize, subjectsOf } from '../recordings/words/writeNotes'
+import { subjectsOf } from '../recordings/words/writeNotes'
 
 const MOMENT_COUNT = 5
 const MOMENT_SECONDS = 15

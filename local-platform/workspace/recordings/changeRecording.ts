@@ -1,5 +1,5 @@
 import { isWebinarLikeSessionType } from '@protocol/roles'
-import { type EventRecord, firstText, sessionsIn } from '../../events/eventRecords'
+import { type EventRecord, readFirstText, sessionsIn } from '../../events/eventRecords'
 import { stayOf } from '../../events/registrants/presence'
 import { isOfLatestMeeting } from '../../events/registrations/attendance'
 import { registrationsIn } from '../../events/registrations/registration'
@@ -48,7 +48,7 @@ export function removeRecording(platform: Platform, recording: StoredRecording):
  * were made for them, so all parts count that show no other guest from before.
  */
 function partsWithRegistrants(platform: Platform, session: EventRecord, parts: readonly StoredRecording[]) {
-  if (isWebinarLikeSessionType(firstText(session, 'session_type'))) return parts
+  if (isWebinarLikeSessionType(readFirstText(session, 'session_type'))) return parts
   const now = platform.clock.now()
   const stays = registrationsIn(platform)
     .list({ webinarId: session.id, attendedLive: true })

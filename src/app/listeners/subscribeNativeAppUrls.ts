@@ -1,3 +1,4 @@
+import { listOf, parseJson } from '@protocol/fields'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 export type NativeUrlSource = 'appUrlOpen' | 'cold-start'
@@ -18,14 +19,8 @@ interface NativeUrlOptions {
 
 const CONSUMED_KEY = 'halvo.consumedNativeLaunchUrls'
 
-function readConsumed(): Set<string> {
-  try {
-    const stored: unknown = JSON.parse(readStorageItem('sessionStorage', CONSUMED_KEY) ?? '[]')
-    return new Set(Array.isArray(stored) ? stored.filter((url) => typeof url === 'string') : [])
-  } catch {
-    return new Set()
-  }
-}
+const readConsumed = (): Set<unknown> =>
+  new Set(listOf(parseJson(readStorageItem('sessionStorage', CONSUMED_KEY))))
 
 /**
  * Hands over the addresses that the phone app is asked to open: those that arrive while the page runs, and the one

@@ -19,8 +19,8 @@ export function useFollowedSession(isWanted: boolean) {
     if (!isWanted || !userId) return
     const life = new AbortController()
     const connect = () =>
-      importSpare(() => import('./followSession')).then(
-        ({ followSession }) => followSession(checkSession, life.signal),
+      importSpare(() => import('./followSignIn')).then(
+        ({ followSignIn }) => followSignIn(checkSession, life.signal),
         () => {},
       )
     const timer = setTimeout(() => void connect(), CONNECT_AFTER_MS)

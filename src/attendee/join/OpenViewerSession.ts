@@ -14,7 +14,7 @@ import { dropViewerReturnSnapshot, saveViewerReturnSnapshot } from '../identity/
 import { readViewerAdmissionToken, sendViewerLeaveBeacon } from '../identity/viewerCredentials'
 import { forgetViewerPrejoin } from '../identity/viewerSession'
 import { type ViewerEnd, ViewerRoom } from '../room/ViewerRoom'
-import { forgetPrejoin } from '../waiting-room/waitingRoomLink'
+import { forgetPassedPrejoin } from '../waiting-room/waitingRoomLink'
 import { followAdmission, seatExitUrl } from './followAdmission'
 import { followMediaToken } from './followMediaToken'
 import type { Attendee, ViewerSession, ViewerSessionState } from './ViewerSession'
@@ -123,7 +123,7 @@ export class OpenViewerSession implements ViewerSession {
     const exitUrl = this.#prepareExit(reason, end ?? this.room.currentRun())
     dropViewerReturnSnapshot(roomId)
     forgetViewerPrejoin([roomInput, roomId, webinarId])
-    forgetPrejoin(webinarId || roomInput)
+    forgetPassedPrejoin(webinarId || roomInput)
     const mediaLeft = this.#leaveMedia?.().catch((error: unknown) =>
       logger.warn('[Viewer] leaveChannel failed during leave:', error),
     )

@@ -79,7 +79,7 @@ const VERDICTS = new Map<unknown, Verdict>([
   ['PARTICIPANT_RECENTLY_REMOVED', refused('recently-removed')],
 ])
 
-export function judgeAdmission({ status, body }: Pick<Reply, 'status' | 'body'>): Verdict {
+export function judgeViewerAdmission({ status, body }: Pick<Reply, 'status' | 'body'>): Verdict {
   const answer: AnyRecord = body ?? {}
   const { code, registrationRefusal } = answer
   if (isEndedWebinarStatus(answer.status)) return { is: 'ended' }

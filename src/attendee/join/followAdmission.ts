@@ -9,7 +9,13 @@ import { safeLink } from '@/lib/safety/safeLink'
 import { clearRegistrationSwitchBack } from '@/realtime/room/credentials/registration/registrationSwitchBack'
 import { clearViewerSeatHandoff, getViewerSeatHandoff } from '@/realtime/room/credentials/viewerSeatHandoff'
 import { readViewerAdmissionToken, storeViewerAdmissionToken } from '../identity/viewerCredentials'
-import { isAwaitingApproval, isBusyStatus, judgeAdmission, requestAdmission, type Verdict } from './admission'
+import {
+  isAwaitingApproval,
+  isBusyStatus,
+  judgeViewerAdmission,
+  requestAdmission,
+  type Verdict,
+} from './admission'
 import { webinarEndedUrl, webinarWaitingRoomUrl } from './exitAddresses'
 import type { Obstacle, ViewerSession } from './ViewerSession'
 
@@ -73,7 +79,7 @@ export function followAdmission(session: ViewerSession): () => void {
     }
     busyAnswers = 0
     const answer = reply.body ?? {}
-    const verdict = judgeAdmission(reply)
+    const verdict = judgeViewerAdmission(reply)
     // This page slept through the session's end, and leaves like the others: to the summary.
     if (verdict.is === 'ended' && session.wasAdmitted()) void session.leave('webinar_ended')
     const wayOut = signal.aborted ? null : findWayOut(session, verdict, answer)

@@ -7,7 +7,7 @@ import {
   beginWaiting,
   getWaitingRoomViewerSessionId,
   readPrejoinName,
-  rememberPrejoin,
+  notePassedPrejoin,
 } from './waitingRoomLink'
 import WaitingRoomPage from './WaitingRoomPage'
 
@@ -41,7 +41,7 @@ it.each([
 })
 
 it('takes nobody for the attendee before them in this tab who comes by a link of their own', () => {
-  rememberPrejoin('webinar', 'link of Ann', 'Ann')
+  notePassedPrejoin('webinar', 'link of Ann', 'Ann')
   const id = getWaitingRoomViewerSessionId()
   expect(['link of Ann', 'link of Bob'].map((link) => readPrejoinName('webinar', link))).toEqual([
     'Ann',

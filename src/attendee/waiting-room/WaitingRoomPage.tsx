@@ -25,10 +25,10 @@ import { WaitingCard } from './WaitingCard'
 import {
   buildWaitingRoomViewerUrl,
   beginWaiting,
-  forgetPrejoin,
+  forgetPassedPrejoin,
   meetingRoomUrl,
   readPrejoinName,
-  rememberPrejoin,
+  notePassedPrejoin,
 } from './waitingRoomLink'
 
 // Two files, because people who come from the Viewer or reload have given their name already.
@@ -67,7 +67,7 @@ function usePrejoinName(lookupKey: string, registrationToken: string) {
   })
   useEffect(() => removeHashParams('viewerName'), [])
   useEffect(() => {
-    if (name !== null) rememberPrejoin(lookupKey, registrationToken, name)
+    if (name !== null) notePassedPrejoin(lookupKey, registrationToken, name)
   }, [lookupKey, registrationToken, name])
   const join = (given: string) => {
     beginWaiting(given)
@@ -115,7 +115,7 @@ function WaitingRoom({ address }: { address: ViewerAddress }) {
           {...shared}
           webinar={webinar}
           name={name || address.name}
-          onLeave={() => forgetPrejoin(lookupKey)}
+          onLeave={() => forgetPassedPrejoin(lookupKey)}
         />
       )}
     </LoadBoundary>

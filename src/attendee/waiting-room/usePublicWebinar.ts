@@ -32,7 +32,7 @@ export function readEventBrand(webinar: AnyRecord | null, roomBrand?: unknown): 
   const branding = recordOf(webinar?.registration_page_branding)
   const kit = recordOf(branding.resolved_brand_kit)
   const colorOf = (use: string) =>
-    [firstText(branding, `custom_${use}_color`), firstText(recordOf(kit.colors), use)].find(parseColorToHsl)
+    [firstText(branding, `custom_${use}_color`), firstText(kit.colors, use)].find(parseColorToHsl)
   const [primary, accent] = [colorOf('primary'), colorOf('accent')]
   return {
     owner: resolveOwnerBranding({ ownerBrand: { ...recordOf(roomBrand), ...branding }, brandKit: kit }),

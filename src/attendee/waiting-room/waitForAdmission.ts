@@ -11,7 +11,7 @@ import { viewerSessionKey } from '../identity/viewerKeys'
 import {
   type AdmissionRequest,
   isAwaitingApproval,
-  judgeAdmission,
+  judgeViewerAdmission,
   requestAdmission,
   type Verdict,
 } from '../join/admission'
@@ -74,7 +74,7 @@ export function waitForAdmission(wait: Wait): () => void {
 
   function onAnswer(reply: Reply): number | null {
     const answer = reply.body ?? {}
-    const verdict = judgeAdmission(reply)
+    const verdict = judgeViewerAdmission(reply)
     const namedRoom = trimmedTextOf(answer.roomId)
     const exit = findExit(wait, verdict, namedRoom || guest.roomId)
     // The Viewer asks for a password or a sign-in itself.

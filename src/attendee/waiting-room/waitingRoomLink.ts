@@ -41,7 +41,7 @@ export function beginWaiting(name: string): void {
   if (former && !mayBeNamesOfOne(former, name)) removeStorageItem('sessionStorage', SESSION_KEY)
 }
 
-export function rememberPrejoin(lookupKey: string, registrationToken: string, name: string): void {
+export function notePassedPrejoin(lookupKey: string, registrationToken: string, name: string): void {
   const entries = {
     [prejoinKey(lookupKey)]: passedBy(registrationToken),
     [STORAGE_KEYS.prejoinComplete]: 'true',
@@ -51,7 +51,7 @@ export function rememberPrejoin(lookupKey: string, registrationToken: string, na
   for (const [key, value] of Object.entries(entries)) writeStorageItem('sessionStorage', key, value)
 }
 
-export const forgetPrejoin = (lookupKey: string): void =>
+export const forgetPassedPrejoin = (lookupKey: string): void =>
   removeStorageItem('sessionStorage', prejoinKey(lookupKey))
 
 /** The room that a link names by its path alone, as "/demo" does. */

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { parseJson, recordOf } from '@protocol/fields'
 import { text, useTranslation } from '@/lib/language/translate'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import { useDoorForm } from '../form/useDoorForm'
@@ -8,7 +9,6 @@ import { preloadSecondFactor } from '../second-factor/challenge/SecondFactorStep
 import { formatSignInRateLimit } from '../second-factor/challenge/signInRateLimit'
 import { useChallenge } from '../second-factor/challenge/useChallenge'
 import {
-  parseRecord,
   patientFetch,
   postToDoor,
   readSecondFactor,
@@ -113,7 +113,7 @@ export function useInviteAcceptance(token: string) {
       const request = { method: 'POST' }
       const address = `${API_BASE_URL}${invitePath(token)}/request-new`
       const response = await verification.fetch(address, request, patientFetch)
-      const answer = parseRecord(await response.text())
+      const answer = recordOf(parseJson(await response.text()))
       if (!response.ok || answer.success === false) throw new Error(messageOf(answer, NOT_REQUESTED))
       setNotice(messageOf(answer, text('The inviter has been notified.')))
     }, NOT_REQUESTED)

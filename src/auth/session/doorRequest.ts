@@ -1,4 +1,4 @@
-import { isRecord } from '@protocol/fields'
+import { parseJson, recordOf } from '@protocol/fields'
 import { limitSignal } from '@/lib/async/limitSignal'
 import { text } from '@/lib/language/translate'
 import { buildAuthSessionUrl, getAuthSessionCredentials } from '@/lib/session/authSessionRequests'
@@ -33,15 +33,6 @@ export class DoorUnreachableError extends Error {
 export const patientFetch: typeof fetch = (address, init) =>
   fetch(address, { ...init, signal: limitSignal(init?.signal ?? undefined, ANSWER_TIMEOUT_MS) })
 
-export function parseRecord(raw: string): Record<string, unknown> {
-  try {
-    const data: unknown = JSON.parse(raw)
-    return isRecord(data) ? data : {}
-  } catch {
-    return {}
-  }
-}
-
 /** Sends what somebody typed at a door, with the proof of the human check. */
 export async function postVerified(
   url: string,
@@ -59,7 +50,7 @@ export async function postVerified(
     throw isHumanVerificationError(error) ? error : new DoorUnreachableError(error)
   })
   const raw = await response.text().catch(() => '')
-  return { response, raw, data: parseRecord(raw) }
+  return { response, raw, data: recordOf(parseJson(raw)) }
 }
 
 /** Sends what somebody typed at a door to the session API. */

@@ -10,7 +10,7 @@ import { ReadFailure } from '@/components/ui/ReadFailure'
 import { useHostScheduledSessions } from '@/dashboard/sessions/useHostScheduledSessions'
 import { useTranslation } from '@/lib/language/translate'
 import { linkedSessionId } from '@/public/model/landing/eventPage'
-import { useBrandKits } from '../data/library'
+import { useBrandKitRecords } from '../data/library'
 import { type CampaignDialog, CampaignDialogs } from './CampaignDialogs'
 import { CampaignCard } from './list/CampaignCard'
 import { useCampaignActions, useCampaigns } from './list/useCampaigns'
@@ -38,7 +38,7 @@ export default function EventCampaignsSection() {
   const t = useTranslation()
   const { data, isError, isPending, refetch } = useCampaigns()
   const { dialog, open } = useCampaignDialog(data?.editable)
-  const { data: brandKits = [] } = useBrandKits()
+  const { data: brandKits = [] } = useBrandKitRecords()
   const { data: sessions = [] } = useHostScheduledSessions()
   const { rows, ...pager } = usePage(data?.campaigns ?? [], '')
   const actions = useCampaignActions((created) =>

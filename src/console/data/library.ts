@@ -9,7 +9,7 @@ const BRAND_KITS_KEY = ['brandKits']
 const { BrandKit } = apiClient.entities
 
 /** The workspace's brand kits. */
-export const useBrandKits = () =>
+export const useBrandKitRecords = () =>
   useQuery({ ...CONSOLE_QUERY_RULES, queryKey: BRAND_KITS_KEY, queryFn: () => BrandKit.list() })
 
 /** What the screen of brand kits can do. */

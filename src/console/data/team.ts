@@ -17,7 +17,7 @@ function useWorkspaceList(name: string, path: string) {
 }
 
 /** The members of the workspace's team; refused with 403 to those who may not see them. */
-export const useTeamMembers = () => useWorkspaceList(MEMBERS, '/team/members')
+export const useTeamRecords = () => useWorkspaceList(MEMBERS, '/team/members')
 
 /** The workspace's own named roles. They grant nothing. */
 export const useTeamRoles = () => useWorkspaceList('teamRoles', '/team/roles')

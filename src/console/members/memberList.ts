@@ -1,4 +1,5 @@
 import { toCsv } from '@/lib/csv/toCsv'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { formatDay } from '@/lib/time/formats'
 import type { ClientMember } from './membersApi'
 
@@ -15,10 +16,8 @@ export function memberInitials(name: string): string {
 /** A day as the list shows it; a dash for none. */
 export const formatMemberDate = (date: string, locale = 'en-US'): string => formatDay(date, { locale }) || '-'
 
-export function searchMembers(members: readonly ClientMember[], search: string) {
-  const wanted = search.trim().toLowerCase()
-  return members.filter(({ name, email }) => `${name} ${email}`.toLowerCase().includes(wanted))
-}
+export const searchMembers = (members: readonly ClientMember[], search: string) =>
+  members.filter(({ name, email }) => matchesSearch(search, `${name} ${email}`))
 
 export const withStatus = (members: readonly ClientMember[], status: string) =>
   members.filter((member) => status === 'all' || member.status === status)

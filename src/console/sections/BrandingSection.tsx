@@ -1,14 +1,14 @@
 import { BrandKitLibrary } from '@/dashboard/brand-kits/library/BrandKitLibrary'
 import { listStateOf } from '@/dashboard/rooms/roomsScreen'
 import { useWorkspace } from '../access/WorkspaceProvider'
-import { brandKitOperations, useBrandKits } from '../data/library'
+import { brandKitOperations, useBrandKitRecords } from '../data/library'
 
 /** The brand kit library, with what the user may do in it. */
 export default function BrandingSection() {
   const workspace = useWorkspace()
   const { hasPermission, isOwner } = workspace.access
   const { create, update, remove } = brandKitOperations(workspace)
-  const kits = useBrandKits()
+  const kits = useBrandKitRecords()
   return (
     <BrandKitLibrary
       brandKits={kits.data}

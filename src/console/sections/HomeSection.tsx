@@ -1,6 +1,6 @@
 import { DashboardHome } from '@/dashboard/home/DashboardHome'
 import { useWorkspace } from '../access/WorkspaceProvider'
-import { useBrandKits } from '../data/library'
+import { useBrandKitRecords } from '../data/library'
 import { useAllRooms, useRooms } from '../data/rooms'
 import { useCanAccessSessionRoom } from '../data/sessions'
 import { openOverlay } from '../frame/frameState'
@@ -11,7 +11,7 @@ import { useConsoleAddress } from '../navigation/useConsoleAddress'
 export default function HomeSection() {
   const { user, account, access } = useWorkspace()
   const { rooms } = useAllRooms()
-  const hasDefaultKit = useBrandKits().data?.some(({ isGlobalDefault }) => isGlobalDefault === true)
+  const hasDefaultKit = useBrandKitRecords().data?.some(({ isGlobalDefault }) => isGlobalDefault === true)
   return (
     <DashboardHome
       currentUser={user}

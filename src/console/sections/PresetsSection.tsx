@@ -2,7 +2,7 @@ import { RoomPresetsPage } from '@/dashboard/rooms/presets/RoomPresetsPage'
 import type { PresetOperations } from '@/dashboard/rooms/presets/usePresetActions'
 import { listStateOf } from '@/dashboard/rooms/roomsScreen'
 import { useWorkspace, type Workspace } from '../access/WorkspaceProvider'
-import { useBrandKits } from '../data/library'
+import { useBrandKitRecords } from '../data/library'
 import { presetOperations, useRoomPresets } from '../data/presets'
 
 function allowedOperations(workspace: Workspace): PresetOperations {
@@ -26,7 +26,7 @@ export default function PresetsSection() {
   return (
     <RoomPresetsPage
       templates={presets.data}
-      brandKits={useBrandKits().data}
+      brandKits={useBrandKitRecords().data}
       state={listStateOf(presets)}
       onRetry={() => void presets.refetch()}
       {...allowedOperations(useWorkspace())}

@@ -4,7 +4,7 @@ import { listStateOf, type RoomOperations } from '@/dashboard/rooms/roomsScreen'
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { useWorkspace, type Workspace } from '../access/WorkspaceProvider'
-import { useBrandKits } from '../data/library'
+import { useBrandKitRecords } from '../data/library'
 import { useRoomPresets } from '../data/presets'
 import { roomOperations } from '../data/roomOperations'
 import { useRooms, useStudioRooms } from '../data/rooms'
@@ -47,7 +47,7 @@ export default function RoomsSection() {
       rooms={rooms.data}
       studioRooms={studioRooms.data}
       templates={useRoomPresets().data}
-      brandKits={useBrandKits().data}
+      brandKits={useBrandKitRecords().data}
       state={listStateOf(rooms)}
       onRetryRooms={() => void rooms.refetch()}
       onRetryStudioRooms={studioRooms.isError ? () => void studioRooms.refetch() : undefined}

@@ -2,6 +2,7 @@ import { Download } from 'lucide-react'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { contractPdfFileName } from '@protocol/contracts/contractPdfFileName'
 import type { ContractHistoryItem } from '@protocol/contracts/records'
+import { capitalize } from '@protocol/fields'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -28,8 +29,7 @@ function ClosedRevision(props: { item: ContractHistoryItem; takesFocus: boolean;
           {t('Revision {revision}, superseded', { revision })}
         </h3>
         <p>
-          {t('Closed {date}.', { date: fullDate(closedAt) })}{' '}
-          {t(change.charAt(0).toUpperCase() + change.slice(1))}.
+          {t('Closed {date}.', { date: fullDate(closedAt) })} {t(capitalize(change))}.
         </p>
         <p>{t('Signing order: {value}', { value: order.join(', ') })}</p>
       </div>

@@ -9,10 +9,10 @@ export type SessionIds = Pick<ContractLiveSession, 'roomId' | 'sessionId'>
 const COPIES_A_REQUEST = 50
 
 /** The person that a copy was made for. */
-export const participantOf = ({ recipients, participantRoleId }: ContractTeamCopy) =>
+export const launchParticipantOf = ({ recipients, participantRoleId }: ContractTeamCopy) =>
   recipients.find(({ roleId }) => roleId === participantRoleId) ?? recipients[0]
 
-const nameOf = (copy: ContractTeamCopy) => participantOf(copy)?.name ?? ''
+const nameOf = (copy: ContractTeamCopy) => launchParticipantOf(copy)?.name ?? ''
 
 /** The copies of one launch, by their participants' names. */
 export const copiesOfLaunch = <Copy extends ContractTeamCopy>(copies: readonly Copy[], groupId: string) =>

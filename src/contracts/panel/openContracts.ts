@@ -7,6 +7,8 @@ export type CreateAssetFolder = (folder: { name: string }) => Promise<unknown>
 export interface OpenContractsWish {
   /** Starts a new contract. */
   create?: boolean
+  /** The element folder in which it was started. */
+  folderId?: string | null
   createAssetFolder?: CreateAssetFolder
   /** Prepares this template's launch or send. It goes before `editTemplateId`. */
   launchTemplateId?: string

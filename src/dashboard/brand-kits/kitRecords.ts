@@ -9,7 +9,7 @@ import {
 
 export const BRAND_KITS_PATH = '/Dashboard?tab=brand-kit'
 export const NEW_KIT_PATH = '/Dashboard/brand-kit/new'
-export const editPathOf = (id: string): string => `/Dashboard/brand-kit/${encodeURIComponent(id)}/edit`
+export const kitEditPath = (id: string): string => `/Dashboard/brand-kit/${encodeURIComponent(id)}/edit`
 
 /** The key in the session storage of a kit made from a website, until the editor opens it. */
 export const GENERATED_DRAFT_KEY = 'halvo-generated-brand-kit-draft'

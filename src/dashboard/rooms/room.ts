@@ -33,7 +33,7 @@ export const getRoomIdCandidates = (room: Room): string[] =>
     .filter(Boolean)
 
 function findById<Item extends object>(items: readonly Item[], id: string): Item | null {
-  return (id && items.find((item) => firstText(recordOf(item), 'id', '_id') === id)) || null
+  return (id && items.find((item) => firstText(item, 'id', '_id') === id)) || null
 }
 
 /** The room's default brand kit among the given ones. */
@@ -76,7 +76,7 @@ export const getRoomAttendeeCount = (room: Room): number =>
 /** Whose room it is, in words. */
 export const getRoomOwnerLabel = (room: Room): string =>
   firstText(room, 'ownerName', 'owner_name', 'host_name', 'yourName') ||
-  firstText(recordOf(room.roomAccess), 'workspaceName') ||
+  firstText(room.roomAccess, 'workspaceName') ||
   text('Workspace')
 
 /** Whether a team member may run the room. If the server names their role, only that counts. */

@@ -7,6 +7,7 @@ import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { getElementKindMeta } from '../records/common/kindCatalog'
 import { ElementsEmptyState } from './controls/ElementsEmptyState'
 import { ElementsToolbar } from './controls/ElementsToolbar'
@@ -131,9 +132,8 @@ export function LibraryElements({ tab }: { tab: LibraryTab }) {
   const lists = useLive(tab.library.store)
   const { scope, search, tone } = useLive(tab.view)
   const inScope = useMemo(() => elementsInScope(lists, scope).map(toViewItem), [lists, scope])
-  const wanted = search.trim().toLowerCase()
   const found = inScope.filter(({ name, prompt, type }) =>
-    [name, prompt, t(getElementKindMeta(type).label)].some((words) => words.toLowerCase().includes(wanted)),
+    matchesSearch(search, name, prompt, t(getElementKindMeta(type).label)),
   )
   const shown = tone ? found.filter((el) => el.tone === tone) : found
   return (

@@ -17,7 +17,7 @@ export interface LibrarySource {
   reportFailure?: (error: unknown, action: LibraryAction) => void
 }
 
-export interface LibraryState extends LibraryLists {
+interface LibraryState extends LibraryLists {
   /** "failed" only while nothing has ever been loaded. */
   status: 'loading' | 'ready' | 'failed'
 }

@@ -1,6 +1,6 @@
 import { recordOf, textOf } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
-import { statusOf } from '@/lib/api/ApiError'
+import { isForbiddenError } from '@/lib/api/ApiError'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
@@ -55,10 +55,6 @@ const EXPLAINED = ['FOR_SELLERS', 'OTHER_ROOMS']
 
 /** What was being done to the library. */
 export type LibraryAction = keyof typeof FAILURES
-
-/** Whether the server refused for lack of a right. */
-export const isForbiddenError = (error: unknown) =>
-  statusOf(error) === 403 || /\b403\b|forbidden/i.test(textOf(recordOf(error).message))
 
 /** Tells somebody who may not change the library why. */
 export function promptElementLibrarySignIn(isSignedIn: boolean): void {

@@ -1,4 +1,13 @@
-import { type AnyRecord, choiceOf, firstField, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
+import {
+  type AnyRecord,
+  choiceOf,
+  firstField,
+  listOf,
+  numberOf,
+  recordOf,
+  textOf,
+  capitalize,
+} from '@protocol/fields'
 import { text } from '@/lib/language/text'
 
 export const TICKER_REFRESH_MIN_SECONDS = 10
@@ -73,7 +82,7 @@ export function tickerCoinDisplay(id: string, answer: { name?: unknown; symbol?:
   if (textOf(answer.name)) return other(textOf(answer.symbol) || id.slice(0, 4), textOf(answer.name))
   if (isContractAddress(id))
     return other(`${id.trim().slice(0, 4)}…${id.trim().slice(-3)}`, text('Ethereum token'))
-  const words = id.split('-').map((word) => word.charAt(0).toUpperCase() + word.slice(1))
+  const words = id.split('-').map(capitalize)
   return other(id.slice(0, 4), words.join(' '))
 }
 

@@ -8,8 +8,8 @@ import {
   recordOf,
   textOf,
   type AnyRecord,
+  firstFilled,
 } from '@protocol/fields'
-import { firstFilled } from './common/brandKitStyling'
 
 const POLL_OPTION_COLORS = ['#6a1fbf', '#00c853', '#ff6b6b', '#ffd93d', '#4ecdc4', '#ff9f43'] as const
 export const POLL_OPTION_COUNT = { min: 2, max: 10 } as const

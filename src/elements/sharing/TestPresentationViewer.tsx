@@ -1,13 +1,12 @@
 import { ChevronLeft, ChevronRight, X, ZoomIn, ZoomOut, type LucideIcon } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState, type ComponentProps, type TouchEvent } from 'react'
-import { listOf, recordOf } from '@protocol/fields'
+import { listOf, recordOf, firstText } from '@protocol/fields'
 import { PdfCanvasViewer } from '@/components/pdf/PdfCanvasViewer'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { safeLink } from '@/lib/safety/safeLink'
-import { firstText } from '../records/media/files'
 import { depthsOf, presentationFileUrl, presentationName } from './shareRules'
 
 const SWIPE_PX = 50

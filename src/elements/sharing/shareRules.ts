@@ -1,7 +1,6 @@
 import { HOUR_MS } from '@protocol/durations'
-import { recordOf } from '@protocol/fields'
+import { recordOf, firstText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
-import { firstText } from '../records/media/files'
 import { presentationTypeFromHint } from '../records/media/presentation'
 
 const PICTURE_TYPES = ['jpg', 'jpeg', 'png', 'gif', 'image']

@@ -1,4 +1,4 @@
-import { numberOf, recordOf, type AnyRecord } from '@protocol/fields'
+import { numberOf, recordOf, type AnyRecord, textOf } from '@protocol/fields'
 
 export interface ApiErrorDetails {
   /** 0 when no answer came. */
@@ -45,6 +45,10 @@ export const refusalIn = (error: unknown): ApiError | null =>
 
 /** The status of the answer behind a failure, whichever client it comes from; 0 when there is none. */
 export const statusOf = (error: unknown): number => numberOf(recordOf(error).status)
+
+/** Whether the server refused for lack of a right. */
+export const isForbiddenError = (error: unknown): boolean =>
+  statusOf(error) === 403 || /403|forbidden/i.test(textOf(recordOf(error).message))
 
 /** Whether the server found fault with the request: the same one would be refused again. */
 export const isFinalRefusal = (error: unknown): boolean => statusOf(error) >= 400 && statusOf(error) < 500

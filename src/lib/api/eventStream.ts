@@ -1,13 +1,10 @@
+import { parseJson } from '@protocol/fields'
 const DATA_PREFIX = 'data: '
 
 /** The JSON of an event's data lines; undefined when there is none. */
 function parseEvent(event: string): unknown {
   const lines = event.split('\n').filter((line) => line.startsWith(DATA_PREFIX))
-  try {
-    return JSON.parse(lines.map((line) => line.slice(DATA_PREFIX.length)).join('\n')) as unknown
-  } catch {
-    return undefined
-  }
+  return parseJson(lines.map((line) => line.slice(DATA_PREFIX.length)).join('\n'))
 }
 
 /** Yields the pieces that each read completes; one that no separator closes is dropped. Cancels the stream at its end. */

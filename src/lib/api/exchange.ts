@@ -90,15 +90,6 @@ export async function exchange<Body>(
 export const isWebPage = (response: Response): boolean =>
   /^text\/html/i.test(response.headers.get('Content-Type') ?? '')
 
-/** The parsed text; undefined when it is not JSON. */
-export function parseJson(source: string): unknown {
-  try {
-    return JSON.parse(source) as unknown
-  } catch {
-    return undefined
-  }
-}
-
 /** Why the server refused, in its own words; empty when it gives no reason. */
 export const reasonIn = (payload: AnyRecord): string =>
   translateNamedReason(payload) || textOf(payload.message) || textOf(payload.error)

@@ -1,7 +1,7 @@
-import { isRecord, recordOf, type AnyRecord } from '@protocol/fields'
+import { isRecord, recordOf, type AnyRecord, parseJson } from '@protocol/fields'
 import { text } from '@/lib/language/translate'
 import type { ApiError } from './ApiError'
-import { exchange, isWebPage, parseJson, reasonIn, toApiError, type ApiCall } from './exchange'
+import { exchange, isWebPage, reasonIn, toApiError, type ApiCall } from './exchange'
 import { readRetryAfter } from './readRetryAfter'
 
 /**

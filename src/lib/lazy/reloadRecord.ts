@@ -1,3 +1,4 @@
+import { parseJson, recordOf, textOf } from '@protocol/fields'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 /** A page that was reloaded for this build so recently is not reloaded for it again. */
@@ -16,30 +17,17 @@ let lastRecord: ReloadRecord | null = null
 const nameOf = (buildId: string): string => buildId || 'unknown-build'
 
 function parseRecord(value: unknown): ReloadRecord | null {
-  if (typeof value !== 'object' || value === null) return null
-  const { buildId, attemptedAt } = value as Record<string, unknown>
+  const { buildId, attemptedAt } = recordOf(value)
   if (typeof buildId !== 'string') return null
   return { buildId, attemptedAt: Number.isFinite(attemptedAt) ? Number(attemptedAt) : Date.now() }
-}
-
-function parseJson(text: string | null): unknown {
-  try {
-    return JSON.parse(text ?? 'null')
-  } catch {
-    return null
-  }
 }
 
 /** Where session storage is blocked, the window's name carries the record over the reload. */
 function readWindowName(): { originalName: string; record: ReloadRecord | null } | null {
   if (!window.name.startsWith(NAME_PREFIX)) return null
   try {
-    const marker = parseJson(decodeURIComponent(window.name.slice(NAME_PREFIX.length)))
-    const { originalName, record } = (marker ?? {}) as Record<string, unknown>
-    return {
-      originalName: typeof originalName === 'string' ? originalName : '',
-      record: parseRecord(record),
-    }
+    const marker = recordOf(parseJson(decodeURIComponent(window.name.slice(NAME_PREFIX.length))))
+    return { originalName: textOf(marker.originalName), record: parseRecord(marker.record) }
   } catch {
     return { originalName: '', record: null }
   }

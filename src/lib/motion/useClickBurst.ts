@@ -1,5 +1,5 @@
 import { useCallback, useRef, useState, type MouseEvent } from 'react'
-import { anyOf } from '../numbers'
+import { pickRandom } from '../numbers'
 import { prefersReducedMotion } from './reducedMotion'
 
 interface BurstParticle {
@@ -47,8 +47,8 @@ const makeParticles = (
       id: firstId + index,
       x,
       y,
-      emoji: anyOf(emojis) ?? '',
-      color: anyOf(colors) ?? '',
+      emoji: pickRandom(emojis) ?? '',
+      color: pickRandom(colors) ?? '',
     }),
   )
 

@@ -1,4 +1,4 @@
-import { recordOf, type AnyRecord } from '@protocol/fields'
+import { recordOf, type AnyRecord, parseJson } from '@protocol/fields'
 
 export type StorageName = 'localStorage' | 'sessionStorage'
 
@@ -58,10 +58,5 @@ export function listStorageKeys(storage: StorageName, prefix: string): string[] 
 }
 
 /** A record that was stored as JSON; one without fields when there is none or when it cannot be read. */
-export function readStoredRecord(storage: StorageName, key: string): AnyRecord {
-  try {
-    return recordOf(JSON.parse(readStorageItem(storage, key) ?? ''))
-  } catch {
-    return {}
-  }
-}
+export const readStoredRecord = (storage: StorageName, key: string): AnyRecord =>
+  recordOf(parseJson(readStorageItem(storage, key)))

@@ -1,6 +1,7 @@
+import { readStoredRecord } from '@/lib/platform/storage'
 import { requestJson } from '../api/requestJson'
 import { parseUrl } from '../links/parseUrl'
-import { readStorageItem, writeStorageItem } from '../platform/storage'
+import { writeStorageItem } from '../platform/storage'
 import { BUILD_ENV } from '../settings/buildEnv'
 
 const STORAGE_KEY = 'halvo.referral'
@@ -17,17 +18,8 @@ export function saveReferralAttribution(attribution: ReferralAttribution): void 
 
 /** Who sent this visitor; null when nobody did. */
 export function readReferralAttribution(): ReferralAttribution | null {
-  try {
-    const stored = JSON.parse(readStorageItem('localStorage', STORAGE_KEY) ?? 'null') as {
-      refCode?: unknown
-      clickId?: unknown
-    } | null
-    return typeof stored?.refCode === 'string' && typeof stored.clickId === 'string'
-      ? { refCode: stored.refCode, clickId: stored.clickId }
-      : null
-  } catch {
-    return null
-  }
+  const { refCode, clickId } = readStoredRecord('localStorage', STORAGE_KEY)
+  return typeof refCode === 'string' && typeof clickId === 'string' ? { refCode, clickId } : null
 }
 
 const AS_STRANGER = { token: null, credentials: 'omit', failsOn: 'status' } as const

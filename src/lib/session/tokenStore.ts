@@ -1,3 +1,4 @@
+import { parseJson, isRecord } from '@protocol/fields'
 import {
   readStorageItem,
   removeStorageItem,
@@ -79,12 +80,8 @@ export function setUser(user: User, { remember = true }: RememberOptions = {}): 
 
 /** The user record of the last sign-in, or null. */
 export function getStoredUser(): User | null {
-  try {
-    const user: unknown = JSON.parse(readAuthStore(USER_KEY) || 'null')
-    return typeof user === 'object' && user !== null && !Array.isArray(user) ? (user as User) : null
-  } catch {
-    return null
-  }
+  const user = parseJson(readAuthStore(USER_KEY))
+  return isRecord(user) ? (user as unknown as User) : null
 }
 
 /** Forgets token and user in every store. */

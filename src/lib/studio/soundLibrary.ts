@@ -1,4 +1,12 @@
-import { firstField, isRecord, listOf, textOf, type AnyRecord } from '@protocol/fields'
+import {
+  firstField,
+  isRecord,
+  listOf,
+  textOf,
+  type AnyRecord,
+  firstFilled,
+  parseJson,
+} from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { readStorageItem } from '@/lib/platform/storage'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
@@ -58,16 +66,11 @@ export const normalizeSoundType = (type: unknown): SoundType => (type === 'trigg
 
 /** Where a sound's file is, whichever field names it; empty when none does. */
 export const soundUrlOf = (sound: AnyRecord): string =>
-  [sound.url, sound.file_url, sound.fileUrl, sound.src].map(textOf).find(Boolean) ?? ''
+  firstFilled(sound.url, sound.file_url, sound.fileUrl, sound.src)
 
 /** The sounds that were generated on this device, newest first. */
-export function readGeneratedSounds(): AnyRecord[] {
-  try {
-    return listOf(JSON.parse(readStorageItem('localStorage', GENERATED_SOUNDS_KEY) ?? '')).filter(isRecord)
-  } catch {
-    return []
-  }
-}
+export const readGeneratedSounds = (): AnyRecord[] =>
+  listOf(parseJson(readStorageItem('localStorage', GENERATED_SOUNDS_KEY))).filter(isRecord)
 
 /** Throws when the browser refuses: a sound that was paid for must not vanish in silence. */
 function writeGeneratedSounds(sounds: readonly AnyRecord[]): void {

@@ -5,7 +5,7 @@ import { cn } from '@/lib/look/classNames'
 import { formatAdminNumber } from './formats'
 
 /** The colors of an icon's tile. */
-export const TINTS = {
+export const ICON_TINTS = {
   violet: 'bg-primary/15 text-highlight',
   green: 'bg-success/12 text-success',
   cyan: 'bg-cyan-500/12 text-cyan-700 dark:text-cyan-300',
@@ -13,7 +13,7 @@ export const TINTS = {
   red: 'bg-destructive/15 text-destructive',
 } as const
 
-export type Tone = keyof typeof TINTS
+export type Tone = keyof typeof ICON_TINTS
 
 interface PlatformMetricCardProps {
   icon: LucideIcon
@@ -37,7 +37,9 @@ export function PlatformMetricCard(props: PlatformMetricCardProps) {
       )}
     >
       <span className="text-xs font-medium tracking-wider text-muted-foreground uppercase">{label}</span>
-      <span className={cn('row-span-2 grid size-9 place-items-center rounded-xl sm:size-10', TINTS[tone])}>
+      <span
+        className={cn('row-span-2 grid size-9 place-items-center rounded-xl sm:size-10', ICON_TINTS[tone])}
+      >
         <Icon aria-hidden className="size-5" />
       </span>
       <span className="text-3xl font-semibold tracking-tight tabular-nums">{value}</span>

@@ -5,7 +5,7 @@ import { Badge } from '@/components/ui/Badge'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { platformAdminApi } from '../client'
-import { TINTS } from '../kit/cards'
+import { ICON_TINTS } from '../kit/cards'
 import { AdminChoices } from '../kit/controls'
 import { formatAdminDateTime, formatAdminRelativeTime } from '../kit/formats'
 import { AdminPanelHeader } from '../kit/headers'
@@ -16,9 +16,9 @@ const PAGE_SIZE = 20
 const GRAY = 'bg-foreground/8 text-muted-foreground'
 
 const CATEGORIES = [
-  { id: 'feature', label: text('Features'), Icon: Gift, tint: TINTS.green },
-  { id: 'fix', label: text('Fixes'), Icon: Wrench, tint: TINTS.amber },
-  { id: 'improvement', label: text('Improvements'), Icon: Sparkles, tint: TINTS.cyan },
+  { id: 'feature', label: text('Features'), Icon: Gift, tint: ICON_TINTS.green },
+  { id: 'fix', label: text('Fixes'), Icon: Wrench, tint: ICON_TINTS.amber },
+  { id: 'improvement', label: text('Improvements'), Icon: Sparkles, tint: ICON_TINTS.cyan },
   { id: 'internal', label: text('Internal{#changes}'), Icon: Cog, tint: GRAY },
 ]
 

@@ -8,7 +8,7 @@ export type EventFields = Readonly<Record<string, unknown>>
 export const fieldsOf = (event: EventLike): EventFields => (event ?? {}) as EventFields
 
 /** The first of the named fields that holds anything; an empty text counts as nothing. */
-export const firstFilled = (fields: EventFields, ...names: string[]): unknown =>
+export const firstFilledField = (fields: EventFields, ...names: string[]): unknown =>
   names.map((name) => fields[name]).find((value) => value !== undefined && value !== null && value !== '')
 
 export const toKey = (value: unknown): string => idText(value).toLowerCase()

@@ -7,8 +7,8 @@ import { TextField } from '@/components/ui/TextField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
 import {
-  DEFAULT_FOLDER_COLOR,
-  FOLDER_COLORS,
+  DEFAULT_RECORDING_FOLDER_COLOR,
+  RECORDING_FOLDER_COLORS,
   type FolderFields,
   type RecordingFolder,
 } from './recordingFolders'
@@ -26,7 +26,7 @@ function Swatches({ chosen, onChoose }: { chosen: string; onChoose: (color: stri
   return (
     <fieldset className="grid grid-cols-6 gap-2.5">
       <legend className="mb-2 text-sm font-medium">{t('Color')}</legend>
-      {FOLDER_COLORS.map(([color, label]) => (
+      {RECORDING_FOLDER_COLORS.map(([color, label]) => (
         <label
           key={color}
           title={t(label)}
@@ -51,7 +51,7 @@ function Swatches({ chosen, onChoose }: { chosen: string; onChoose: (color: stri
 function FolderForm({ folder, onSave, onClose }: Omit<RecordingFolderDialogProps, 'isOpen'>) {
   const t = useTranslation()
   const [name, setName] = useState(folder?.name ?? '')
-  const [color, setColor] = useState(folder?.color ?? DEFAULT_FOLDER_COLOR)
+  const [color, setColor] = useState(folder?.color ?? DEFAULT_RECORDING_FOLDER_COLOR)
   const save = useAction(onSave, { failed: t('Failed to save folder.'), onDone: onClose })
   const saveLabel = folder ? t('Save') : t('Create')
   return (

@@ -17,10 +17,10 @@ export interface RecordingFolder {
 
 export type FolderFields = Omit<RecordingFolder, 'id'>
 
-export const DEFAULT_FOLDER_COLOR = '#8B5CF6'
+export const DEFAULT_RECORDING_FOLDER_COLOR = '#8B5CF6'
 
-export const FOLDER_COLORS = [
-  [DEFAULT_FOLDER_COLOR, text('Purple')],
+export const RECORDING_FOLDER_COLORS = [
+  [DEFAULT_RECORDING_FOLDER_COLOR, text('Purple')],
   ['#6366F1', text('Indigo')],
   ['#3B82F6', text('Blue')],
   ['#06B6D4', text('Cyan')],
@@ -44,7 +44,7 @@ export const readFolders = (answer: AnyRecord): RecordingFolder[] =>
     .map((folder) => ({
       id: recordingIdOf(folder),
       name: textOf(folder.name),
-      color: textOf(folder.color) || DEFAULT_FOLDER_COLOR,
+      color: textOf(folder.color) || DEFAULT_RECORDING_FOLDER_COLOR,
     }))
 
 /** The user's folders, by name. */

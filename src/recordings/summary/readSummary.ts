@@ -1,4 +1,4 @@
-import { type AnyRecord, idText, isRecord, listOf, recordOf, textOf } from '@protocol/fields'
+import { type AnyRecord, idText, isRecord, listOf, recordOf, textOf, parseJson } from '@protocol/fields'
 import { utcDayOf } from '@protocol/utcDays'
 import { firstFilledText } from '../record/playbackState'
 import { HEADING_RULE } from '../transcript/transcriptFiles'
@@ -13,15 +13,6 @@ const ITEM_FIELDS = [
     ' ',
   ),
 ]
-
-/** The parsed value; undefined for a text that is no JSON. */
-function parseJson(source: string): unknown {
-  try {
-    return JSON.parse(source) as unknown
-  } catch {
-    return undefined
-  }
-}
 
 /** A summary that came as a record, as its JSON text, or as plain text. */
 function parseSummaryRecord(value: unknown): AnyRecord | null {

@@ -1,5 +1,6 @@
 import { type AnyRecord, isRecord, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { type AnyRecording, firstFilledText } from '../record/playbackState'
 import { recordingIdOf } from '../record/recording'
 import { formatTranscriptClock, formatTranscriptSeconds } from '../record/recordingFormats'
@@ -71,13 +72,10 @@ export const buildTranscriptLines = (
 ): TranscriptLine[] => (entries.length > 0 ? entries.map(lineOfEntry) : segments.map(lineOfSegment))
 
 /** The lines whose text or speaker holds the query; all for a blank one. */
-export function searchTranscript(lines: readonly TranscriptLine[], query: string): readonly TranscriptLine[] {
-  if (!query.trim()) return lines
-  const wanted = query.toLowerCase()
-  return lines.filter(
-    (line) => line.text.toLowerCase().includes(wanted) || line.speaker.toLowerCase().includes(wanted),
-  )
-}
+export const searchTranscript = (
+  lines: readonly TranscriptLine[],
+  query: string,
+): readonly TranscriptLine[] => lines.filter((line) => matchesSearch(query, line.text, line.speaker))
 
 /** The place of the line that is being spoken; -1 for none. */
 export const findActiveLine = (lines: readonly TranscriptLine[], position: number): number =>

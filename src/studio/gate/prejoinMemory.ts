@@ -1,5 +1,10 @@
-import { readStorageItem, removeStorageItem, STORAGE_KEYS, writeStorageItem } from '@/lib/platform/storage'
-import { readJsonRecord } from '@/realtime/room/credentials/readJsonRecord'
+import {
+  readStorageItem,
+  removeStorageItem,
+  STORAGE_KEYS,
+  writeStorageItem,
+  readStoredRecord,
+} from '@/lib/platform/storage'
 
 /** What somebody chose before entering, kept in this tab so that a reload leads straight back into the room. */
 
@@ -50,7 +55,8 @@ interface PrejoinScope {
   webinarId: string
 }
 
-export const readPrejoinCompletion = (): PrejoinCompletion => readJsonRecord(read(KEYS.completion) ?? '')
+export const readPrejoinCompletion = (): PrejoinCompletion =>
+  readStoredRecord('sessionStorage', KEYS.completion)
 
 const writeCompletion = (completion: PrejoinCompletion) => write(KEYS.completion, JSON.stringify(completion))
 
@@ -80,7 +86,7 @@ export function rememberCameraChoice(isOn: boolean): void {
   write(KEYS.cameraToggledAt, Date.now())
 }
 
-export function rememberMicrophoneChoice(isOn: boolean | null): void {
+export function rememberMicOn(isOn: boolean | null): void {
   if (isOn === null) remove(KEYS.micOn)
   else write(KEYS.micOn, isOn)
   write(KEYS.micSettled, isOn !== null)
@@ -104,7 +110,7 @@ export function rememberPrejoin(
     })
   write(KEYS.name, name)
   write(KEYS.cameraOn, isCameraOn)
-  rememberMicrophoneChoice(isMicOn)
+  rememberMicOn(isMicOn)
 }
 
 /** By the room's one key, as the guest's id is kept: links name it in several ways. */

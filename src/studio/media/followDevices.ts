@@ -1,6 +1,6 @@
 import { logger } from '@/lib/logging/logger'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
-import { rememberCameraChoice, rememberMicrophoneChoice } from '../gate/prejoinMemory'
+import { rememberCameraChoice, rememberMicOn } from '../gate/prejoinMemory'
 import { isLeaving, type Studio } from '../state/Studio'
 import { watch, watchAll } from '../state/watch'
 import { deviceWishesOf } from './deviceWishes'
@@ -47,7 +47,7 @@ function rememberDevices(studio: Studio, signal: AbortSignal): void {
     const before = last
     last = now
     if (!now.joined || !before.joined || isLeaving(studio)) return
-    if (isMicOn(now) !== isMicOn(before)) rememberMicrophoneChoice(isMicOn(now))
+    if (isMicOn(now) !== isMicOn(before)) rememberMicOn(isMicOn(now))
     // A camera that has died doesn't count as switched off: it returns by itself.
     if (now.isCameraOn !== before.isCameraOn && !now.cameraTrackDied) rememberCameraChoice(now.isCameraOn)
   }

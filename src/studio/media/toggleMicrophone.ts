@@ -2,7 +2,7 @@ import { recordOf, textOf } from '@protocol/fields'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
-import { rememberMicrophoneChoice } from '../gate/prejoinMemory'
+import { rememberMicOn } from '../gate/prejoinMemory'
 import type { Studio } from '../state/Studio'
 import { deviceWishesOf } from './deviceWishes'
 import { isKeptMuted } from './hostGrants'
@@ -23,7 +23,7 @@ function restorePhoneAudio({ media, room }: Studio): Promise<unknown> | null {
     media.get()
   if (joined && nativeVoiceNeedsReconnect) {
     room.get().voidSelfUnmuteRestore()
-    rememberMicrophoneChoice(false)
+    rememberMicOn(false)
     return toggleMute().catch((error: unknown) => logger.warn('[Studio] audio reconnect failed:', error))
   }
   if (!joined || !nativeVoiceMode || !nativeVoiceCallInterrupted) return null
@@ -71,10 +71,10 @@ async function switchOn({ media }: Studio): Promise<void> {
     await media.get().toggleMute({ muted: false })
     // A phone may refuse without an error.
     const { joined, isMuted, microphonePendingOn } = media.get()
-    if (joined && isMuted && !microphonePendingOn) rememberMicrophoneChoice(false)
+    if (joined && isMuted && !microphonePendingOn) rememberMicOn(false)
   } catch (error) {
     logger.warn('[Studio] toggleMute rejected:', error)
-    rememberMicrophoneChoice(false)
+    rememberMicOn(false)
     if (isFailedMute(error) || TOLD_ELSEWHERE.test(textOf(recordOf(error).message))) return
     toast.error(translate('Microphone problem'), {
       description: translate('Could not change your microphone state. Please try again.'),
@@ -96,7 +96,7 @@ export async function handleToggleMicPreference(
   if (isOn && (studio.role.get().areControlsLocked || !mayUnmute(studio))) return
   studio.room.get().voidSelfUnmuteRestore()
   deviceWishesOf(studio).patch({ isMicOn: isOn })
-  rememberMicrophoneChoice(isOn)
+  rememberMicOn(isOn)
   if (!isOn) await switchOff(studio)
   else if (joined) await switchOn(studio)
 }

@@ -1,7 +1,7 @@
 import { AboveFullscreen } from '@/components/ui/AboveFullscreen'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
-import { LAYERS, TOP_NOTICES } from '../places/notices'
+import { FLOATING_PARTS, TOP_NOTICES } from '../places/notices'
 import { PANELS } from '../places/panels'
 import { PlaceParts } from '../places/PlaceParts'
 import { LEFT_OF_STAGE } from '../places/stage'
@@ -46,7 +46,7 @@ export function LiveStudio() {
     return (
       <div className="fixed inset-0 grid [grid-template:'stage'_100%/100%]">
         <StudioStage isBare />
-        <PlaceParts of={LAYERS} />
+        <PlaceParts of={FLOATING_PARTS} />
       </div>
     )
   return (
@@ -71,7 +71,7 @@ export function LiveStudio() {
         </div>
         <StudioSidePanel />
       </div>
-      <PlaceParts of={LAYERS} />
+      <PlaceParts of={FLOATING_PARTS} />
       <StudioModals />
     </>
   )

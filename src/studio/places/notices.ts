@@ -63,7 +63,7 @@ export const TOP_NOTICES: readonly SlotEntry[] = [
  * What floats over the whole live page and decides by itself when to draw: announcements, effects, raised hands,
  * breakout banners, selling pop-ups. Also for the recorder, unless `isShown` says otherwise.
  */
-export const LAYERS: readonly SlotEntry[] = [
+export const FLOATING_PARTS: readonly SlotEntry[] = [
   { id: 'tooltips', Part: afterJoining(() => import('../controls/ControlTooltips')), isShown: forPeople },
   {
     id: 'screen-picker',

@@ -7,7 +7,7 @@ import { type BoardChange, type Line, type Mark, WHITEBOARD_NAMESPACE } from '@p
 import { startLiveTest } from '../../../local-platform/live/startLiveTest'
 import type { TestPage } from '../../../local-platform/live/TestPage'
 import { BoardConnection } from './BoardConnection'
-import { copyOf, hasUnsentWork } from './BoardCopy'
+import { boardCopyOf, hasUnsentWork } from './BoardCopy'
 
 const test = startLiveTest()
 const connections: BoardConnection[] = []
@@ -147,7 +147,7 @@ it('says that a drawing is lost whose session ended meanwhile, and holds the pag
   await hana.ask('meeting-state:end')
   proxy.cut(false)
   await vi.waitFor(() => expect(refusals).toEqual(['board_gone']))
-  expect([hasUnsentWork(), copyOf(uuid).marks.get()]).toEqual([false, []])
+  expect([hasUnsentWork(), boardCopyOf(uuid).marks.get()]).toEqual([false, []])
 })
 
 it('follows a line that others draw, and neither one without an end nor a flood of them', async () => {

@@ -9,7 +9,7 @@ import {
 } from '@protocol/whiteboard'
 import { createLive } from '@/lib/live/Live'
 import type { BoardPhase, JoinRoomOptions } from '../service/WhiteboardSdk'
-import { type BoardCopy, copyOf, postmarkOf } from './BoardCopy'
+import { type BoardCopy, boardCopyOf, postmarkOf } from './BoardCopy'
 import type { Unconfirmed } from './meetOthers'
 
 /**
@@ -42,7 +42,7 @@ export class BoardConnection {
 
   constructor(serviceUrl: string, options: JoinRoomOptions) {
     this.#options = options
-    this.#copy = copyOf(options.uuid)
+    this.#copy = boardCopyOf(options.uuid)
     this.#copy.connections.add(this)
     this.#socket = io(new URL(WHITEBOARD_NAMESPACE, serviceUrl).href, {
       forceNew: true,

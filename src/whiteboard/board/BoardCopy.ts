@@ -74,7 +74,7 @@ export const postmarkOf = ({ order, madeAt }: Unconfirmed): Postmark => ({
 
 const copies = new Map<string, BoardCopy>()
 
-export function copyOf(boardId: string): BoardCopy {
+export function boardCopyOf(boardId: string): BoardCopy {
   const copy = copies.get(boardId) ?? new BoardCopy()
   copies.set(boardId, copy)
   return copy

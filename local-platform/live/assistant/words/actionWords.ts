@@ -1,5 +1,6 @@
 import type { AnyRecord } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { capitalize } from '../../../../protocol/fields'
 import { answersTo } from '../../../services/integrations/wendro/writePoll'
 
 /** The named groups of a pattern. `who` is a person in the room, `author` the writer of a chat message. */
@@ -50,8 +51,6 @@ export const whole = (source: string): RegExp =>
     `^(?:${source.replaceAll(/\b[A-Z]{3,}\b/g, (name) => SHORTHANDS[name as keyof typeof SHORTHANDS])})(?: (?:right )?now| for me)?$`,
     'i',
   )
-
-export const capitalized = (words = ''): string => words.charAt(0).toUpperCase() + words.slice(1)
 
 /** The entries of "a, b and c". */
 export const splitList = (list = ''): string[] =>
@@ -345,8 +344,8 @@ const STAGE_RULES = [
     text('Put this poll on stage?'),
     {
       args: ({ question = '', options }) => ({
-        question: capitalized(question),
-        options: options ? splitList(options).map(capitalized) : answersTo(question),
+        question: capitalize(question),
+        options: options ? splitList(options).map(capitalize) : answersTo(question),
       }),
     },
   ),

@@ -13,7 +13,7 @@ export const anyOf = (phrases: string, flags = 'i'): RegExp =>
   new RegExp(String.raw`(?<![\p{L}\d])(?:${phrases})(?![\p{L}\d])`, `${flags}u`)
 
 /** Capitalises the first word, unless it has its own spelling, like "iOS". */
-export const capitalize = (words: string): string =>
+export const capitalizeSentence = (words: string): string =>
   words.replace(/^[¿¡]?\p{Ll}(?!\p{Lu})/u, (first) => first.toUpperCase())
 
 const EDGE_MARKS = /^[\s,:;.–—-]+|[\s,:;.–—-]+$/g

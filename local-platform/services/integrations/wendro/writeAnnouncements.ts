@@ -1,7 +1,7 @@
 import { parseNamedLengths, titleCaseWords, withoutCommand } from '@/elements/wendro/reading/requestWords'
 import {
   anyOf,
-  capitalize,
+  capitalizeSentence,
   clausesOf,
   nameOf,
   quotedIn,
@@ -79,10 +79,11 @@ export function writeCta(request: string): Written {
   const headline = quoted || titleCaseWords(first) || 'Find Out More'
   const tagline = [...(quoted ? [] : details), code && `Use code ${code}`].filter(Boolean).join(' · ')
   const buttonText =
-    capitalize(quotedIn(label) || tidyEnd(label)) || BUTTONS.find(([fits]) => fits.test(unlinked))?.[1]
+    capitalizeSentence(quotedIn(label) || tidyEnd(label)) ||
+    BUTTONS.find(([fits]) => fits.test(unlinked))?.[1]
   const data = {
     headline,
-    tagline: capitalize(tagline),
+    tagline: capitalizeSentence(tagline),
     buttonText: buttonText ?? 'Learn More',
     buttonUrl: link,
   }
@@ -100,6 +101,6 @@ export function writeTalkingPoint(request: string): Written {
   const words = unstyled.replace(shownFor, '')
   const order = withoutCommand(words)
   const said = POINT_LEAD_IN.test(order) ? order.replace(POINT_LEAD_IN, '') : words
-  const text = quotedIn(words) || capitalize(tidy(said) || words)
+  const text = quotedIn(words) || capitalizeSentence(tidy(said) || words)
   return { name: nameOf(text), data: { text, backgroundColor: color, autoHide: parseNamedLengths(shownFor) } }
 }

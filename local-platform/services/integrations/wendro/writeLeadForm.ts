@@ -1,5 +1,14 @@
 import { titleCaseWords } from '@/elements/wendro/reading/requestWords'
-import { anyOf, capitalize, clausesOf, nameOf, quotedIn, splitLink, subjectOf, type Written } from './phrases'
+import {
+  anyOf,
+  capitalizeSentence,
+  clausesOf,
+  nameOf,
+  quotedIn,
+  splitLink,
+  subjectOf,
+  type Written,
+} from './phrases'
 
 const field = (name: string, label: string, type = 'text', required = true) => ({
   name,
@@ -34,13 +43,13 @@ function wordingOf(subject: string): [headline: string, buttonText: string] {
   if (/^contact(?: us)?$/i.test(subject)) return ['Get in touch', 'Send']
   if (!subject) return ['Stay in touch', 'Sign Up']
   if (/^(?:book|schedule|request)/i.test(subject))
-    return [capitalize(subject.replace(/^booking/i, 'book')), 'Send Request']
+    return [capitalizeSentence(subject.replace(/^booking/i, 'book')), 'Send Request']
   if (/^(?:get|join|win|download|register|subscribe|apply|enter)\b/i.test(subject))
-    return [capitalize(subject), 'Sign Up']
+    return [capitalizeSentence(subject), 'Sign Up']
   if (anyOf('waitlist|newsletter|list|community|beta').test(subject)) return [`Join the ${subject}`, 'Join']
   if (anyOf('e-?book|guide|checklist|replay|slides|template|worksheet|report|recording|free').test(subject))
     return [`Get the ${subject}`, 'Send It to Me']
-  return [capitalize(subject), 'Submit']
+  return [capitalizeSentence(subject), 'Submit']
 }
 
 /** A form for what the request offers, with the fields that it names. */

@@ -1,5 +1,5 @@
 import { withoutCommand } from '@/elements/wendro/reading/requestWords'
-import { anyOf, capitalize, nameOf, quotedIn, tidy, type Written } from './phrases'
+import { anyOf, capitalizeSentence, nameOf, quotedIn, tidy, type Written } from './phrases'
 
 const LEAD_IN =
   /^(?:(?:please|let|have(?! (?:you|we)\b)|quick|live|yes or no(?=:)|poll(?:ing)?|survey|quiz|vote|ask(?:ing)?|the audience|the viewers|audience|viewers|everyone|everybody|people|them|to|about|on|for|between|encuesta|enquete)\b[\s:,-]*)+/i
@@ -70,7 +70,7 @@ function address(question: string): string {
 }
 
 const asQuestion = (words: string) =>
-  `${capitalize(address(tidy(words).replace(/\?+$/, '')).replaceAll(/\btheir\b/gi, 'your'))}?`
+  `${capitalizeSentence(address(tidy(words).replace(/\?+$/, '')).replaceAll(/\btheir\b/gi, 'your'))}?`
 
 const optionsIn = (list: string) =>
   list
@@ -80,7 +80,7 @@ const optionsIn = (list: string) =>
         ? new RegExp(`,? and |${BETWEEN_OPTIONS.source}`, 'i')
         : BETWEEN_OPTIONS,
     )
-    .map((option) => capitalize(tidy(option.replaceAll(/[¿?()"“”]/g, ''))))
+    .map((option) => capitalizeSentence(tidy(option.replaceAll(/[¿?()"“”]/g, ''))))
     .filter(Boolean)
 
 /** The alternatives of a question such as "Do you prefer tea or coffee?". The first one ends the question's opening. */
@@ -90,7 +90,7 @@ function alternativesIn(question: string): string[] {
   const length = others[0]?.split(' ').length ?? 1
   const [, afterVerb] =
     /\b(?:prefer|like|want|use|rather|choose|pick|better,?|should (?:we|I)) (.+)$/i.exec(first) ?? []
-  return [capitalize(afterVerb ?? first.split(' ').slice(-length).join(' ')), ...others]
+  return [capitalizeSentence(afterVerb ?? first.split(' ').slice(-length).join(' ')), ...others]
 }
 
 function writeRating(words: string) {

@@ -9,7 +9,7 @@ import {
 import { withDigits } from '@/elements/wendro/reading/spokenNumbers'
 import {
   anyOf,
-  capitalize,
+  capitalizeSentence,
   clausesOf,
   nameOf,
   quotedIn,
@@ -66,7 +66,7 @@ function currencyOf(price: string) {
 function describeItem(words: string, kindWords: RegExp) {
   const [first = '', ...details] = clausesOf(subjectOf(words, kindWords)).map(tidyEnd).filter(Boolean)
   const name = quotedIn(words) || titleCaseWords(tidyEnds(first))
-  return { name, description: capitalize(details.join(', ')) }
+  return { name, description: capitalizeSentence(details.join(', ')) }
 }
 
 const SALE_WORDS = anyOf(

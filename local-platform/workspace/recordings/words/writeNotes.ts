@@ -1,4 +1,5 @@
 import { wordsToOxa } from '@protocol/oxa/spokenNames'
+import { capitalize } from '../../../../protocol/fields'
 import type { Notes, SpokenLine } from '../recordingRecords'
 
 const FEWEST_WORDS = 30
@@ -135,5 +136,3 @@ function pickWeightiest(sentences: readonly Sentence[], counts: ReadonlyMap<stri
 
 const textsOf = (sentences: readonly Sentence[]) =>
   [...new Set(sentences.map(({ text }) => text))].slice(0, MAX_ITEMS)
-
-export const capitalize = (text: string) => text.charAt(0).toUpperCase() + text.slice(1)

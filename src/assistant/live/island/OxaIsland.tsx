@@ -1,7 +1,7 @@
 import { Lock } from 'lucide-react'
 import { type ReactNode, useEffect } from 'react'
 import type { OxaAssistantState } from '@protocol/oxa/live'
-import type { ChatMessage } from '@protocol/room/records'
+import type { ChatRecord } from '@protocol/room/records'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useLingering } from '@/lib/motion/useLingering'
@@ -79,7 +79,7 @@ function PillWords({
   )
 }
 
-function PrivateNote({ note }: { note: ChatMessage | null }) {
+function PrivateNote({ note }: { note: ChatRecord | null }) {
   const t = useTranslation()
   const { shown, isLeaving } = useLingering(note, LEAVE_MS)
   if (!shown) return null

@@ -2,7 +2,7 @@ import { type AnyRecord, recordOf } from '@protocol/fields'
 import type { OxaAssistantState, OxaRoomNotices, OxaSyncResult } from '@protocol/oxa/live'
 import type { OxaCard } from '@protocol/oxa/records'
 import type { OxaPresentedPayload, OxaWorkspace } from '@protocol/oxa/workspace'
-import type { ChatMessage } from '@protocol/room/records'
+import type { ChatRecord } from '@protocol/room/records'
 
 /** An edit of this person that is shown before the server's workspace holds it. */
 export interface OxaPendingEdit {
@@ -31,7 +31,7 @@ export interface OxaLiveState {
   presented: OxaPresentedPayload | null
   ask: OxaCard | null
   /** Her private message to this person, while she is paused. */
-  note: ChatMessage | null
+  note: ChatRecord | null
   workspace: OxaWorkspace | null
   workspaceSessionId: string | null
   pending: readonly OxaPendingEdit[]
@@ -45,7 +45,7 @@ export type OxaLiveAction = { meetingId: string } & (
   | { type: 'workspace'; oxaSessionId?: string; workspace: OxaWorkspace }
   | { type: 'present'; presented: OxaPresentedPayload | null }
   | { type: 'ask'; card: OxaCard }
-  | { type: 'note'; message: ChatMessage }
+  | { type: 'note'; message: ChatRecord }
   | { type: 'pending'; edit: OxaPendingEdit }
   | { type: 'acked'; key: string; version?: number }
   | { type: 'drop'; key: string }

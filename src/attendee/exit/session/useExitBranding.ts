@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { resolveOwnerBranding, useOwnerBrandTitle, type OwnerBrand } from '@/lib/branding/ownerBrand'
-import { lookUpRoom } from '../rejoin/checkRejoin'
+import { lookUpFormerRoom } from '../rejoin/checkRejoin'
 
 /** Whose brand the exit page shows: none if the owner is unknown, who may not want ours. */
 export type ExitBranding = { at: 'loading' | 'unknown' | 'product' } | { at: 'owner'; brand: OwnerBrand }
@@ -11,7 +11,7 @@ export function useExitBranding(roomId: string): ExitBranding {
   const { data: room, isLoading } = useQuery({
     ...ASKED_ONCE,
     queryKey: ['exit-branding', roomId],
-    queryFn: ({ signal }) => lookUpRoom(roomId, signal),
+    queryFn: ({ signal }) => lookUpFormerRoom(roomId, signal),
     enabled: roomId !== '',
   })
   const brand = resolveOwnerBranding({ ownerBrand: room?.ownerBrand })

@@ -10,7 +10,7 @@ import { formatEvenTimeOfDay } from '@/lib/time/formats'
 import type { ActiveBreakoutState, BreakoutHelpRequestEntry } from '../activeBreakoutState'
 import type { BreakoutHost } from '../BreakoutHost'
 import { AddRoomButton, PHASE_BODY, ROOM_GRID, RoomDot, SECTION_TITLE } from './roomParts'
-import { joinRoom, RunningRoomCard } from './RunningRoomCard'
+import { joinBreakoutRoom, RunningRoomCard } from './RunningRoomCard'
 
 const LONGEST_MESSAGE = 2_000
 
@@ -46,7 +46,7 @@ function HelpRequestCard({ host, active, request }: ManageProps & { request: Bre
         >
           {t('Dismiss')}
         </Button>
-        <Button size="sm" onClick={onFirstClick(() => joinRoom(host, request.roomId, [request]))}>
+        <Button size="sm" onClick={onFirstClick(() => joinBreakoutRoom(host, request.roomId, [request]))}>
           {t('Join & Help')}
         </Button>
       </div>

@@ -12,7 +12,7 @@ import { DeleteRoomButton, Initial, RoomDot, RoomTimer } from './roomParts'
 const SHOWN_MEMBERS = 4
 
 /** Goes into a room, and marks its calls for help as handled. */
-export function joinRoom(
+export function joinBreakoutRoom(
   host: BreakoutHost,
   roomId: string,
   requests: readonly BreakoutHelpRequestEntry[],
@@ -50,7 +50,7 @@ export function RunningRoomCard({ host, active, room, index }: RunningRoomCardPr
   const isHere = useLive(hostCurrentRoom) === id
   const busy = useLive(host.busy)
   const requests = active.helpRequests.filter(({ roomId }) => roomId === id)
-  const join = () => joinRoom(host, id, requests)
+  const join = () => joinBreakoutRoom(host, id, requests)
   return (
     <section
       aria-label={name}

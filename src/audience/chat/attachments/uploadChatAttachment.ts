@@ -1,6 +1,6 @@
 import { numberOrNull, recordOf, textOf, type AnyRecord } from '@protocol/fields'
 import { chatFileTypeOf, isChatImage } from '@protocol/room/chatFiles'
-import { formOf } from '@/lib/api/integrations/uploads'
+import { formDataOf } from '@/lib/api/integrations/uploads'
 import { translate } from '@/lib/language/translate'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
@@ -59,7 +59,7 @@ function post(file: File, sender: Sender): Promise<AnyRecord> {
     request.responseType = 'json'
     for (const [name, value] of Object.entries(headersOf(sender))) request.setRequestHeader(name, value)
     keepWatching()
-    request.send(formOf({ meetingId: sender.meetingId, file }))
+    request.send(formDataOf({ meetingId: sender.meetingId, file }))
   })
 }
 

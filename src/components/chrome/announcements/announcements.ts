@@ -1,4 +1,4 @@
-import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
+import { readStoredRecord, writeStorageItem } from '@/lib/platform/storage'
 
 /** News that the platform's staff shows to everyone who is signed in. */
 export interface PlatformAnnouncement {
@@ -37,14 +37,8 @@ export function isInItsTime({ starts_at, expires_at }: PlatformAnnouncement, now
   return !(startsAtMs > nowMs) && !(expiresAtMs <= nowMs)
 }
 
-export function readDismissed(): ClosedAnnouncements {
-  try {
-    const stored: unknown = JSON.parse(readStorageItem('localStorage', DISMISSED_KEY) ?? '{}')
-    return typeof stored === 'object' && stored !== null ? (stored as ClosedAnnouncements) : {}
-  } catch {
-    return {}
-  }
-}
+export const readDismissed = (): ClosedAnnouncements =>
+  readStoredRecord('localStorage', DISMISSED_KEY) as ClosedAnnouncements
 
 export const storeDismissed = (dismissed: ClosedAnnouncements): void => {
   writeStorageItem('localStorage', DISMISSED_KEY, JSON.stringify(dismissed))

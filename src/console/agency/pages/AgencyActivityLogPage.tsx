@@ -11,10 +11,11 @@ import { toCsv } from '@/lib/csv/toCsv'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { type Translate, useTranslation } from '@/lib/language/translate'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { normalizeTimezoneName } from '@/lib/time/zonePreference'
 import { useAgencyQuery } from '../agencyQueries'
 import type { AgencyPageProps } from '../agencyTabs'
-import { formatAgencyDateTime, matchesSearch } from '../records/agencyFormats'
+import { formatAgencyDateTime } from '../records/agencyFormats'
 import {
   AgencyAvatar,
   AgencyButton,

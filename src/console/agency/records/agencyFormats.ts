@@ -1,3 +1,4 @@
+import { capitalize } from '@protocol/fields'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import type { Translate } from '@/lib/language/translate'
 import { formatDay, formatDayTime, formatMinutes, formatTimeOfDay } from '@/lib/time/formats'
@@ -20,11 +21,4 @@ export function agencyInitials(name = ''): string {
 }
 
 /** A status word with a capital, translated. */
-export const formatStatus = (t: Translate, status: string) =>
-  t(status.charAt(0).toUpperCase() + status.slice(1))
-
-/** Whether any of the texts holds what was typed into a search field. */
-export function matchesSearch(search: string, ...texts: (string | undefined)[]): boolean {
-  const wanted = search.trim().toLowerCase()
-  return texts.some((one = '') => one.toLowerCase().includes(wanted))
-}
+export const formatStatus = (t: Translate, status: string) => t(capitalize(status))

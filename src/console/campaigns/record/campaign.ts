@@ -25,7 +25,7 @@ export const campaignTitleOf = (campaign: Campaign): string => firstText(campaig
 
 export const campaignLayoutOf = (campaign: Campaign): string =>
   firstText(campaign, 'layout_type') ||
-  firstText(recordOf(campaign.settings), 'preferred_layout_type', 'preferredLayoutType')
+  firstText(campaign.settings, 'preferred_layout_type', 'preferredLayoutType')
 
 /** The public address of a campaign's page; empty for a record without an id. */
 export function campaignLinkOf(campaign: Campaign): string {

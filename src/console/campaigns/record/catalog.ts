@@ -1,3 +1,4 @@
+import { capitalize } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 
 /** The layouts that a campaign's page can have. */
@@ -61,8 +62,7 @@ export const CAMPAIGN_TYPES = [
 
 /** A format or a type in words, to be translated. */
 export const wordsOf = (choices: readonly (readonly [string, string])[], value: string): string =>
-  choices.find(([key]) => key === value)?.[1] ??
-  value.replace('_', ' ').replace(/^./, (first) => first.toUpperCase())
+  choices.find(([key]) => key === value)?.[1] ?? capitalize(value.replace('_', ' '))
 
 export interface CampaignTypePreset {
   id: string

@@ -4,7 +4,7 @@ import type { AnyRecord } from '@protocol/fields'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
-import { useDraft } from '@/dashboard/schedule/form/useDraft'
+import { useFormDraft } from '@/dashboard/schedule/form/useFormDraft'
 import { useHostScheduledSessions } from '@/dashboard/sessions/useHostScheduledSessions'
 import { useTranslation } from '@/lib/language/translate'
 import { type Campaign, type CampaignForm, campaignToFormState } from '../record/campaign'
@@ -45,7 +45,7 @@ export function CampaignSetupWizard({
 }: CampaignSetupWizardProps) {
   const t = useTranslation()
   const form = useForm()
-  const { values, saved, set } = useDraft(() => campaignToFormState(event))
+  const { values, saved, set } = useFormDraft(() => campaignToFormState(event))
   const [preset, setPreset] = useState<CampaignTypePreset | null>(null)
   const [step, setStep] = useState(event ? 2 : 1)
   const sessions = useLinkableSessions(values, event)

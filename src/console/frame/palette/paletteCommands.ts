@@ -12,6 +12,7 @@ import {
 import { NEW_KIT_PATH } from '@/dashboard/brand-kits/kitRecords'
 import type { Translate } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
+import { matchesSearch } from '@/lib/matchesSearch'
 import type { LaunchMode } from '../../launch/decideLaunch'
 import type { RecentRoom } from '../../launch/useRecentRooms'
 import type { ConsoleNavItem } from '../../navigation/navItems'
@@ -103,9 +104,5 @@ export function buildPaletteCommands(
 }
 
 /** The commands whose label or alias holds the typed text. */
-export function searchCommands(commands: readonly PaletteCommand[], query: string): PaletteCommand[] {
-  const wanted = query.trim().toLowerCase()
-  return commands.filter(({ label, searchAliases = [] }) =>
-    [label, ...searchAliases].some((name) => name.toLowerCase().includes(wanted)),
-  )
-}
+export const searchCommands = (commands: readonly PaletteCommand[], query: string): PaletteCommand[] =>
+  commands.filter(({ label, searchAliases = [] }) => matchesSearch(query, label, ...searchAliases))

@@ -14,7 +14,7 @@ import { useWorkspace } from '../../access/WorkspaceProvider'
 import { frameState } from '../frameState'
 import { Eyebrow } from '../marks'
 import { Tip } from '../Tip'
-import { describeWorkspace, initialsOf } from './describeWorkspace'
+import { describeWorkspace, userInitials } from './describeWorkspace'
 import { SidebarNavigation } from './SidebarNavigation'
 
 type Described = ReturnType<typeof describeWorkspace>
@@ -69,7 +69,7 @@ function UserBlock({ isCollapsed }: { isCollapsed: boolean }) {
   const { logout } = useAuth()
   return (
     <div className={cn('flex items-center gap-3 border-t px-4 py-3', isCollapsed && 'flex-col gap-2')}>
-      <ProfilePhoto src={getRecordImageUrl(user)} fallback={initialsOf(user)} />
+      <ProfilePhoto src={getRecordImageUrl(user)} fallback={userInitials(user)} />
       {!isCollapsed && (
         <div className="min-w-0 flex-1">
           <p className="truncate font-medium">{user?.name || user?.full_name || t('You')}</p>

@@ -33,7 +33,7 @@ export function describeWorkspace(
 }
 
 /** Up to two letters that stand for a user without a picture. */
-export function initialsOf(user: User | null): string {
+export function userInitials(user: User | null): string {
   const words = (user?.name || user?.full_name || user?.email || '').split(/[\s.@]+/).filter(Boolean)
   return (
     words

@@ -18,7 +18,7 @@ import { RefundDialog } from '../refunds/RefundDialog'
 import { OrderCard } from './OrderCard'
 import { OrderDetails } from './OrderDetails'
 import { OrderList } from './OrderList'
-import { STATUS_LOOKS } from './orderRules'
+import { ORDER_STATUS_LOOKS } from './orderRules'
 import { useOrderActions } from './useOrderActions'
 
 const FILTERS = ['pending', 'paid', 'completed', 'refunded', 'cancelled', 'failed'] as const
@@ -68,7 +68,7 @@ function Filters({ list }: { list: OrderList }) {
         value={status || ALL}
         choices={[
           [ALL, t('All statuses')],
-          ...FILTERS.map((key) => [key, t(STATUS_LOOKS[key].label)] as const),
+          ...FILTERS.map((key) => [key, t(ORDER_STATUS_LOOKS[key].label)] as const),
         ]}
         onChange={(key) => list.filter({ status: key === ALL ? '' : key })}
       />

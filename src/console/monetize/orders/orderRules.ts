@@ -15,7 +15,7 @@ const PAYPAL_PARTIAL = text(
   'Part of this payment was refunded in PayPal. Your PayPal account shows how much, and you can refund the rest there.',
 )
 
-export const STATUS_LOOKS = {
+export const ORDER_STATUS_LOOKS = {
   pending: { label: text('Pending'), tone: 'warning' },
   processing: { label: text('Processing'), tone: 'warning' },
   paid: { label: text('Paid'), tone: 'success' },
@@ -28,8 +28,8 @@ export const STATUS_LOOKS = {
 /** Words and color of a state; one that only the server knows is shown by its key. */
 export function lookOfStatus(status: string) {
   if (status === 'partially_refunded') return { label: text('Partially refunded'), tone: 'success' } as const
-  return Object.hasOwn(STATUS_LOOKS, status)
-    ? STATUS_LOOKS[status as OrderStatus]
+  return Object.hasOwn(ORDER_STATUS_LOOKS, status)
+    ? ORDER_STATUS_LOOKS[status as OrderStatus]
     : ({ label: status, tone: 'warning' } as const)
 }
 

@@ -7,6 +7,7 @@ import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { SearchField } from '@/components/ui/SearchField'
 import { useTranslation } from '@/lib/language/translate'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { NoRows } from '../../referrals/controls'
 import { accentOf } from '../activityLooks'
 import { formatTokenAmount } from '../rewardAmounts'
@@ -90,9 +91,7 @@ export function RewardsUserManagementTab({ readOnly }: { readOnly: boolean }) {
       />
     )
   const balanceOf = ({ id }: RewardsUser) => balances.data.get(id) ?? EMPTY_REWARDS_BALANCE
-  const found = users.data.filter(({ label, email }) =>
-    [label, email].some((words) => words && words.toLowerCase().includes(search.toLowerCase())),
-  )
+  const found = users.data.filter(({ label, email }) => matchesSearch(search, label, email))
   return (
     <div className="flex flex-col gap-3">
       <SearchField

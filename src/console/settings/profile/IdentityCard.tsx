@@ -15,7 +15,7 @@ import { authApi } from '@/lib/api/authApi'
 import { requestJson } from '@/lib/api/requestJson'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { User } from '@/lib/session/user'
-import { initialsOf } from '../../frame/sidebar/describeWorkspace'
+import { userInitials } from '../../frame/sidebar/describeWorkspace'
 import { SaveButton, SettingsCard, useSavedMark } from '../SettingsCard'
 import { checkPhoto, checkProfile, PHOTO_TYPES } from './profileRules'
 import { useReloadProfile } from './useReloadProfile'
@@ -53,7 +53,7 @@ function PhotoRow({ user }: { user: User }) {
       <ProfilePhoto
         src={user.logo || user.avatar_url}
         alt={t('Profile photo')}
-        fallback={initialsOf(user)}
+        fallback={userInitials(user)}
         className="size-18"
         fallbackClassName="bg-brand-gradient text-xl font-semibold text-white"
       />

@@ -15,7 +15,7 @@ import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { useConsoleAccess } from '../../access/WorkspaceProvider'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { SettingsCard } from '../SettingsCard'
-import { matchesSearch, type TeamMember } from './teamMember'
+import { isMemberFound, type TeamMember } from './teamMember'
 import { TeamTable } from './TeamTable'
 import { useRoomSlots, useTeamActions } from './useTeamActions'
 
@@ -53,7 +53,7 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
   const [search, setSearch] = useState('')
   const [edited, setEdited] = useState<TeamMember | null>(null)
   const members = team?.filter((member) => !member.isOwner && member.status !== 'removed')
-  const found = members?.filter((member) => matchesSearch(t, member, search)) ?? []
+  const found = members?.filter((member) => isMemberFound(t, member, search)) ?? []
   const { rows, ...pager } = usePage(found, search)
   const canAssign = isOwner && slots.isSuccess && team !== undefined
   const [isInviting, setIsInviting] = useState(false)

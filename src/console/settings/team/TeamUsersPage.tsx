@@ -4,7 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { statusOf } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
-import { useTeamMembers } from '../../data/team'
+import { useTeamRecords } from '../../data/team'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { ViewSwitch } from '../ViewSwitch'
 import { RolesTab } from './RolesTab'
@@ -13,7 +13,7 @@ import { TeamMembersList } from './TeamMembersList'
 
 function MembersTab() {
   const t = useTranslation()
-  const { data, error, isLoadingError, refetch } = useTeamMembers()
+  const { data, error, isLoadingError, refetch } = useTeamRecords()
   if (statusOf(error) === 403) {
     return (
       <NoticePanel

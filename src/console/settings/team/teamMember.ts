@@ -2,6 +2,7 @@ import { isEmailAddress } from '@protocol/emailAddress'
 import { choiceOf, firstText, idText, listOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import type { FormFault } from '@/components/forms/useForm'
 import { text, type Translate } from '@/lib/language/translate'
+import { matchesSearch } from '@/lib/matchesSearch'
 
 const STATUSES = ['active', 'pending', 'expired', 'suspended', 'removed', 'cancelled'] as const
 
@@ -54,16 +55,11 @@ export type TeamMember = ReturnType<typeof readTeamMember>
 export const isInvitation = ({ status }: TeamMember) => status === 'pending' || status === 'expired'
 export const hasJoined = ({ status }: TeamMember) => status === 'active' || status === 'suspended'
 
-export function matchesSearch(
+export const isMemberFound = (
   t: Translate,
   { displayName, email, roomNames, role }: TeamMember,
   search: string,
-) {
-  const wanted = search.trim().toLowerCase()
-  return [displayName, email, roomNames, ROLE_LABELS[role], t(ROLE_LABELS[role])].some((fact) =>
-    fact.toLowerCase().includes(wanted),
-  )
-}
+): boolean => matchesSearch(search, displayName, email, roomNames, ROLE_LABELS[role], t(ROLE_LABELS[role]))
 
 /** What the dialog starts with: a member's place, or an empty invitation. */
 export function fillTeamForm(member: TeamMember | null, slots: readonly TeamRoomSlot[]) {

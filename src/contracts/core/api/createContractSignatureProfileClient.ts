@@ -8,7 +8,7 @@ import {
 } from '@protocol/contracts/savedSignatures'
 import { recordOf } from '@protocol/fields'
 import { API_BASE_URL } from '@/lib/settings/appParams'
-import { parseJson, readCappedStream } from '../client/bytes'
+import { parseJsonBytes, readCappedStream } from '../client/bytes'
 import { PRIVATE_REQUEST } from '../client/contractRequest'
 import { contractErrorCode, contractsError, readReceipt, refuseUnless } from '../client/errors'
 import { type ContractsSession, sessionGuard } from './managerTransport'
@@ -64,7 +64,7 @@ export function createContractSignatureProfileClient(session: ContractsSession) 
     const check = () => {
       if (!isCurrent() || signal?.aborted) throw contractsError('session_changed', 401)
     }
-    const answer = parseJson(
+    const answer = parseJsonBytes(
       await readCappedStream(response.body, { cap: SIGNATURE_PROFILE_MAX_BYTES, signal, check }),
     )
     if (!response.ok)

@@ -68,7 +68,7 @@ export const discardBody = (response: Response) => void response.body?.cancel().
 export const mediaTypeOf = (response: Response) => response.headers.get('content-type')?.split(';', 1)[0]
 
 /** The JSON value in the bytes, or "invalid_response". */
-export function parseJson(bytes: Uint8Array): unknown {
+export function parseJsonBytes(bytes: Uint8Array): unknown {
   try {
     return JSON.parse(new TextDecoder().decode(bytes))
   } catch {

@@ -14,7 +14,12 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatDay } from '@/lib/time/formats'
 import { SignatureInk } from '../../stage-element/parts/SignatureInk'
-import { isMarkedByHand, MARKED_BY_HAND, signatureOf, type UploadedContract } from './uploadedContract'
+import {
+  isMarkedByHand,
+  MARKED_BY_HAND,
+  uploadedSignatureOf,
+  type UploadedContract,
+} from './uploadedContract'
 
 /** Whether a locked contract was signed, and the colors for that. */
 function describeStatus(contract: UploadedContract): [sentence: string, look?: string] {
@@ -35,7 +40,7 @@ function ContractEvidenceView({ contract }: { contract: UploadedContract }) {
   const t = useTranslation()
   const isSigned = contract.status === 'signed'
   const [signer = {}] = contract.signers
-  const signature = signatureOf(contract)
+  const signature = uploadedSignatureOf(contract)
   const [sentence, look] = describeStatus(contract)
   const { city, region, country } = recordOf(firstField(signer, 'geo_location', 'geoLocation'))
   const facts = [

@@ -14,7 +14,7 @@ import { ContractDetailDialog } from './ContractDetailDialog'
 import { ContractFormDialog } from './ContractFormDialog'
 import {
   isLocked,
-  matchesSearch,
+  isContractFound,
   readUploadedContract,
   UPLOADED_STATUSES,
   type UploadedContract,
@@ -135,7 +135,7 @@ export function UploadedContractsPanel() {
   const [opened, setOpened] = useState<{ contract?: UploadedContract } | null>(null)
   const contracts = (records.data ?? []).map(readUploadedContract)
   const visible = contracts.filter(
-    (contract) => ['all', contract.status].includes(status) && matchesSearch(contract, search),
+    (contract) => ['all', contract.status].includes(status) && isContractFound(contract, search),
   )
   const locked = opened?.contract && isLocked(opened.contract) && opened.contract
   const close = () => setOpened(null)

@@ -1,6 +1,7 @@
 import { type AnyRecord, firstField, idText, listOf, recordOf, textOf } from '@protocol/fields'
 import type { BadgeProps } from '@/components/ui/Badge'
 import { text } from '@/lib/language/translate'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { isValidContractEmail } from '../../core/document/isValidContractEmail'
 
 const LARGEST_FILE_BYTES = 25 * 1024 * 1024
@@ -72,14 +73,14 @@ export function readUploadedContract(record: AnyRecord): UploadedContract {
 }
 
 /** What was put onto the document, or typed; empty while nobody has signed here. */
-export const signatureOf = ({ signers: [signer = {}] }: UploadedContract): string =>
+export const uploadedSignatureOf = ({ signers: [signer = {}] }: UploadedContract): string =>
   textOf(firstField(signer, 'signature_data', 'signatureData'))
 
 export const MARKED_BY_HAND = text('Marked as signed by hand. Nobody has signed it here.')
 
 /** Whether only the host says that it is signed. */
 export const isMarkedByHand = (contract: UploadedContract): boolean =>
-  contract.status === 'signed' && !signatureOf(contract)
+  contract.status === 'signed' && !uploadedSignatureOf(contract)
 
 export const isLocked = ({ status }: ContractForm): boolean => status === 'signed' || status === 'expired'
 
@@ -116,8 +117,7 @@ export function documentFault({ name, size }: Pick<File, 'name' | 'size'>): stri
   return text("Use a PDF, JPG, or PNG. Word documents can't be signed in-app. Convert to PDF first.")
 }
 
-export const matchesSearch = (
+export const isContractFound = (
   { name, type, signerName, signerEmail }: ContractForm,
   search: string,
-): boolean =>
-  [name, type, signerName, signerEmail].join(' ').toLowerCase().includes(search.trim().toLowerCase())
+): boolean => matchesSearch(search, [name, type, signerName, signerEmail].join(' '))

@@ -1,7 +1,7 @@
 import { Clock } from 'lucide-react'
 import { type PointerEvent, useEffect, useRef, useState } from 'react'
 import { text, useTranslation } from '@/lib/language/translate'
-import { anyOf } from '@/lib/numbers'
+import { pickRandom } from '@/lib/numbers'
 import { formatDayTime } from '@/lib/time/formats'
 import './signer.css'
 
@@ -59,7 +59,7 @@ export function ClickBursts() {
   useEffect(() => {
     const burst = ({ target, timeStamp: at, clientX: left, clientY: top }: MouseEvent) => {
       if (target instanceof Element && target.closest('button, a, input, canvas, iframe, img')) return
-      const symbol = anyOf(BURST_SYMBOLS)
+      const symbol = pickRandom(BURST_SYMBOLS)
       setBursts((shown) => [...shown, { at, left, top, symbol }])
       setTimeout(() => setBursts((shown) => shown.slice(1)), BURST_MS)
     }

@@ -14,7 +14,7 @@ export type LibraryEditor =
   | { at: 'template'; key: string; loaded: LoadedTemplate | null }
   | { at: 'copy'; copy: { id: string; revision: number; renewExpiry: boolean } }
 
-export interface LibraryState {
+interface LibraryState {
   /** How the last full read went. While one runs, or if it fails, the lists keep their content. */
   read: 'loading' | 'confirmed' | 'failed'
   records: readonly ContractTemplateRow[]

@@ -6,7 +6,7 @@ import {
 } from '@protocol/contracts/formats'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import type { ContractsConnection } from '../../core/api/resolveContractsUrl'
-import { discardBody, parseJson, readCappedStream } from '../../core/client/bytes'
+import { discardBody, parseJsonBytes, readCappedStream } from '../../core/client/bytes'
 import { type CallOptions, PRIVATE_REQUEST, REQUEST_KEY_HEADER } from '../../core/client/contractRequest'
 import { contractErrorCode, ContractsApiError } from '../../core/client/errors'
 import { WORDED_RECIPIENT_CODES } from '../../signing/messages'
@@ -64,7 +64,7 @@ const ADDRESS_UNPROVED = 'sender_address_unproved'
 function refusalOf(status: number, body: Uint8Array): ContractsApiError {
   let code = ''
   try {
-    code = contractErrorCode(parseJson(body))
+    code = contractErrorCode(parseJsonBytes(body))
   } catch {
     // A body that cannot be read names no code.
   }
@@ -124,7 +124,7 @@ export function createLiveRequest(options: LiveClientOptions) {
   return {
     isWanted,
     json: async <Answer>(path: string, call: LiveCall) =>
-      parseJson(await exchange(path, 'json', call)) as Answer,
+      parseJsonBytes(await exchange(path, 'json', call)) as Answer,
     file: async (path: string, kind: 'pdf' | 'png', { signal }: CallOptions) =>
       new Blob([await exchange(path, kind, { signal })], { type: ANSWERS[kind].type }),
   }

@@ -2,7 +2,7 @@
 import type { ContractCopyRecipient, ContractTeamCopy } from '@protocol/contracts/records'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { NativeSelect } from '../../controls/NativeSelect'
-import { participantOf } from '../launchCopies'
+import { launchParticipantOf } from '../launchCopies'
 import { ContractStageSignerRow, FrameBanner, SignerGroup } from './frameParts'
 
 type Copies = readonly ContractTeamCopy[]
@@ -11,7 +11,7 @@ const isCompleted = ({ status }: ContractTeamCopy) => status === 'completed'
 
 const describeProgress = (t: Translate, copies: Copies) =>
   t('{count} of {count2} participants signed · {completed} of {count3} copies fully executed.', {
-    count: copies.filter((copy) => participantOf(copy)?.signed).length,
+    count: copies.filter((copy) => launchParticipantOf(copy)?.signed).length,
     count2: copies.length,
     completed: copies.filter(isCompleted).length,
     count3: copies.length,
@@ -49,7 +49,7 @@ function Row({ of: recipient, roleName }: { of: ContractCopyRecipient | undefine
 export function LaunchSigners(props: { copies: Copies; shown: ContractTeamCopy; hasFailed: boolean }) {
   const { copies, shown, hasFailed } = props
   const t = useTranslation()
-  const participant = participantOf(shown)
+  const participant = launchParticipantOf(shown)
   const team = shown.recipients.filter((recipient) => recipient !== participant)
   return (
     <>
@@ -65,7 +65,7 @@ export function LaunchSigners(props: { copies: Copies; shown: ContractTeamCopy; 
       </SignerGroup>
       <SignerGroup title={t('Participants across this launch')} note={describeProgress(t, copies)}>
         {copies.map((copy) => (
-          <Row key={copy.id} of={participantOf(copy)} roleName={t('Participant')} />
+          <Row key={copy.id} of={launchParticipantOf(copy)} roleName={t('Participant')} />
         ))}
       </SignerGroup>
       {hasFailed && (
@@ -94,7 +94,7 @@ export function CopySelector(props: {
       >
         {props.copies.map((copy) => (
           <option key={copy.id} value={copy.id}>
-            {t("{name}'s copy", { name: participantOf(copy)?.name })}
+            {t("{name}'s copy", { name: launchParticipantOf(copy)?.name })}
           </option>
         ))}
       </NativeSelect>

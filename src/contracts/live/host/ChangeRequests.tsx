@@ -7,7 +7,7 @@ import { cn } from '@/lib/look/classNames'
 import { ContractProposalsDialog } from '../../copies/proposals/ContractProposalsDialog'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import { BANNER_CLASSES } from '../frame/frameParts'
-import { participantOf } from '../launchCopies'
+import { launchParticipantOf } from '../launchCopies'
 
 /** Tells the leader of a launch who has asked for a change, and opens what they wrote. */
 export function ChangeRequests({
@@ -34,7 +34,7 @@ export function ChangeRequests({
               className="shrink-0"
               onClick={() => setOpened(copy)}
             >
-              {t("Read {name}'s proposal", { name: participantOf(copy)?.name })}
+              {t("Read {name}'s proposal", { name: launchParticipantOf(copy)?.name })}
             </Button>
           ))}
         </output>

@@ -10,7 +10,7 @@ import type { FollowedView } from '../../core/viewer/viewPosition'
 import { CodeGateScreen } from '../email-code/CodeGateScreen'
 import { LinkRecoveryScreen } from '../email-code/LinkRecoveryScreen'
 import type { SigningSession, SigningSetup } from '../session/SigningSession'
-import { copyOf, type Notice } from '../session/signingState'
+import { loadedCopyOf, type Notice } from '../session/signingState'
 import { useSigningSession, useSigningFocus } from '../session/useSigningSession'
 import { DocumentHeader, HEADER_BUTTON_CLASSES, HEADER_BUTTON_TEXT_CLASSES } from './DocumentHeader'
 import { EmailCapture } from './EmailCapture'
@@ -68,7 +68,7 @@ function SigningScreen({ session, followView, onClose }: SigningScreenProps) {
   const [isEmailSkipped, setIsEmailSkipped] = useState(false)
   const { content, isBusy, isSigned } = state
   const isLive = Boolean(session.liveSigner)
-  const copy = copyOf(state)
+  const copy = loadedCopyOf(state)
   const facts = copy && { view: copy.view, isSigned, isLive }
 
   const close = () => {

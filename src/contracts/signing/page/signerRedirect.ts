@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import type { ContractRecipientView } from '@protocol/contracts/records'
-import { copyOf, type SigningState } from '../session/signingState'
+import { loadedCopyOf, type SigningState } from '../session/signingState'
 
 const REDIRECT_AFTER_MS = 2500
 
@@ -20,7 +20,7 @@ export function parseSignerRedirect(redirect: ContractRecipientView['redirect'])
 
 /** The redirect of a signed copy. Somebody who has just signed is taken there; for all others it stays a link. */
 export function useSignerRedirect(state: SigningState): SignerRedirect | null {
-  const redirect = state.isSigned ? parseSignerRedirect(copyOf(state)?.view.redirect) : null
+  const redirect = state.isSigned ? parseSignerRedirect(loadedCopyOf(state)?.view.redirect) : null
   const opensByItself = state.hasSignedHere && !state.dialogKey
   const { href, target } = (opensByItself && redirect) || {}
   const wasOpened = useRef(false)

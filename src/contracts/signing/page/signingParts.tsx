@@ -17,7 +17,7 @@ import { useImageAddresses } from '../../core/viewer/useImageAddresses'
 import { SigningDialog } from '../dialog/SigningDialog'
 import type { LoadedCopy } from '../session/ContractSigningSession'
 import type { SigningSession } from '../session/SigningSession'
-import { canSignNow, copyOf } from '../session/signingState'
+import { canSignNow, loadedCopyOf } from '../session/signingState'
 import { ownFieldsOf, ownRecipientOf } from '../session/viewRules'
 import { brandPalette } from './brandPalette'
 
@@ -58,7 +58,7 @@ export function SigningDocument({ session, copy, ...viewer }: SigningDocumentPro
 /** The signing dialog, while it is open and its signer can sign. */
 export function OpenSigningDialog({ session }: SigningProps) {
   const state = useLive(session.state)
-  const view = copyOf(state)?.view
+  const view = loadedCopyOf(state)?.view
   const canSign = canSignNow(state)
   // A reload, or Back on a phone, would lose the link and what was entered.
   useUnsavedWork(canSign && state.hasEntered && session.link !== undefined)

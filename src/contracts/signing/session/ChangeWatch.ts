@@ -3,7 +3,7 @@ import { wait } from '@/lib/async/wait'
 import { contractErrorCode } from '../../core/client/errors'
 import type { ContractSigningSession, LoadedCopy } from './ContractSigningSession'
 import type { SigningSession } from './SigningSession'
-import { copyOf, isAtRest } from './signingState'
+import { loadedCopyOf, isAtRest } from './signingState'
 import { isFinalReady } from './viewRules'
 
 const QUICK_POLL_MS = 3000
@@ -67,7 +67,7 @@ export class ChangeWatch {
       if (!document.hidden && !hasGivenUp) void this.#ask(session)
     }
     const unsubscribe = this.session.state.subscribe(() => {
-      const copy = copyOf(this.session.state.get())
+      const copy = loadedCopyOf(this.session.state.get())
       if (copy && !this.#isLive && isMailQueued(copy)) this.#mailQueuedSince ??= Date.now()
       const next = paceOf(copy, this.#isLive)
       if (next === pace) return
@@ -100,7 +100,7 @@ export class ChangeWatch {
 
   async #ask(session: ContractSigningSession): Promise<void> {
     const state = this.session.state.get()
-    const copy = copyOf(state)
+    const copy = loadedCopyOf(state)
     if (this.#isAsking || !copy || !isAtRest(state) || !paceOf(copy, this.#isLive)) return
     this.#isAsking = true
     const asking = this.#isLive ? this.#askInMeeting(copy) : this.#askByLink(copy, session)

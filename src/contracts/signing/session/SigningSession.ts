@@ -16,7 +16,7 @@ import { createContractSigningSession, type LiveSessionSetup } from './createSig
 import { LiveSigner } from './LiveSigner'
 import type { SigningDetails } from './readSigningDetails'
 import { insist, type LiveSigningApi, type SigningApi } from './signingApi'
-import { alertFor, canSignNow, copyOf, FIRST_STATE, isAtRest, type SigningState } from './signingState'
+import { alertFor, canSignNow, loadedCopyOf, FIRST_STATE, isAtRest, type SigningState } from './signingState'
 import { canRecipientSign, isSameIdentity, signatureOf } from './viewRules'
 
 /** How a signer reaches a copy: by the link of an invitation, or as a participant of a live meeting. */
@@ -151,14 +151,14 @@ export class SigningSession {
 
   /** Asks for a newer view, and for the images that the page lacks. */
   async sync() {
-    const knownImages = Object.keys(copyOf(this.#state.get())?.images ?? {})
+    const knownImages = Object.keys(loadedCopyOf(this.#state.get())?.images ?? {})
     return (await this.#session?.sync({ knownImages })) ?? null
   }
 
   /** Shows a newer view over the document that is there. */
   showView({ view, images = {} }: { view: ContractRecipientView; images?: SignatureImages }): void {
     const state = this.#state.get()
-    const copy = copyOf(state)
+    const copy = loadedCopyOf(state)
     if (!copy) return
     const allImages = Object.keys(images).length > 0 ? { ...copy.images, ...images } : copy.images
     this.#patch({
@@ -170,7 +170,7 @@ export class SigningSession {
 
   /** The viewer has drawn a page. */
   notePainted(): void {
-    const copy = copyOf(this.#state.get())
+    const copy = loadedCopyOf(this.#state.get())
     if (!copy) return
     const { revision, document } = copy.view
     try {
@@ -184,7 +184,7 @@ export class SigningSession {
   /** The viewer could not draw: nobody signs what they could not read. */
   noteDisplayFailed(): void {
     this.#session?.markDisplayFailed()
-    const message = copyOf(this.#state.get())?.final
+    const message = loadedCopyOf(this.#state.get())?.final
       ? text('The document could not be displayed. Refresh to try again.')
       : text('The document could not be displayed. Refresh before signing.')
     this.#patch({ isDisplayed: false, dialogKey: null, notice: { message, isAlert: true } })
@@ -193,7 +193,7 @@ export class SigningSession {
   openDialog(): void {
     const state = this.#state.get()
     if (!canSignNow(state)) return
-    this.#readSignatures = copyOf(state)?.view.signatures.length ?? 0
+    this.#readSignatures = loadedCopyOf(state)?.view.signatures.length ?? 0
     this.#patch({ dialogKey: crypto.randomUUID() })
   }
 
@@ -221,7 +221,7 @@ export class SigningSession {
 
   /** A failure goes back to the dialog, which words it. */
   async sign(details: SigningDetails, { signal }: { signal: AbortSignal }): Promise<void> {
-    const view = copyOf(this.#state.get())?.view
+    const view = loadedCopyOf(this.#state.get())?.view
     insist(this.#session && view, 'contracts_unavailable')
     this.#patch({ isBusy: true })
     try {
@@ -273,7 +273,7 @@ export class SigningSession {
   /** Saves the very bytes that are on the screen. */
   downloadDocument(): void {
     const state = this.#state.get()
-    const copy = copyOf(state)
+    const copy = loadedCopyOf(state)
     if (!copy?.bytes || !state.isDisplayed) return
     const fileName = contractPdfFileName(copy.view.name, copy.final ? 'SIGNED' : '')
     downloadBlob(new Blob([copy.bytes], { type: 'application/pdf' }), fileName)
@@ -282,7 +282,7 @@ export class SigningSession {
   /** Gives a participant's copy the address to which the signed PDF goes. */
   saveEmail(address: string): Promise<void> {
     return this.#run(async () => {
-      const view = copyOf(this.#state.get())?.view
+      const view = loadedCopyOf(this.#state.get())?.view
       if (!view || !this.liveSigner) return
       try {
         await this.liveSigner.saveEmail(view, address.trim(), this.#life.signal)

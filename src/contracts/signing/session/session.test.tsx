@@ -4,7 +4,7 @@ import { localizedRecipientText, recipientErrorMessage } from '../messages'
 import { COMPLETED, COPY_ID, detailsOf, fakeSigning, signatureBy, viewOf } from '../testing/fakeSigning'
 import { createLiveSigningSession } from './createSigningSession'
 import { SigningSession, type SigningSetup } from './SigningSession'
-import { canSignNow, copyOf } from './signingState'
+import { canSignNow, loadedCopyOf } from './signingState'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => {
@@ -53,7 +53,7 @@ describe('by link', () => {
     expect(state().dialogKey).not.toBeNull()
     session.closeDialog()
     await pass(40_000)
-    expect(copyOf(state())?.view.signatures).toHaveLength(1)
+    expect(loadedCopyOf(state())?.view.signatures).toHaveLength(1)
   })
 
   it('says so when nothing new arrives any more, because the time of the mailed code is over', async () => {

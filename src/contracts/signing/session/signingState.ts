@@ -58,7 +58,7 @@ export const FIRST_STATE: SigningState = {
   focus: null,
 }
 
-export const copyOf = ({ content }: SigningState): LoadedCopy | null =>
+export const loadedCopyOf = ({ content }: SigningState): LoadedCopy | null =>
   content.at === 'loaded' ? content.copy : null
 
 /** Whether neither an action nor a load is running. */
@@ -66,7 +66,7 @@ export const isAtRest = ({ isBusy, content }: SigningState): boolean => !isBusy 
 
 /** Whether the Sign button may show. */
 export const canSignNow = (state: SigningState): boolean =>
-  state.isDisplayed && canRecipientSign(copyOf(state)?.view)
+  state.isDisplayed && canRecipientSign(loadedCopyOf(state)?.view)
 
 export const alertFor = (code: string): Notice => ({
   message: recipientErrorMessage(code, getUiLocale()),

@@ -9,9 +9,9 @@ import {
   withSignatureList,
 } from '@/elements/records/contract'
 import { apiClient } from '@/lib/api/apiClient'
+import { isForbiddenError } from '@/lib/api/ApiError'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { isForbiddenError } from '@/lib/streamPlatforms'
 import { toast } from '@/lib/toasts/toast'
 import type { ContractActions } from '@/realtime/room/client/actions/RoomActions'
 

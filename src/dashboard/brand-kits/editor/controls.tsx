@@ -13,7 +13,7 @@ import {
 } from '@/elements/editors/shared/controls'
 import { useTranslation } from '@/lib/language/translate'
 import { type Choices, optionsOf } from '../brandChoices'
-import { normalizeHexColor, paintable, valueAt } from './kitRules'
+import { readTypedColor, paintable, valueAt } from './kitRules'
 import type { KitForm } from './useKitForm'
 
 const BRAND_COLOR_PRESETS =
@@ -32,7 +32,7 @@ export function BrandColorField({ label, value, onChange, warning, badge }: Bran
   const t = useTranslation()
   const id = useId()
   const [isTyping, setIsTyping] = useState(false)
-  const isWrong = !isTyping && !normalizeHexColor(value)
+  const isWrong = !isTyping && !readTypedColor(value)
   const note = isWrong ? t('Enter a color such as #6a1fbf.') : warning
   function leave() {
     setIsTyping(false)

@@ -7,7 +7,7 @@ const BRAND_KIT_NAME_MAX = 50
 const BRAND_KIT_DESCRIPTION_MAX = 500
 
 /** A color as "#" and six digits; null when the text is not a color. */
-export function normalizeHexColor(value: string): string | null {
+export function readTypedColor(value: string): string | null {
   const color = value.trim()
   if (/^#?[\da-f]{6}$/i.test(color)) return `#${color.slice(-6)}`
   return /^#[\da-f]{3}$/i.test(color) ? color.replaceAll(/[\da-f]/gi, '$&$&') : null
@@ -15,7 +15,7 @@ export function normalizeHexColor(value: string): string | null {
 
 /** The contrast of text on its background, with one decimal, when it is too low; else nothing. */
 export function lowContrastOf(color: string, background: string): string | undefined {
-  const [one, other] = [normalizeHexColor(color), normalizeHexColor(background)]
+  const [one, other] = [readTypedColor(color), readTypedColor(background)]
   const ratio = one && other ? contrastRatio(one, other) : Infinity
   return ratio < READABLE ? ratio.toFixed(1) : undefined
 }
@@ -31,7 +31,7 @@ export function checkBrandKit({ name, description, colors }: BrandKit) {
   const nameFault = nameFaultOf(name.trim())
   const descriptionFault =
     description.length > BRAND_KIT_DESCRIPTION_MAX ? text('Description cannot exceed 500 characters.') : ''
-  const colorFault = [colors.primary, colors.accent, colors.background, colors.text].every(normalizeHexColor)
+  const colorFault = [colors.primary, colors.accent, colors.background, colors.text].every(readTypedColor)
     ? ''
     : text('Choose valid primary, accent, background, and text colors to continue.')
   const blocker = name.trim() ? nameFault || descriptionFault || colorFault : text('Add a name to continue.')
@@ -71,7 +71,7 @@ export const payloadOf = (kit: BrandKit): BrandKit => ({
 
 /** Whom the previews show. */
 export function previewIdentity(t: Translate, user: unknown, account: unknown) {
-  const read = (record: unknown, ...fields: string[]) => firstText(recordOf(record), ...fields)
+  const read = (record: unknown, ...fields: string[]) => firstText(record, ...fields)
   const company = read(account, 'company_name', 'companyName')
   const name = read(user, 'name', 'full_name', 'username') || t('Your Name')
   const role = read(user, 'title') || company || t('Your Role')

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { AnyRecord } from '@protocol/fields'
-import { useDraft } from '@/dashboard/schedule/form/useDraft'
+import { useFormDraft } from '@/dashboard/schedule/form/useFormDraft'
 import type { BrandKit } from '@/stage/rules/branding/brandKit'
 import { editableKit } from '../kitRecords'
 import { withValue } from './kitRules'
@@ -17,7 +17,7 @@ export function useKitForm(stored: AnyRecord, isNew = false) {
     update,
     isChanged,
     markSaved,
-  } = useDraft(() => editableKit(isNew ? undefined : stored))
+  } = useFormDraft(() => editableKit(isNew ? undefined : stored))
   const [taken, setTaken] = useState(isNew ? null : stored)
   if (stored !== taken) {
     setTaken(stored)

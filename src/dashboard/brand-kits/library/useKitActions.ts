@@ -4,7 +4,7 @@ import { describeFailure } from '@/components/actions/useAction'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
-import { duplicateBrandKit, editPathOf, type ShownKit } from '../kitRecords'
+import { duplicateBrandKit, kitEditPath, type ShownKit } from '../kitRecords'
 
 /** What the library may do. Whatever is absent is not offered. */
 export interface KitOperations {
@@ -100,7 +100,7 @@ export function useKitActions({ onCreate, onDelete, onSetGlobalDefault, canEdit 
         )
     })
 
-  const edit = canEdit ? ({ id }: ShownKit) => navigate(editPathOf(id)) : undefined
+  const edit = canEdit ? ({ id }: ShownKit) => navigate(kitEditPath(id)) : undefined
   return { edit, duplicate, createFromTemplate, remove, setDefault, removeDefault }
 }
 

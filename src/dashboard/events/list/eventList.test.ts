@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { editPathOf, eventLandingStatus, type EventListEntry, groupEventList } from './eventList'
+import { eventEditPath, eventLandingStatus, type EventListEntry, groupEventList } from './eventList'
 
 const NOW = Date.parse('2027-03-10T12:00:00Z')
 const on = (day: number) => `2027-03-${day}T09:00:00Z`
@@ -68,4 +68,4 @@ it.each([
 it.each([
   [{ linked_meeting_id: 's' }, '/NewEvent?edit=e'],
   [{ landingPageSlug: 'launch-week', format: 'evergreen' }, '/Dashboard?tab=event-landing&edit=e'],
-])('edits the event %j at %s', (raw, path) => expect(editPathOf({ id: 'e', raw })).toBe(path))
+])('edits the event %j at %s', (raw, path) => expect(eventEditPath({ id: 'e', raw })).toBe(path))

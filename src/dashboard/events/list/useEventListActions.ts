@@ -12,7 +12,7 @@ import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { toast } from '@/lib/toasts/toast'
-import { editPathOf, type EventListEntry } from './eventList'
+import { eventEditPath, type EventListEntry } from './eventList'
 
 async function copy(link: string, done: string, failed: string) {
   if (await copyTextWithFallback(link)) toast.success(done)
@@ -46,7 +46,7 @@ export function useEventListActions(viewAttendees: (entry: EventListEntry) => vo
     copyJoinLink: (link: string) => copy(link, t('Link copied'), t('Could not copy join link')),
     copyRegistration: ({ registrationUrl }: EventListEntry) =>
       copy(registrationUrl, t('Registration link copied'), t('Unable to copy to clipboard')),
-    edit: (entry: EventListEntry) => void navigate(editPathOf(entry)),
+    edit: (entry: EventListEntry) => void navigate(eventEditPath(entry)),
     async cancel({ id, title }: EventListEntry) {
       const isSure = await confirmDialog({
         title: text('Make this page unavailable?'),

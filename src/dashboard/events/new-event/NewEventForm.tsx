@@ -10,7 +10,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import { ImageField } from '@/dashboard/schedule/fields/ImageField'
 import { TitleFields } from '@/dashboard/schedule/fields/meetingFields'
 import { WhenFields } from '@/dashboard/schedule/fields/WhenFields'
-import { useDraft } from '@/dashboard/schedule/form/useDraft'
+import { useFormDraft } from '@/dashboard/schedule/form/useFormDraft'
 import { StreamDestinationList } from '@/dashboard/schedule/streaming/StreamDestinationList'
 import { SCHEDULED_SESSIONS_QUERY_KEY } from '@/dashboard/sessions/useHostScheduledSessions'
 import { LandingLayoutChooser } from '@/dashboard/webinars/fields/LandingLayoutChooser'
@@ -29,7 +29,7 @@ function useEventForm(event: AnyRecord | null) {
   const t = useTranslation()
   const [cache, navigate, { user }] = [useQueryClient(), useNavigate(), useAuth()]
   const form = useForm({ firstFocus: 'title' })
-  const { values, set, markSaved } = useDraft<NewEventFormState>(
+  const { values, set, markSaved } = useFormDraft<NewEventFormState>(
     () => (event ? eventToForm(event) : newEventDefaults(planningZoneOf(user))),
     form.clear,
   )

@@ -48,7 +48,7 @@ function instantToZonedParts(instant: string | number, zone: string) {
 /** The template of an event's page; the standard one if the stored template no longer exists. */
 const resolveFormLayout = (event: AnyRecord): string =>
   layoutChoiceOf(
-    firstText(recordOf(event.settings), 'preferred_layout_type', 'preferredLayoutType') || event.layout_type,
+    firstText(event.settings, 'preferred_layout_type', 'preferredLayoutType') || event.layout_type,
   ).id
 
 /** The form's values for a stored event. */

@@ -37,7 +37,7 @@ export interface Count {
 export const LOWER_BOUND_HINT = text("At least this many. We couldn't count everything just now.")
 
 /** "1,204", or "1,204+" for a lower bound. */
-export const formatCount = ({ value, floor }: Count): string =>
+export const formatRegistrationCount = ({ value, floor }: Count): string =>
   value.toLocaleString(getIntlLocale()) + (floor ? '+' : '')
 
 /** How many wait for the host's decision. */

@@ -1,7 +1,7 @@
 import { text, translate } from '@/lib/language/translate'
 
 /** Colors of badges, each readable on both themes. */
-export const TINTS = {
+export const BADGE_TINTS = {
   cyan: 'border-cyan-500/30 bg-cyan-500/12 text-cyan-800 dark:text-cyan-300',
   green: 'border-success/30 bg-success/12 text-success',
   emerald: 'border-emerald-500/30 bg-emerald-500/12 text-emerald-800 dark:text-emerald-300',
@@ -16,10 +16,10 @@ export const TINTS = {
   gray: 'border-input bg-transparent text-muted-foreground',
 } as const
 
-const look = (label: string, tint: keyof typeof TINTS) => ({ label, classes: TINTS[tint] })
+const look = (label: string, tint: keyof typeof BADGE_TINTS) => ({ label, classes: BADGE_TINTS[tint] })
 
 /** The statuses of a registration, in the order in which lists offer them. */
-export const STATUS_LOOKS: ReadonlyMap<string, ReturnType<typeof look>> = new Map([
+export const REGISTRATION_STATUS_LOOKS: ReadonlyMap<string, ReturnType<typeof look>> = new Map([
   ['registered', look(text('Registered'), 'cyan')],
   ['approved', look(text('Approved'), 'green')],
   ['pending_approval', look(text('Pending'), 'yellow')],
@@ -37,7 +37,7 @@ export const STATUS_LOOKS: ReadonlyMap<string, ReturnType<typeof look>> = new Ma
 ])
 
 const labelOf = (status: string) =>
-  STATUS_LOOKS.get(status || 'registered')?.label ?? status.replaceAll('_', ' ')
+  REGISTRATION_STATUS_LOOKS.get(status || 'registered')?.label ?? status.replaceAll('_', ' ')
 
 /** Removes the context of a key such as "attendance|Left", which has no translation in English. */
 export const withoutContext = (label: string): string => label.replace(/^\w+\|/, '')

@@ -1,7 +1,7 @@
 import { Check, Copy, Ellipsis, LayoutTemplate, Lock, Play, Settings2 } from 'lucide-react'
 import { lazy, memo, Suspense, useState, type CSSProperties } from 'react'
 import { useNavigate } from 'react-router'
-import { firstText, recordOf } from '@protocol/fields'
+import { firstText } from '@protocol/fields'
 import { useCopied } from '@/components/clipboard/useCopied'
 import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
 import { Badge } from '@/components/ui/Badge'
@@ -204,7 +204,7 @@ function Defaults({ t, room, brandKits, templates, canEdit, opens }: Card) {
       <Button {...chip} title={kitName || t('Choose a default brand kit')} onClick={opens('brandkit')}>
         <span
           className="size-2 shrink-0 rounded-full bg-brand-purple"
-          style={{ backgroundColor: firstText(recordOf(kit.colors), 'primary') }}
+          style={{ backgroundColor: firstText(kit.colors, 'primary') }}
         />
         <span className="truncate">{kitName || t('Default brand')}</span>
       </Button>

@@ -114,9 +114,9 @@ export async function deleteRoomEverywhere(room: Room, { onDeleteRoom, onDeleteS
   }
   const isFolder = isFolderBackedRoom(room)
   if (isFolder || listOf(room.roomSources).includes('eventFolder'))
-    await onDeleteStudioRoom?.(
-      firstText(recordOf(room.roomSourceIds), 'eventFolder') || roomRecordId(room),
-    ).catch(passGone)
+    await onDeleteStudioRoom?.(firstText(room.roomSourceIds, 'eventFolder') || roomRecordId(room)).catch(
+      passGone,
+    )
   if (!isFolder) await onDeleteRoom?.(roomRecordId(room)).catch(passGone)
 }
 

@@ -3,6 +3,7 @@ import { changePreset, ROOM_PRESET_DEFAULTS } from '@protocol/presets/presetDefa
 import type { PresetCategory, RoomPreset } from '@protocol/presets/roomPreset'
 import { translate } from '@/lib/language/translate'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { CATEGORY_LOOKS } from './presetLabels'
 
 type Named = readonly Pick<RoomPreset, 'name'>[]
@@ -72,9 +73,8 @@ export function filterPresets(
   search: string,
   filter: PresetCategory | 'all',
 ) {
-  const holds = (words: string) => words.toLowerCase().includes(search.toLowerCase())
   return presets.filter(
     ({ name, description, category }) =>
-      (filter === 'all' || filter === category) && (holds(name) || holds(description)),
+      (filter === 'all' || filter === category) && matchesSearch(search, name, description),
   )
 }

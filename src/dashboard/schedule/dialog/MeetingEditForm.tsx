@@ -11,7 +11,7 @@ import * as Fields from '../fields/meetingFields'
 import { RecurrencePicker } from '../fields/RecurrencePicker'
 import { Chip, CollapsibleSection, SettingToggleRow } from '../fields/sections'
 import { quickStarts } from '../form/meetingForm'
-import type { FieldsProps } from '../form/useDraft'
+import type { FieldsProps } from '../form/useFormDraft'
 import { DestinationFields, WatchPageFields } from '../streaming/StreamingFields'
 import type { useStreamingFields } from '../streaming/useStreamingFields'
 

@@ -20,7 +20,7 @@ import { EditorDialog } from '../form/EditorDialog'
 import { findRoomClash } from '../form/findRoomClash'
 import { meetingFormDefaults, meetingFormFromSession } from '../form/meetingForm'
 import { buildMeetingPayload, findMeetingFault } from '../form/meetingPayload'
-import { useDraft } from '../form/useDraft'
+import { useFormDraft } from '../form/useFormDraft'
 import { kindOfType } from '../sessionKinds'
 import { useStreamingFields } from '../streaming/useStreamingFields'
 import { MeetingEditForm } from './MeetingEditForm'
@@ -76,7 +76,7 @@ function OpenDialog({
       typedInvitee: NO_INVITEE,
     }
   }
-  const draft = useDraft(() => draftOf(stored), form.clear)
+  const draft = useFormDraft(() => draftOf(stored), form.clear)
   const { values } = draft
   const streaming = useStreamingFields(draft, { isNew: !stored })
   const words = WORDS[kindOfType(values.session_type)]

@@ -4,7 +4,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
 import { cn } from '@/lib/look/classNames'
 import { SessionKindTile } from '../sessionKinds'
-import type { Draft } from './useDraft'
+import type { Draft } from './useFormDraft'
 
 export interface EditorDialogProps {
   type: string

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import { requestJson } from '@/lib/api/requestJson'
 import type { MeetingForm } from '../form/meetingForm'
-import type { FieldsProps } from '../form/useDraft'
+import type { FieldsProps } from '../form/useFormDraft'
 import { useSavedDestinations } from './streamDestinations'
 import { saveEnteredDestinations, type StreamingSettings, withSavedCredentials } from './streamingSettings'
 

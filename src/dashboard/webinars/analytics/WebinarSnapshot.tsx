@@ -4,7 +4,7 @@ import { Skeleton } from '@/components/ui/Skeleton'
 import {
   type Count,
   describeNeedApproval,
-  formatCount,
+  formatRegistrationCount,
   limitedSeats,
   LOWER_BOUND_HINT,
   type RegistrationCounts,
@@ -13,7 +13,7 @@ import {
 } from '@/dashboard/registrants/model/registrationCounts'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { Bar, Figures, grouped, ReportCard, revenueText } from './figures'
-import { percentOf, type WebinarStats } from './webinarStats'
+import { shareInPercent, type WebinarStats } from './webinarStats'
 
 const describeSeats = (t: Translate, { full, taken, limit }: Seats) =>
   t(full ? 'Full: {taken} of {limit} seats taken' : '{taken} of {limit} seats taken', { taken, limit })
@@ -21,7 +21,7 @@ const describeSeats = (t: Translate, { full, taken, limit }: Seats) =>
 /** A count; a lower bound says so in its tooltip. */
 export function CountText({ count }: { count: Count }) {
   const t = useTranslation()
-  return <span title={count.floor ? t(LOWER_BOUND_HINT) : undefined}>{formatCount(count)}</span>
+  return <span title={count.floor ? t(LOWER_BOUND_HINT) : undefined}>{formatRegistrationCount(count)}</span>
 }
 
 interface WebinarSnapshotProps {
@@ -50,7 +50,7 @@ export function WebinarSnapshot({
   const waiting = floors?.needApproval ?? { value: stats.pendingApprovals ?? 0, floor: false }
   const waitlisted = stats.registration?.waitlisted ?? 0
   const seats = limitedSeats(stats.seats)
-  const percent = seats ? Math.min(100, percentOf(seats.taken, seats.limit)) : 0
+  const percent = seats ? Math.min(100, shareInPercent(seats.taken, seats.limit)) : 0
   const { leadCount = 0 } = stats
   const revenue = stats.revenue?.available ? stats.revenue : undefined
   const figures = [
@@ -94,7 +94,7 @@ export function WebinarSnapshot({
             <Button
               variant="outline"
               onClick={props.onViewRegistrants}
-            >{`${t('Registrants')} (${formatCount(registered)})`}</Button>
+            >{`${t('Registrants')} (${formatRegistrationCount(registered)})`}</Button>
           )}
         </div>
       )}

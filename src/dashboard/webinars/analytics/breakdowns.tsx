@@ -5,7 +5,7 @@ import { LoaderScene } from '@/components/loading/LoaderScene'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { text, useTranslation } from '@/lib/language/translate'
 import { BarRow, grouped, ReportCard } from './figures'
-import { type Funnel, percentOf, type WebinarStats } from './webinarStats'
+import { type Funnel, shareInPercent, type WebinarStats } from './webinarStats'
 
 const STAGES = [
   ['pageVisitors', text('Page visitors')],
@@ -29,7 +29,7 @@ export function ConversionFunnel({
   const [registered, unlisted] = [read('registered'), read('joinedNotRegistered')]
   const share =
     registered > 0 && showRate !== null
-      ? `· ${t('{pct}% of registered', { pct: percentOf(read('attendedLive'), registered) })}`
+      ? `· ${t('{pct}% of registered', { pct: shareInPercent(read('attendedLive'), registered) })}`
       : undefined
   const notes = [
     unlisted > 0 ? t('{count} more joined live without a personal link.', { count: unlisted }) : '',
@@ -80,7 +80,7 @@ export function AttendanceBreakdown({
     <ReportCard title={t('Attendance Breakdown')}>
       {GROUPS.map(([name, label, color], index) => {
         const count = attendanceBreakdown[name] ?? 0
-        const percent = percentOf(count, totalCount)
+        const percent = shareInPercent(count, totalCount)
         if (name === 'pending_approval' && count === 0) return null
         const isUnknown = name === 'registered' && showRate === null
         return (
@@ -131,7 +131,7 @@ export function RegistrationsBySource({ webinarId }: { webinarId: string }) {
     )
   }
   return tracks.map(({ track, count }) => {
-    const [label, percent] = [ATTRIBUTION_TRACK_LABELS.get(track), percentOf(count, total)]
+    const [label, percent] = [ATTRIBUTION_TRACK_LABELS.get(track), shareInPercent(count, total)]
     return (
       <BarRow
         key={track}

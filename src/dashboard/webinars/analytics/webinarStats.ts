@@ -78,4 +78,4 @@ export const knownFigure = (value: number | null | undefined): number | undefine
   value === null ? undefined : (value ?? 0)
 
 /** A part of a whole, in whole percent. */
-export const percentOf = (part: number, whole: number): number => Math.round((part / (whole || 1)) * 100)
+export const shareInPercent = (part: number, whole: number): number => Math.round((part / (whole || 1)) * 100)

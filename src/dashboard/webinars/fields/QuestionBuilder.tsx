@@ -11,7 +11,7 @@ import {
   SUGGESTED_REGISTRATION_FIELDS,
 } from '@/public/model/webinar/registrationFields'
 import { onEnter } from '../../schedule/fields/inputs'
-import type { FieldsProps } from '../../schedule/form/useDraft'
+import type { FieldsProps } from '../../schedule/form/useFormDraft'
 import { addCustomQuestion, changeQuestion, removeQuestion } from './registrationQuestions'
 import type { WebinarDraft } from './webinarDraft'
 

@@ -20,7 +20,7 @@ import {
 import { AddressListField } from '../../schedule/fields/peopleFields'
 import { FeatureCard, SettingToggleRow } from '../../schedule/fields/sections'
 import { addAddresses } from '../../schedule/form/addresses'
-import type { FieldsProps } from '../../schedule/form/useDraft'
+import type { FieldsProps } from '../../schedule/form/useFormDraft'
 import type { WebinarDraft } from './webinarDraft'
 
 /** The groups of settings that the wizard and the settings form both show. */

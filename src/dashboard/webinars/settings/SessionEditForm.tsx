@@ -14,7 +14,7 @@ import { describeClosed } from '../../schedule/actions/scheduleRules'
 import { reloadSession } from '../../schedule/actions/sessionRequests'
 import { MeetingEditForm } from '../../schedule/dialog/MeetingEditForm'
 import { CollapsibleSection } from '../../schedule/fields/sections'
-import { useDraft } from '../../schedule/form/useDraft'
+import { useFormDraft } from '../../schedule/form/useFormDraft'
 import { useStreamingFields } from '../../schedule/streaming/useStreamingFields'
 import { buildSessionUpdate, checkSessionForm, sessionFormFromSession } from './sessionForm'
 import { WebinarSections } from './WebinarSections'
@@ -88,7 +88,7 @@ function DangerZone({
 function useSessionForm({ session: stored, rooms = [], onSave, onDirtyChange }: OpenProps) {
   const form = useForm()
   const [initial, setInitial] = useState(() => sessionFormFromSession(stored))
-  const draft = useDraft(() => initial, form.clear)
+  const draft = useFormDraft(() => initial, form.clear)
   const streaming = useStreamingFields(draft, { isNew: false })
   const { isChanged } = draft
   useEffect(() => {

@@ -5,6 +5,7 @@ import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { Spinner } from '@/components/ui/Spinner'
+import { useBrandKitRecords } from '@/console/data/library'
 import type { Room } from '@/dashboard/rooms/room'
 import { getScheduledSessionId, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -15,7 +16,6 @@ import { EditorDialog } from '../../schedule/form/EditorDialog'
 import { ReviewStep } from './ReviewStep'
 import { SchedulerStepIndicator } from './SchedulerStepIndicator'
 import { DetailsStep, EmailsStep, LandingStep, RegistrationStep, type StepProps } from './steps'
-import { useBrandKits } from './useBrandKits'
 import { useWizard, type Wizard } from './useWizard'
 import { isPublished, STEP, wizardStartOf } from './wizardRules'
 
@@ -134,7 +134,7 @@ function OpenWizard(props: WebinarSchedulerProps) {
   } = props
   const context = { webinar, rooms, delegatedRooms, allowDedicatedRoom }
   const wizard = useWizard({ ...props, ...context, initialStep })
-  const stepProps = { wizard, context, brandKits: useBrandKits(props.currentUser) }
+  const stepProps = { wizard, context, brandKits: useBrandKitRecords().data ?? [] }
   const { step } = wizard
   const { heading, Body } = STEPS[step - 1] ?? STEPS[0]
 

@@ -13,7 +13,7 @@ import {
   type WizardStart,
 } from '@/public/model/webinar/wizardState'
 import { reloadSession } from '../../schedule/actions/sessionRequests'
-import { useDraft } from '../../schedule/form/useDraft'
+import { useFormDraft } from '../../schedule/form/useFormDraft'
 import { commitTyped, NOTHING_TYPED, type WebinarDraft } from '../fields/webinarDraft'
 import {
   buildWizardPayload,
@@ -52,7 +52,7 @@ export function useWizard(options: WizardOptions) {
   const form = useForm()
   const [step, setStep] = useState(toStep(options.initialStep))
   const [openSections, setOpenSections] = useState<Partial<Record<WizardSection, boolean>>>({})
-  const draft = useDraft<WizardDraft>(() => {
+  const draft = useFormDraft<WizardDraft>(() => {
     const state = initialWebinarWizardState(options)
     const [onlyRoom, ...others] = options.allowDedicatedRoom ? [] : options.delegatedRooms
     const room_id = state.room_id || (onlyRoom && others.length === 0 ? getUnifiedRoomId(onlyRoom) : '')

@@ -17,7 +17,7 @@ import { WendroComposer } from '../../wendro/composer/WendroComposer'
 import type { LibraryTab } from '../state/LibraryTab'
 import { pickShipFolderId, toViewItem } from '../state/viewItems'
 import { RecentPromptsStrip, WendroSessionLog } from './draftingViews'
-import { openContracts, shipElement } from './shipElement'
+import { startContract, shipElement } from './shipElement'
 
 const MAX_RECENT_PROMPTS = 8
 
@@ -72,7 +72,7 @@ export function DraftingPanel({ tab }: { tab: LibraryTab }) {
   useEffect(() => tab.remixSeed.subscribe(() => panel.current?.querySelector('textarea')?.focus()), [tab])
   const startByHand = (kind: ElementKind, folder_id: string | null) =>
     kind === 'contract'
-      ? openContracts(folder_id)
+      ? startContract(folder_id)
       : tab.dialog.set({ name: 'edit', kind, element: { type: kind, folder_id }, brandKitId: brandKit?.id })
   return (
     <div ref={panel} className="flex flex-col gap-3">

@@ -1,3 +1,4 @@
+import { openContracts } from '@/contracts/panel/openContracts'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
@@ -14,13 +15,10 @@ interface ShipRequest extends WendroChoice {
   brandKit?: StoredBrandKit
 }
 
-/** Contracts are made in their own workspace, which takes this event by cancelling it. */
-export function openContracts(folderId: string | null): void {
-  const event = new CustomEvent('halvo:open-contracts', {
-    cancelable: true,
-    detail: { create: true, folderId },
-  })
-  if (window.dispatchEvent(event)) toast.error(translate('Open Monetize → Contracts to create an agreement.'))
+/** Contracts are made in their own workspace. */
+export function startContract(folderId: string | null): void {
+  if (!openContracts({ create: true, folderId }))
+    toast.error(translate('Open Monetize → Contracts to create an agreement.'))
 }
 
 async function draftAndStore(
@@ -37,7 +35,7 @@ async function draftAndStore(
     context: { brandKit, activeTypes: [] },
   })
   if (type === 'contract') {
-    openContracts(folderId)
+    startContract(folderId)
     return false
   }
   const origin = { wendro_prompt: request.prompt.trim(), brand_kit_id: brandKit?.id ?? null }

@@ -1,16 +1,13 @@
 import { describeFailure } from '@/components/actions/useAction'
 import { apiClient } from '@/lib/api/apiClient'
+import { isForbiddenError } from '@/lib/api/ApiError'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
 import { normalizeStageElementList } from '@/realtime/room/records/elements/stageElements'
 import { createElementLibrary } from '../../library/ElementLibrary'
 import type { LibraryLists } from '../../library/fetchRoomElementLibrary'
-import {
-  isForbiddenError,
-  reportElementMutationError,
-  type LibraryAction,
-} from '../../library/libraryFailures'
+import { reportElementMutationError, type LibraryAction } from '../../library/libraryFailures'
 import type { ElementFolder } from '../../records/common/elementRecord'
 
 /** What is said when a failure has no words of its own. */

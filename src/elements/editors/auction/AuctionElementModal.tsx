@@ -1,4 +1,5 @@
 import { Gavel } from 'lucide-react'
+import { firstFilled } from '@protocol/fields'
 import type { AnyRecord } from '@protocol/fields'
 import { text, useTranslation } from '@/lib/language/translate'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
@@ -7,7 +8,7 @@ import {
   normalizeAuctionPaymentMethods,
   readAuction,
 } from '../../records/auction/auction'
-import { firstFilled, type StylingKit } from '../../records/common/brandKitStyling'
+import { type StylingKit } from '../../records/common/brandKitStyling'
 import AuctionStage from '../../stage/auction/AuctionStage'
 import type { ElementEditorProps } from '../router/ElementEditorProps'
 import { previewProps } from '../shared/previewProps'

@@ -1,4 +1,5 @@
 import { Music, Volume2 } from 'lucide-react'
+import { capitalize } from '@protocol/fields'
 import { text, useTranslation } from '@/lib/language/translate'
 import { BUILT_IN_TRIGGER_SOUNDS } from '@/lib/studio/soundLibrary'
 import {
@@ -63,8 +64,7 @@ const FORMS = {
 type Editor = ElementDraft<AudioPayload>
 
 const categoryOf = (id: string) => AUDIO_CATEGORIES.find((category) => category.id === id)
-const categoryName = (id: string) =>
-  categoryOf(id)?.name ?? id.replace('_', ' ').replace(/^./, (first) => first.toUpperCase())
+const categoryName = (id: string) => categoryOf(id)?.name ?? capitalize(id.replace('_', ' '))
 
 type Source = ReturnType<typeof useClipSource<AudioPayload>>
 

@@ -1,6 +1,5 @@
-import { firstField, idText, numberOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { firstField, idText, numberOf, recordOf, textOf, type AnyRecord, firstFilled } from '@protocol/fields'
 import { oneDecimal } from '@/lib/language/oneDecimal'
-import { firstFilled } from '../../records/common/brandKitStyling'
 import { assetKindText } from '../../records/common/elementFromFile'
 import { elementKey, fileAddressOf } from '../../records/common/elementRecord'
 import { withoutExtension, type PickedFile } from '../shared/files/mediaFiles'

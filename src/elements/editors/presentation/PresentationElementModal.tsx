@@ -1,5 +1,6 @@
 import { CircleCheck, FileText, FolderOpen, Image, Presentation, Upload } from 'lucide-react'
 import { createElement, useState } from 'react'
+import { capitalize } from '@protocol/fields'
 import { PdfCanvasViewer } from '@/components/pdf/PdfCanvasViewer'
 import { Button } from '@/components/ui/Button'
 import { text, useTranslation, type Translate } from '@/lib/language/translate'
@@ -169,7 +170,7 @@ function DeckPreview({ draft }: { draft: PresentationDraft }) {
   if (!draft.fileUrl)
     return <EmptyPreview icon={Presentation}>{t('Upload a file to see the slide preview here')}</EmptyPreview>
   const known = SLIDE_TRANSITIONS.find(({ id }) => id === draft.transition)
-  const transition = known ? t(known.name) : draft.transition.replace(/^./, (first) => first.toUpperCase())
+  const transition = known ? t(known.name) : capitalize(draft.transition)
   return (
     <FilePreview name={draft.name || t('Untitled Presentation')} chips={[slideCountOf(t, draft), transition]}>
       <FirstSlide key={draft.fileUrl} draft={draft} />

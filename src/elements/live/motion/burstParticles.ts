@@ -1,6 +1,6 @@
 import { backOut, easeIn, easeOut } from '@/lib/motion/easing'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
-import { anyOf, randomBetween } from '@/lib/numbers'
+import { pickRandom, randomBetween } from '@/lib/numbers'
 import { fontSizeOf } from './cardScene'
 
 const MAX_PARTICLES = 36
@@ -112,7 +112,7 @@ export function burstParticles(
     for (let place = first; place < total; place += LAYERS.length) {
       const angle = (place / total) * 2 * Math.PI + randomBetween(-0.25, 0.25)
       const particle = launchParticle({ ...box, angle, size, spread })
-      particle.style.color = anyOf(colors) ?? glow
+      particle.style.color = pickRandom(colors) ?? glow
       layer.append(particle)
     }
     fxRoot.append(layer)

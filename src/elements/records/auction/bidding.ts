@@ -73,7 +73,7 @@ export function checkBidEligibility(bidder: AuctionSubject, placedBids: number, 
 }
 
 /** Somebody in the room. */
-export interface MeetingParticipant {
+export interface PossibleBidder {
   id: string
   name?: string | null
   email?: string | null
@@ -81,13 +81,12 @@ export interface MeetingParticipant {
 }
 
 /** An account is one bidder on all of its devices. */
-export const bidderIdOf = ({ id, accountUserId }: MeetingParticipant): string =>
-  accountUserId || `guest:${id}`
+export const bidderIdOf = ({ id, accountUserId }: PossibleBidder): string => accountUserId || `guest:${id}`
 
 export const isGuestBidder = (bidderId: string): boolean => bidderId.startsWith('guest:')
 
 /** The row of somebody who has no record in an auction. */
-export const newBidderRow = (person: MeetingParticipant): AuctionParticipant => ({
+export const newBidderRow = (person: PossibleBidder): AuctionParticipant => ({
   ...USUAL_BIDDER_TERMS,
   id: null,
   user_id: bidderIdOf(person),
@@ -100,7 +99,7 @@ export const newBidderRow = (person: MeetingParticipant): AuctionParticipant => 
 /** One row for each bidder: the records first, then those in the room who have none. */
 export function mergeAuctionParticipants(
   auctionParticipants: readonly AuctionParticipant[],
-  meetingParticipants: readonly MeetingParticipant[],
+  meetingParticipants: readonly PossibleBidder[],
 ): AuctionParticipant[] {
   const rows = new Map(auctionParticipants.map((row) => [row.user_id, row]))
   for (const person of meetingParticipants) {

@@ -1,4 +1,4 @@
-import { listOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { listOf, recordOf, type AnyRecord, firstFilled } from '@protocol/fields'
 
 /** As much of a brand kit as styles an element. */
 export interface StylingKit {
@@ -8,9 +8,6 @@ export interface StylingKit {
 }
 
 type MaybeKit = StylingKit | null | undefined
-
-/** The first of the values that is a text with content; empty when none is. */
-export const firstFilled = (...values: unknown[]): string => values.map(textOf).find(Boolean) ?? ''
 
 /** Lays the fields that `style` makes over one group of the record, and notes the kit. */
 function styleGroup<Data extends object>(

@@ -1,7 +1,7 @@
+import { firstFilled } from '@protocol/fields'
 import type { AnyRecord } from '@protocol/fields'
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import { deckFault, deckKindOfAsset } from '../media/presentation'
-import { firstFilled } from './brandKitStyling'
 import { fileAddressOf } from './elementRecord'
 
 /** How a sound effect plays unless its record says otherwise. */

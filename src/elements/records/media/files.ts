@@ -1,8 +1,4 @@
-import { recordOf, trimmedTextOf } from '@protocol/fields'
-
-/** The first of the named fields that holds a text; empty when none does. */
-export const firstText = (record: unknown, ...names: string[]): string =>
-  names.map((name) => trimmedTextOf(recordOf(record)[name])).find(Boolean) ?? ''
+import { recordOf, trimmedTextOf, firstText } from '@protocol/fields'
 
 /** Whether an address ends in ".pdf", or has it just before its query or fragment. */
 export const isPdfUrl = (address: unknown): boolean => /\.pdf($|[?#])/i.test(trimmedTextOf(address))

@@ -1,5 +1,5 @@
-import { firstField, numberOf, recordOf, textOf } from '@protocol/fields'
-import { firstText, isPdfUrl } from './files'
+import { firstField, numberOf, recordOf, textOf, firstText } from '@protocol/fields'
+import { isPdfUrl } from './files'
 
 export const IMAGE_MAX_UPLOAD_MB = 25
 

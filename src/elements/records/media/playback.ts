@@ -1,5 +1,4 @@
-import { choiceOf, numberOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
-import { firstText } from './files'
+import { choiceOf, numberOf, numberOrNull, recordOf, textOf, firstText } from '@protocol/fields'
 
 /** The part of a clip that plays, in seconds. Without an end it plays to the end of its file. */
 export interface Trim {

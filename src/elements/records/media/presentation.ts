@@ -1,6 +1,6 @@
-import { firstField, idText, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
+import { firstField, idText, listOf, numberOf, recordOf, textOf, firstText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
-import { extensionOf, firstText, isPdfUrl, pickFileUrl, pickImageUrl } from './files'
+import { extensionOf, isPdfUrl, pickFileUrl, pickImageUrl } from './files'
 
 export const DECK_MAX_UPLOAD_MB = 100
 const DEFAULT_SLIDE_TRANSITION = 'fade'

@@ -1,5 +1,5 @@
-import { recordOf, textOf, type AnyRecord } from '@protocol/fields'
-import { firstFilled, type StylingKit } from '../common/brandKitStyling'
+import { recordOf, textOf, type AnyRecord, firstFilled } from '@protocol/fields'
+import { type StylingKit } from '../common/brandKitStyling'
 import {
   copyWheelItems,
   createWheelItemId,

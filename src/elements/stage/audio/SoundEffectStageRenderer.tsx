@@ -1,7 +1,7 @@
 // oxlint-disable jsx-a11y/media-has-caption -- a sound effect has no words
 import { Volume2 } from 'lucide-react'
 import { useEffect, useEffectEvent, useRef, useState, useSyncExternalStore } from 'react'
-import { recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { recordOf, textOf, type AnyRecord, firstText } from '@protocol/fields'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { logger } from '@/lib/logging/logger'
@@ -13,7 +13,6 @@ import { safeLink } from '@/lib/safety/safeLink'
 import { isMeetingSoundOff } from '@/stage/audio/meetingSound'
 import type { ElementRendererProps } from '../../layer/ElementStage'
 import { DEFAULT_AUDIO_VOLUME } from '../../records/media/audio'
-import { firstText } from '../../records/media/files'
 import { clampVolume } from '../../records/media/playback'
 import { playOnChosenSpeaker } from '../playback/playOnChosenSpeaker'
 

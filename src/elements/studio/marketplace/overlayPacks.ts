@@ -2,6 +2,7 @@ import type { AnyRecord } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
 import { authApi } from '@/lib/api/authApi'
 import { translate, type Translate } from '@/lib/language/translate'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { localizeDesignedContent } from '../../records/designed/localizeDesignedContent'
 
 /** A set of element templates that the platform offers. */
@@ -43,13 +44,8 @@ export const fetchOverlayPacks = async (): Promise<OverlayPack[]> =>
   )
 
 /** Whether a pack matches a search in a category, or in "all". */
-export const isPackFound = (
-  { name = '', description = '', category }: OverlayPack,
-  search: string,
-  wanted: string,
-) =>
-  (wanted === 'all' || category === wanted) &&
-  [name, description].some((words) => words.toLowerCase().includes(search.trim().toLowerCase()))
+export const isPackFound = ({ name, description, category }: OverlayPack, search: string, wanted: string) =>
+  (wanted === 'all' || category === wanted) && matchesSearch(search, name, description)
 
 /** Puts a pack on the person's list of installed ones, or takes it off; returns the new profile. */
 export async function markPackInstalled(packId: string, isInstalled: boolean) {

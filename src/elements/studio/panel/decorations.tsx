@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState, type CSSProperties, type RefObject } from 'react'
-import { anyOf, randomBetween } from '@/lib/numbers'
+import { pickRandom, randomBetween } from '@/lib/numbers'
 
 const randomDot = (): CSSProperties => ({
   left: `${randomBetween(0, 100)}%`,
@@ -26,12 +26,12 @@ const SYMBOLS = ['*', '+', '.', '~', '^']
 const SYMBOL_COLORS = ['#6a1fbf', '#00c853', '#ec4899', '#f59e0b', '#3b82f6']
 
 function throwSymbol(layer: HTMLElement, x: number, y: number): void {
-  const symbol = Object.assign(document.createElement('span'), { textContent: anyOf(SYMBOLS) })
+  const symbol = Object.assign(document.createElement('span'), { textContent: pickRandom(SYMBOLS) })
   Object.assign(symbol.style, {
     position: 'absolute',
     left: `${x}px`,
     top: `${y}px`,
-    color: anyOf(SYMBOL_COLORS),
+    color: pickRandom(SYMBOL_COLORS),
   })
   layer.append(symbol)
   const end = { translate: `${randomBetween(-30, 30)}px ${randomBetween(-50, 10)}px`, scale: 0.3, opacity: 0 }

@@ -1,6 +1,5 @@
-import { firstField, numberOf, recordOf, textOf } from '@protocol/fields'
+import { firstField, numberOf, recordOf, textOf, firstText } from '@protocol/fields'
 import { formatMediaFileSize } from '../../editors/shared/files/mediaFiles'
-import { firstText } from '../../records/media/files'
 
 const metadataOf = (file: unknown) => recordOf(recordOf(file).metadata)
 

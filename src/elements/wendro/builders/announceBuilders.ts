@@ -1,6 +1,5 @@
-import { cutText, listOf, numberOf, recordOf, type AnyRecord } from '@protocol/fields'
+import { cutText, listOf, numberOf, recordOf, type AnyRecord, firstFilled } from '@protocol/fields'
 import { adjustForContrast, normalizeHexColor, READABLE } from '@/lib/look/hexColors'
-import { firstFilled } from '../../records/common/brandKitStyling'
 import { buildTickerPayload, readTicker, TICKER_COINS } from '../../records/cryptoTicker'
 import { normalizeCtaConfig, readCta } from '../../records/cta/cta'
 import { normalizeQrCodeConfig } from '../../records/qrCode'

@@ -1,5 +1,4 @@
-import { idText, listOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
-import { firstFilled } from '../../records/common/brandKitStyling'
+import { idText, listOf, recordOf, textOf, type AnyRecord, firstFilled } from '@protocol/fields'
 import { loadLeadCaptureRecord } from '../../records/lead-form/leadCapture'
 import { readPoll } from '../../records/poll'
 import { wordsOf } from '../reading/requestWords'

@@ -1,5 +1,4 @@
-import { recordOf } from '@protocol/fields'
-import { firstFilled } from '../../records/common/brandKitStyling'
+import { recordOf, firstFilled } from '@protocol/fields'
 
 export const WENDRO_DEFAULT_PALETTE = { primary: '#6a1fbf', secondary: '#001233', accent: '#00c853' }
 

@@ -1,6 +1,5 @@
-import { cutText, listOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { cutText, listOf, recordOf, textOf, type AnyRecord, firstFilled } from '@protocol/fields'
 import { readAuction } from '../../records/auction/auction'
-import { firstFilled } from '../../records/common/brandKitStyling'
 import { readCheckout } from '../../records/selling/checkout'
 import { normalizeProductShowcase } from '../../records/showcase/productShowcase'
 import { createShowcaseProduct } from '../../records/showcase/showcaseProduct'

@@ -1,4 +1,4 @@
-import { cutText } from '@protocol/fields'
+import { cutText, capitalize } from '@protocol/fields'
 import { readTimer } from '../../records/timer/timer'
 import {
   parseNamedLengths,
@@ -37,7 +37,7 @@ function timerLabelOf(request: string): string {
     /^(?:for|from|of|de) |^[\d.:]+[ -]?\w*$/i.test(withLengthsInDigits(label)) &&
     parseWendroDuration(label) > 0
   if (!label || isOnlyLength) return 'Countdown'
-  return cutText(label.charAt(0).toUpperCase() + label.slice(1), LONGEST_LABEL)
+  return cutText(capitalize(label), LONGEST_LABEL)
 }
 
 /** A stopwatch, a countdown to a time of day, or a countdown of the length that the request names. */

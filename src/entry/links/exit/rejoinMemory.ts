@@ -1,5 +1,5 @@
 import { parseUrl } from '@/lib/links/parseUrl'
-import { readStorageItem, removeStorageItem, STORAGE_KEYS, writeStorageItem } from '@/lib/platform/storage'
+import { removeStorageItem, STORAGE_KEYS, writeStorageItem, readStoredRecord } from '@/lib/platform/storage'
 import { canonicalRoomPath, type RoomLocation } from './canonicalRoomPath'
 
 /**
@@ -44,18 +44,10 @@ export function rememberMeetingJoin(location: JoinLocation): void {
   )
 }
 
-function parseRecord(source: string | null): RejoinRecord {
-  try {
-    return (JSON.parse(source ?? '') as RejoinRecord | null) ?? {}
-  } catch {
-    return {}
-  }
-}
-
 /** The record for a canonical room path; empty when there is none or it has expired. */
 function readRejoinRecord(canonicalPath: string): RejoinRecord {
   const key = STORAGE_KEYS.rejoinPrefix + canonicalPath
-  const record = parseRecord(readStorageItem('sessionStorage', key))
+  const record = readStoredRecord('sessionStorage', key) as RejoinRecord
   if (Number(record.expiresAt) > Date.now()) return record
   removeStorageItem('sessionStorage', key)
   return {}

@@ -1,3 +1,4 @@
+import { parseJson } from '@protocol/fields'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
@@ -30,13 +31,8 @@ export function rememberExitRegistrationToken(roomKey: string, token: string, in
   else removeStorageItem('sessionStorage', key)
 }
 
-function readToken(key: string): StoredToken | null {
-  try {
-    return JSON.parse(readStorageItem('sessionStorage', key) ?? '') as StoredToken | null
-  } catch {
-    return null
-  }
-}
+const readToken = (key: string) =>
+  parseJson(readStorageItem('sessionStorage', key)) as StoredToken | null | undefined
 
 /** The way back to the room with the token that was kept for it; unchanged when none was. */
 export function restoreExitRegistrationToken<Path extends string | null | undefined>(

@@ -1,6 +1,6 @@
 import { useEffect, useState, type CSSProperties } from 'react'
 import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
-import { anyOf, randomBetween } from '@/lib/numbers'
+import { pickRandom, randomBetween } from '@/lib/numbers'
 
 const LABELS = ['o', 'x', '+', '*', '[]', '<>', '#', '!', 'TV', 'MIC']
 const COLORS = ['#a78bfa', '#00c853', '#06b6d4', '#f59e0b', '#ec4899', '#3b82f6']
@@ -13,11 +13,11 @@ let particleCount = 0
 
 const makeParticle = ({ clientX, clientY }: MouseEvent) => ({
   id: ++particleCount,
-  label: anyOf(LABELS),
+  label: pickRandom(LABELS),
   style: {
     left: clientX,
     top: clientY,
-    color: anyOf(COLORS),
+    color: pickRandom(COLORS),
     '--flight': `${randomBetween(-60, 60)}px ${-randomBetween(40, 120)}px`,
     '--turn': `${randomBetween(-180, 180)}deg`,
   } as CSSProperties,

@@ -9,7 +9,7 @@ import { followHostPresence } from './followHostPresence'
 import { followServerMoves } from './followServerMoves'
 import type { GuestConnection } from './GuestConnection'
 import { isWaitingOver } from './judgeAdmission'
-import { makeJoinPayload } from './makeJoinPayload'
+import { makeWaitingPayload } from './makeWaitingPayload'
 import { rejoinWhenBack } from './rejoinWhenBack'
 
 interface Opening extends Pick<GuestConnection, 'target' | 'person' | 'store'> {
@@ -47,7 +47,7 @@ export function openGuestConnection({
     join: (move, connection = socket) =>
       connection.emit(
         'join-waiting-room',
-        makeJoinPayload({
+        makeWaitingPayload({
           target,
           person: person(),
           move,

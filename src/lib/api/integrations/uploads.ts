@@ -28,7 +28,7 @@ function requireAuthToken(): string {
   return token
 }
 
-export function formOf(fields: Record<string, string | Blob>): FormData {
+export function formDataOf(fields: Record<string, string | Blob>): FormData {
   const form = new FormData()
   for (const [name, value] of Object.entries(fields)) form.append(name, value)
   return form
@@ -54,7 +54,7 @@ export async function uploadFile({
   try {
     const answer = await requestJson('/upload/single', {
       method: 'POST',
-      body: formOf({ file }),
+      body: formDataOf({ file }),
       token,
       signal,
       timeoutMs: uploadTimeoutMs(file.size),

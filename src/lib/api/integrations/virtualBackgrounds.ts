@@ -2,7 +2,7 @@ import { isRecord, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import { textField, unwrapList, unwrapRecord } from '@/lib/api/answers'
 import { refusalIn } from '@/lib/api/ApiError'
 import { apiRequest, normalizeApiRecord } from '@/lib/api/apiRequest'
-import { formOf } from '@/lib/api/integrations/uploads'
+import { formDataOf } from '@/lib/api/integrations/uploads'
 import { requestJson } from '@/lib/api/requestJson'
 import { handleRoomMoved } from '@/lib/api/roomMoved'
 import { text } from '@/lib/language/translate'
@@ -62,7 +62,7 @@ export async function generateBackground(params: object) {
 export async function uploadVirtualBackground({ file, roomId }: { file: Blob; roomId: string }) {
   const request = requestJson('/virtual-backgrounds/upload', {
     method: 'POST',
-    body: formOf({ background: file, roomId }),
+    body: formDataOf({ background: file, roomId }),
     timeoutMs: null,
     failsOn: 'status',
     fallbackText: UPLOAD_FAILED,

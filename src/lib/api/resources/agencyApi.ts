@@ -1,6 +1,6 @@
 import { isRecord, type AnyRecord } from '@protocol/fields'
 import { textField } from '@/lib/api/answers'
-import { formOf } from '@/lib/api/integrations/uploads'
+import { formDataOf } from '@/lib/api/integrations/uploads'
 import { requestFile, requestJson, type JsonRequest } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { type HandoffFilters, handoffHistoryPath } from './handoffHistoryPath'
@@ -39,7 +39,7 @@ const start =
 async function uploadBrandAsset(file: Blob, kind = 'logo') {
   const data = await agencyRequest<unknown>('/brand-assets', {
     method: 'POST',
-    body: formOf({ file, kind }),
+    body: formDataOf({ file, kind }),
     timeoutMs: null,
     fallbackText: text('Upload failed: {status}'),
   })

@@ -22,7 +22,7 @@ import {
   AFFILIATE_TYPE_OPTIONS,
   type AffiliateColumnKey,
   commissionOf,
-  displayNameOf,
+  affiliateDisplayName,
   levelOf,
   sortAffiliates,
   typeLabelOf,
@@ -52,10 +52,10 @@ function columnsOf(
           className={`${IN_CELL_BUTTON} font-medium text-highlight hover:underline`}
           onClick={() => open(row._id)}
         >
-          {displayNameOf(row)}
+          {affiliateDisplayName(row)}
         </button>
       ) : (
-        <span className="font-medium">{displayNameOf(row)}</span>
+        <span className="font-medium">{affiliateDisplayName(row)}</span>
       ),
     email: ({ userId }) => (
       <p title={userId?.email} className="max-w-44 truncate text-muted-foreground @min-[44rem]:max-w-32">
@@ -83,7 +83,7 @@ function columnsOf(
     conversions: (row) => formatAdminNumber(row.conversionCount),
     status: (row) => (
       <Switch
-        aria-label={`${t('Active')}: ${displayNameOf(row)}`}
+        aria-label={`${t('Active')}: ${affiliateDisplayName(row)}`}
         checked={row.isActive === true}
         disabled={!setActive}
         onCheckedChange={(isActive) => setActive?.(row._id, isActive)}

@@ -17,7 +17,7 @@ export const AFFILIATE_TYPE_OPTIONS = new Map<string, string>([
 /** A key as words: "impact_tramwick" reads "impact tramwick". */
 export const inWords = (key: string): string => key.replaceAll('_', ' ')
 
-export const displayNameOf = ({ userId }: AffiliateRecord): string =>
+export const affiliateDisplayName = ({ userId }: AffiliateRecord): string =>
   userId?.name || userId?.email || 'Unknown'
 /** The name of a type's key. */
 export const typeLabel = (type = ''): string =>
@@ -32,7 +32,7 @@ export const commissionOf = (row: AffiliateRecord): string =>
 
 /** The columns in their order, each with the value that it sorts by. */
 export const AFFILIATE_TABLE_COLUMNS = [
-  { key: 'name', label: text('Name'), sortValue: displayNameOf },
+  { key: 'name', label: text('Name'), sortValue: affiliateDisplayName },
   { key: 'email', label: text('Email'), sortValue: (row) => row.userId?.email ?? '' },
   { key: 'type', label: text('Type'), sortValue: typeLabelOf },
   { key: 'level', label: text('Level'), sortValue: levelOf },

@@ -5,7 +5,7 @@ import { Badge } from '@/components/ui/Badge'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { platformAdminApi } from '../../client'
-import { PlatformMetricCard, TINTS } from '../../kit/cards'
+import { PlatformMetricCard, ICON_TINTS } from '../../kit/cards'
 import { formatAdminDateTime, formatAdminNumber } from '../../kit/formats'
 import { AdminPageHeader, RefreshButton } from '../../kit/headers'
 import { AdminErrorState, AdminLoadingState } from '../../kit/states'
@@ -20,17 +20,35 @@ const VERDICTS = [
 const INFO_ACCENT = 'border-cyan-500/50'
 
 const STATUS_LOOKS = [
-  { id: 'pass', label: text('Passed'), Icon: CircleCheck, tint: TINTS.green, accent: 'border-success/50' },
-  { id: 'warn', label: text('Warning'), Icon: TriangleAlert, tint: TINTS.amber, accent: 'border-warning/50' },
-  { id: 'fail', label: text('Blocking'), Icon: CircleX, tint: TINTS.red, accent: 'border-destructive/60' },
-  { id: 'info', label: text('To check'), Icon: Info, tint: TINTS.cyan, accent: INFO_ACCENT },
+  {
+    id: 'pass',
+    label: text('Passed'),
+    Icon: CircleCheck,
+    tint: ICON_TINTS.green,
+    accent: 'border-success/50',
+  },
+  {
+    id: 'warn',
+    label: text('Warning'),
+    Icon: TriangleAlert,
+    tint: ICON_TINTS.amber,
+    accent: 'border-warning/50',
+  },
+  {
+    id: 'fail',
+    label: text('Blocking'),
+    Icon: CircleX,
+    tint: ICON_TINTS.red,
+    accent: 'border-destructive/60',
+  },
+  { id: 'info', label: text('To check'), Icon: Info, tint: ICON_TINTS.cyan, accent: INFO_ACCENT },
 ]
 
 const lookOf = (status: string) =>
   STATUS_LOOKS.find(({ id }) => id === status) ?? {
     label: status,
     Icon: TriangleAlert,
-    tint: TINTS.red,
+    tint: ICON_TINTS.red,
     accent: INFO_ACCENT,
   }
 

@@ -1,7 +1,7 @@
 import { firstText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { serverNow } from '@/lib/time/serverNow'
-import { fieldsOf, firstFilled, toInstant, type EventFields, type EventLike } from '../eventFields'
+import { fieldsOf, firstFilledField, toInstant, type EventFields, type EventLike } from '../eventFields'
 import { normalizeEventStatus, type EventLifecycle } from './normalizeEventStatus'
 import { registrationWindow, type RegistrationWindowState } from './registrationWindow'
 
@@ -58,10 +58,10 @@ interface ReplayFacts {
 }
 
 function readReplay(fields: EventFields, now: number): ReplayFacts {
-  const access = firstFilled(fields, 'replay_access', 'replayAccess')
+  const access = firstFilledField(fields, 'replay_access', 'replayAccess')
   const until = toInstant(fields.replay_available_until)
   const isOver = until !== null && now >= until
-  const isReady = firstFilled(fields, 'replay_status', 'replayStatus') === 'ready'
+  const isReady = firstFilledField(fields, 'replay_status', 'replayStatus') === 'ready'
   const isReachable =
     access === 'registration' || firstText(fields, 'replay_share_token', 'replayShareToken') !== ''
   return {

@@ -1,6 +1,6 @@
 import { text } from '@/lib/language/text'
 import { serverNow } from '@/lib/time/serverNow'
-import { fieldsOf, firstFilled, firstInstant, type EventLike } from '../eventFields'
+import { fieldsOf, firstFilledField, firstInstant, type EventLike } from '../eventFields'
 import { computeEventPageState } from './computeEventPageState'
 import { nextRecurringOccurrence } from './nextRecurringOccurrence'
 import { normalizeEventStatus } from './normalizeEventStatus'
@@ -21,7 +21,7 @@ export function isPastScheduledEnd(event: EventLike, now = serverNow()): boolean
   const end = firstInstant(fields, 'scheduled_end', 'scheduledEndTime')
   if (end !== null) return end < now
   const start = firstInstant(fields, 'scheduled_start', 'scheduledStartTime', 'date_time_start')
-  const minutes = Number(firstFilled(fields, 'duration_minutes', 'duration') ?? 60)
+  const minutes = Number(firstFilledField(fields, 'duration_minutes', 'duration') ?? 60)
   return start !== null && start + minutes * 60_000 < now
 }
 

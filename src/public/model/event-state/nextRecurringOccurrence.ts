@@ -6,7 +6,7 @@ import { serverNow } from '@/lib/time/serverNow'
 import { normalizeZoneName, readZonedInstant, zonedDayOf } from '@/lib/time/wallClock'
 import {
   fieldsOf,
-  firstFilled,
+  firstFilledField,
   firstInstant,
   STATUS_FIELDS,
   toKey,
@@ -44,17 +44,17 @@ function readLastDay(fields: EventFields, timeZone: string): string | null | und
 }
 
 function readDurationMs(fields: EventFields, start: number, timeZone: string): number {
-  const end = firstFilled(fields, 'scheduled_end', 'scheduledEndTime')
+  const end = firstFilledField(fields, 'scheduled_end', 'scheduledEndTime')
   const scheduledMs = end === undefined ? 0 : readZonedInstant(end, timeZone) - start
   if (scheduledMs) return scheduledMs
-  return Number(firstFilled(fields, 'duration_minutes', 'WebinarDuration', 'duration') ?? 60) * 60_000
+  return Number(firstFilledField(fields, 'duration_minutes', 'WebinarDuration', 'duration') ?? 60) * 60_000
 }
 
 function readSeries(fields: EventFields): Series | null {
   const frequency = toKey(fields.frequency) || 'weekly'
   if (!fields.recurringEvent || !isRecurrenceFrequency(frequency)) return null
   const timeZone = normalizeZoneName(idText(fields.timezone))
-  const start = readZonedInstant(firstFilled(fields, 'scheduled_start', 'scheduledStartTime'), timeZone)
+  const start = readZonedInstant(firstFilledField(fields, 'scheduled_start', 'scheduledStartTime'), timeZone)
   const durationMs = readDurationMs(fields, start, timeZone)
   const lastDay = readLastDay(fields, timeZone)
   const hasLength = durationMs > 0 && durationMs < Infinity

@@ -3,7 +3,7 @@ import { normalizeTimeZone } from '@/lib/time/timeZones'
 import { isEventEnded, isEventLive } from '../event-state/eventQuestions'
 import { nextRecurringOccurrence } from '../event-state/nextRecurringOccurrence'
 import { readEventStart } from '../event-state/readEventStart'
-import { type EventFields, type EventLike, fieldsOf, firstFilled } from '../eventFields'
+import { type EventFields, type EventLike, fieldsOf, firstFilledField } from '../eventFields'
 import { isOpenAccessWebinar } from '../join/isOpenAccessWebinar'
 import { isWaitingRoomEnabled, liveViewerPath, waitingRoomPath } from '../join/joinPaths'
 import { DEFAULT_BRAND_ACCENT, DEFAULT_BRAND_PRIMARY } from '../page/landingTemplate'
@@ -41,13 +41,13 @@ function readRhythm(webinar: EventFields): string {
 
 /** A webinar's state and the ways to join it, for its own page and for an event page of it. */
 export function readWebinarFacts(webinar: EventFields) {
-  const seatsLeft = numberOrNull(firstFilled(webinar, 'capacity_remaining', 'capacityRemaining'))
+  const seatsLeft = numberOrNull(firstFilledField(webinar, 'capacity_remaining', 'capacityRemaining'))
   const isEnded = isEventEnded(webinar)
   return {
     status: webinar.status,
-    current_status: firstFilled(webinar, 'current_status', 'currentStatus'),
+    current_status: firstFilledField(webinar, 'current_status', 'currentStatus'),
     // A series that goes on holds the end of its last meeting here.
-    ended_at: isEnded ? firstFilled(webinar, 'ended_at', 'endedAt') : null,
+    ended_at: isEnded ? firstFilledField(webinar, 'ended_at', 'endedAt') : null,
     is_live: isEventLive(webinar),
     is_ended: isEnded,
     date_time_start: readEventStart(webinar),
@@ -60,14 +60,16 @@ export function readWebinarFacts(webinar: EventFields) {
     session_type: firstText(webinar, 'session_type', 'sessionType') || null,
     session_noun: firstText(webinar, 'session_noun') || null,
     registration_state: webinar.registration_state,
-    registration_opens_at: firstFilled(webinar, 'registration_opens_at', 'registrationOpensAt'),
-    registration_closes_at: firstFilled(webinar, 'registration_closes_at', 'registrationClosesAt'),
+    registration_opens_at: firstFilledField(webinar, 'registration_opens_at', 'registrationOpensAt'),
+    registration_closes_at: firstFilledField(webinar, 'registration_closes_at', 'registrationClosesAt'),
     registration_emails_enabled: registrationEmailsEnabled(webinar),
     sms_reminders_offered: webinar.sms_reminders_offered === true,
     approval_mode: firstText(webinar, 'approval_mode', 'registrationApprovalMode') || 'auto',
-    require_passcode: Boolean(firstFilled(webinar, 'require_passcode', 'requirePasscode')),
+    require_passcode: Boolean(firstFilledField(webinar, 'require_passcode', 'requirePasscode')),
     no_seat_left: seatsLeft !== null && seatsLeft <= 0,
-    waitlist_enabled: Boolean(firstFilled(webinar, 'waitlist_enabled', 'enable_waitlist', 'waitlistEnabled')),
+    waitlist_enabled: Boolean(
+      firstFilledField(webinar, 'waitlist_enabled', 'enable_waitlist', 'waitlistEnabled'),
+    ),
     replay_status: firstText(webinar, 'replay_status', 'replayStatus') || 'unavailable',
     replay_access: firstText(webinar, 'replay_access', 'replayAccess'),
     replay_share_token: firstText(webinar, 'replay_share_token', 'replayShareToken'),

@@ -1,4 +1,4 @@
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
+import { removeStorageItem, writeStorageItem, readStoredRecord } from '@/lib/platform/storage'
 
 /** Who registered for an event on this device, so that its page knows them again. */
 export interface RememberedRegistration {
@@ -15,18 +15,9 @@ export function rememberRegistration(webinarId: string, email: string, name: str
   writeStorageItem('localStorage', KEY_PREFIX + webinarId, JSON.stringify(record))
 }
 
-function parseRegistration(source: string): RememberedRegistration | null {
-  try {
-    const record = JSON.parse(source) as Partial<RememberedRegistration> | null
-    return typeof record?.email === 'string' ? (record as RememberedRegistration) : null
-  } catch {
-    return null
-  }
-}
-
 export function readRememberedRegistration(webinarId: string): RememberedRegistration | null {
-  const stored = readStorageItem('localStorage', KEY_PREFIX + webinarId)
-  return stored === null ? null : parseRegistration(stored)
+  const record = readStoredRecord('localStorage', KEY_PREFIX + webinarId)
+  return typeof record.email === 'string' ? (record as unknown as RememberedRegistration) : null
 }
 
 export const forgetRegistration = (webinarId: string): void =>

@@ -1,6 +1,6 @@
 import { normalizeSessionTypeKey } from '@protocol/roles'
 import { text } from '@/lib/language/text'
-import { fieldsOf, firstFilled, type EventLike } from '../eventFields'
+import { fieldsOf, firstFilledField, type EventLike } from '../eventFields'
 
 /** Public pages are written for webinars. A meeting's pages say these sentences in place of theirs. */
 const MEETING_SENTENCES = [
@@ -125,7 +125,7 @@ export const isMeetingNoun = (event: EventLike): boolean => fieldsOf(event).sess
 /** What the pages of an event call it. */
 export function sessionNounOf(event: EventLike): SessionNoun {
   if (isMeetingNoun(event)) return 'meeting'
-  return isLiveStreamType(firstFilled(fieldsOf(event), 'session_type', 'sessionType'))
+  return isLiveStreamType(firstFilledField(fieldsOf(event), 'session_type', 'sessionType'))
     ? 'live stream'
     : 'webinar'
 }

@@ -1,4 +1,4 @@
-import { idText, numberOf, textOf } from '@protocol/fields'
+import { idText, numberOf, textOf, firstFilled } from '@protocol/fields'
 import { customRegistrationFields, normalizeRegistrationFields } from './registrationFields'
 import { normalizeCapacity, normalizeEmailList, readDay, readFlag, readHostAlerts } from './settingReaders'
 
@@ -43,9 +43,8 @@ const firstSet = <Value>(convert: (value: unknown) => Value, ...copies: string[]
   setting({ read: ([first]) => convert(first), copies })
 const flag = (fallback: boolean, ...copies: string[]) =>
   firstSet((value) => readFlag(value, fallback), ...copies)
-const firstText = (found: readonly unknown[]) => found.map(textOf).find(Boolean) ?? ''
-const words = (...copies: string[]) => setting({ read: firstText, copies })
-const instant = () => setting({ read: (found) => firstText(found) || null, copies: [] })
+const words = (...copies: string[]) => setting({ read: (found) => firstFilled(...found), copies })
+const instant = () => setting({ read: (found) => firstFilled(...found) || null, copies: [] })
 const sameAt = (value: unknown, ...places: string[]) =>
   Object.fromEntries(places.map((place) => [place, value]))
 
@@ -72,7 +71,7 @@ export const WEBINAR_SETTINGS = {
   host_name: words('yourName'),
   host_email: words(),
 
-  access_type: setting({ read: (found) => firstText(found) || 'registration', copies: [] }),
+  access_type: setting({ read: (found) => firstFilled(...found) || 'registration', copies: [] }),
   require_registration: setting({
     read: (found) => found.some((value) => readFlag(value, false)),
     copies: [],
@@ -80,7 +79,7 @@ export const WEBINAR_SETTINGS = {
     echoes: (isOn) => sameAt(isOn, `${ATTENDEES}.require_registration`, `${LANDING}.registration_enabled`),
   }),
   approval_mode: setting<'auto' | 'manual'>({
-    read: (found) => (firstText(found) === 'manual' ? 'manual' : 'auto'),
+    read: (found) => (firstFilled(...found) === 'manual' ? 'manual' : 'auto'),
     copies: ['registrationApprovalMode', `${ATTENDEES}.approval_mode`, `${LANDING}.approval_mode`],
     echoes: (mode) => sameAt(mode === 'manual', `${ROOM}.require_approval`),
   }),

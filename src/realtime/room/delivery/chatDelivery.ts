@@ -1,5 +1,5 @@
 import { idText } from '@protocol/fields'
-import type { ChatMessage } from '@protocol/room/records'
+import type { ChatRecord } from '@protocol/room/records'
 import { translate } from '@/lib/language/translate'
 import type { ChatDeliveryState, RoomChatMessage } from '../records/chat/chatMessages'
 import { isSameIdText } from '../records/fields'
@@ -52,9 +52,9 @@ const expired = () =>
   )
 
 /** The message as others get it: what this page noted about it stays here. */
-function toSentMessage(message: RoomChatMessage): ChatMessage {
+function toSentMessage(message: RoomChatMessage): ChatRecord {
   const fields = Object.entries(structuredClone(message)).filter(([name]) => !name.startsWith('_'))
-  return Object.fromEntries(fields) as ChatMessage
+  return Object.fromEntries(fields) as ChatRecord
 }
 
 /** "unconfirmed" may have arrived, and may be tried again under its stamp; "over" ended otherwise. */
@@ -64,7 +64,7 @@ type Phase = 'running' | 'unconfirmed' | 'confirmed' | 'over'
 class ChatDelivery {
   phase: Phase = 'over'
   #send: ChatSend
-  readonly #message: ChatMessage
+  readonly #message: ChatRecord
   readonly #stamp: { sessionId: string | null; issuedAt: number }
   #wasSent = false
   #isAnswerDue = false

@@ -1,12 +1,12 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import type { JoinPayload } from '@protocol/room/events'
-import type { ChatMessage } from '@protocol/room/records'
+import type { ChatRecord } from '@protocol/room/records'
 import { createHandoffSocket } from './createHandoffSocket'
 import type { SocketHandoff, HandoffSocket } from './HandoffSocket'
 import { startTestRoomServer, type TestRoomServer, until } from './testing/startTestRoomServer'
 
 const joinOf = (joinAttemptId: number) => ({ meetingId: 'demo', joinAttemptId }) as JoinPayload
-const messageOf = (id: string) => ({ meetingId: 'demo', message: { id } as unknown as ChatMessage })
+const messageOf = (id: string) => ({ meetingId: 'demo', message: { id } as unknown as ChatRecord })
 
 const ordinaryMove: SocketHandoff = {
   join: (fresh) => void fresh.emit('meeting-state:join', joinOf(2)),
@@ -77,7 +77,7 @@ test('delivers what both servers sent during a move once, and what only one sent
     },
     ready: ordinaryMove.ready,
     replay: (_event, first) =>
-      (first as { message?: ChatMessage }).message?.id !== ('skipped' as unknown as ChatMessage['id']),
+      (first as { message?: ChatRecord }).message?.id !== ('skipped' as unknown as ChatRecord['id']),
   })
 
   expect(await hasMoved).toBe(true)

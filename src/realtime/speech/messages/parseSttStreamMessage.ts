@@ -1,4 +1,4 @@
-import { idText, isRecord, numberOrNull, trimmedTextOf, type AnyRecord } from '@protocol/fields'
+import { idText, isRecord, numberOrNull, trimmedTextOf, type AnyRecord, parseJson } from '@protocol/fields'
 import { toBaseUid, type MediaUid } from '@protocol/mediaUids'
 import { findParticipantByIds } from '@/realtime/room/records/participants/participantIdentity'
 import { cleanTranscriptText } from '@/realtime/room/records/transcriptText'
@@ -15,20 +15,13 @@ function nameOf(participants: Participants, uid: MediaUid): string {
   return trimmedTextOf(person?.displayName) || trimmedTextOf(person?.name)
 }
 
-function parseJson(value: unknown): unknown {
-  if (typeof value !== 'string') return value
-  try {
-    return JSON.parse(value)
-  } catch {
-    return value
-  }
-}
+const unpacked = (value: unknown) => (typeof value === 'string' ? (parseJson(value) ?? value) : value)
 
 /** A JSON record with a few synonyms for each key, or plain text. Neither has a sentence id or times of speech. */
 function parseWritten(payload: string, sourceUid: string, participants: Participants): CaptionMessage | null {
-  const parsed = parseJson(payload)
+  const parsed = unpacked(payload)
   const raw: AnyRecord = isRecord(parsed) ? parsed : { text: typeof parsed === 'string' ? parsed : payload }
-  const inner = INNER_RECORDS.map((name) => parseJson(raw[name])).find(isRecord) ?? raw
+  const inner = INNER_RECORDS.map((name) => unpacked(raw[name])).find(isRecord) ?? raw
   const valuesOf = (...names: string[]) => [inner, raw].flatMap((record) => names.map((name) => record[name]))
   const firstText = (...names: string[]) =>
     valuesOf(...names)

@@ -4,6 +4,7 @@ import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { SearchField } from '@/components/ui/SearchField'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { TickCard } from '../clipControls'
 import type { ClipTranscriptEntry } from './clipTranscript'
 
@@ -48,11 +49,11 @@ export function LinePicker({ lines, ticked, onToggle }: LinePickerProps) {
   const t = useTranslation()
   const [search, setSearch] = useState('')
   const [speaker, setSpeaker] = useState(ALL_SPEAKERS)
-  const wanted = useDeferredValue(search).toLowerCase()
+  const wanted = useDeferredValue(search)
   const speakers = [...new Set(lines.map((line) => line.speaker_name).filter(Boolean))]
   const isListed = (line: ClipTranscriptEntry) =>
     (speaker === ALL_SPEAKERS || speaker === line.speaker_name) &&
-    [line.text, line.topic].some((words) => words.toLowerCase().includes(wanted))
+    matchesSearch(wanted, line.text, line.topic)
   return (
     <div className="flex flex-col gap-2">
       <div className="flex gap-2">

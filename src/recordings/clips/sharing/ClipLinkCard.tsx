@@ -15,7 +15,7 @@ import { useBriefly } from '../../sharing/useBriefly'
 import { PlatformName } from '../clipMarks'
 import type { RepurposedClip } from '../clipRecord'
 import {
-  ACCESS_LEVELS,
+  CLIP_ACCESS_LEVELS,
   type ClipLink,
   confirmClipLink,
   recordShare,
@@ -69,7 +69,7 @@ export function ClipLinkCard({ link, clip, onChanged }: ClipLinkCardProps) {
   const { level, viewCount: count, maxViews: max, viewerEmails, expiresAtMs } = link
   const [now] = useState(Date.now)
   const hasExpired = expiresAtMs !== null && expiresAtMs <= now
-  const { Icon, word } = ACCESS_LEVELS[level]
+  const { Icon, word } = CLIP_ACCESS_LEVELS[level]
   const views = count === 1 ? t('1 view') : t('{count} views', { count })
   const copy = async () => (await copyLink(link, t('Link copied to clipboard!'))) && showCopied()
   return (

@@ -16,15 +16,15 @@ import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { logger } from '@/lib/logging/logger'
 import { timeOf } from '../../record/playbackState'
 
-export const ACCESS_LEVELS = {
+export const CLIP_ACCESS_LEVELS = {
   public: { Icon: Globe, word: text('Public'), choice: text('Public - Anyone with link') },
   password_protected: { Icon: Lock, word: text('Password Protected'), choice: text('Password Protected') },
   private: { Icon: Mail, word: text('Private'), choice: text('Private - Email required') },
 }
 
-export type AccessLevel = keyof typeof ACCESS_LEVELS
+export type AccessLevel = keyof typeof CLIP_ACCESS_LEVELS
 
-export const ACCESS_LEVEL_IDS = Object.keys(ACCESS_LEVELS) as AccessLevel[]
+export const ACCESS_LEVEL_IDS = Object.keys(CLIP_ACCESS_LEVELS) as AccessLevel[]
 
 export const SHARED_CLIPS_KEY = ['sharedClips'] as const
 

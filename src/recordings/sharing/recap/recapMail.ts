@@ -6,6 +6,8 @@ import {
   numberOrNull,
   recordOf,
   textOf,
+  parseJson,
+  trimmedTextOf,
 } from '@protocol/fields'
 import type { KeyHeader } from '@/components/actions/useSendOnce'
 import { requestJson } from '@/lib/api/requestJson'
@@ -50,12 +52,8 @@ export const recapExpiryOf = (session: MeetingSession): unknown =>
 /** The words of a summary, however it is wrapped. */
 export function recapSummaryOf(value: unknown): string {
   if (isRecord(value)) return recapSummaryOf(value.summary || value.purpose || value.text)
-  try {
-    const parsed: unknown = JSON.parse(textOf(value))
-    return isRecord(parsed) ? recapSummaryOf(parsed) : textOf(value).trim()
-  } catch {
-    return textOf(value).trim()
-  }
+  const parsed = parseJson(textOf(value))
+  return isRecord(parsed) ? recapSummaryOf(parsed) : trimmedTextOf(value)
 }
 
 /** The email addresses in a text; all else is left out. */

@@ -1,12 +1,10 @@
-import { numberOrNull, recordOf, textOf } from '@protocol/fields'
+import { numberOrNull, recordOf, textOf, firstFilled } from '@protocol/fields'
 import { BRAND_KIT_DEFAULTS, getBrandKitId } from './brandKit'
 
 const DEFAULT_COLORS = BRAND_KIT_DEFAULTS.colors
 
-const firstText = (...values: unknown[]) => values.map(textOf).find(Boolean) ?? ''
-
 function colorsOf(group: unknown) {
-  const color = (key: keyof typeof DEFAULT_COLORS) => firstText(recordOf(group)[key], DEFAULT_COLORS[key])
+  const color = (key: keyof typeof DEFAULT_COLORS) => firstFilled(recordOf(group)[key], DEFAULT_COLORS[key])
   return {
     primaryColor: color('primary'),
     accentColor: color('accent'),
@@ -23,15 +21,15 @@ function colorsOf(group: unknown) {
 function fontsOf(group: unknown) {
   const { heading, body, caption } = recordOf(group)
   return {
-    font: firstText(heading, 'Inter'),
-    bodyFont: firstText(body, heading, 'Inter'),
-    captionFont: firstText(caption, body, heading, 'Inter'),
+    font: firstFilled(heading, 'Inter'),
+    bodyFont: firstFilled(body, heading, 'Inter'),
+    captionFont: firstFilled(caption, body, heading, 'Inter'),
   }
 }
 
 function logosOf(group: unknown) {
   const logos = recordOf(group)
-  const logoUrl = firstText(logos.main_logo_url, logos.light_bg_logo_url, logos.square_logo_url)
+  const logoUrl = firstFilled(logos.main_logo_url, logos.light_bg_logo_url, logos.square_logo_url)
   return {
     logoUrl,
     lightBgLogoUrl: textOf(logos.light_bg_logo_url),
@@ -46,8 +44,8 @@ function logosOf(group: unknown) {
 function frameOf(group: unknown, primaryColor: string) {
   const frame = recordOf(group)
   return {
-    frame: firstText(frame.style, 'rounded'),
-    frameColor: firstText(frame.border_color, primaryColor),
+    frame: firstFilled(frame.style, 'rounded'),
+    frameColor: firstFilled(frame.border_color, primaryColor),
     frameBorderWidth: numberOrNull(frame.border_width) ?? 2,
     frameShadow: !!(frame.shadow ?? true),
   }
@@ -57,12 +55,12 @@ function lowerThirdOf(group: unknown, primaryColor: string) {
   const lowerThird = recordOf(group)
   return {
     showLowerThird: lowerThird.enabled !== false,
-    lowerThirdTemplate: firstText(lowerThird.template, 'modern'),
+    lowerThirdTemplate: firstFilled(lowerThird.template, 'modern'),
     lowerThirdBackground: textOf(lowerThird.background_color) !== '',
-    lowerThirdBgColor: firstText(lowerThird.background_color, '#000000'),
-    lowerThirdTextColor: firstText(lowerThird.text_color, '#ffffff'),
-    lowerThirdTitleColor: firstText(lowerThird.text_color, '#9ca3af'),
-    lowerThirdBorderColor: firstText(lowerThird.accent_color, primaryColor),
+    lowerThirdBgColor: firstFilled(lowerThird.background_color, '#000000'),
+    lowerThirdTextColor: firstFilled(lowerThird.text_color, '#ffffff'),
+    lowerThirdTitleColor: firstFilled(lowerThird.text_color, '#9ca3af'),
+    lowerThirdBorderColor: firstFilled(lowerThird.accent_color, primaryColor),
     lowerThirdShowLogo: lowerThird.show_logo !== false,
   }
 }

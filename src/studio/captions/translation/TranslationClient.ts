@@ -49,9 +49,3 @@ export function repeat(everyMs: number, work: () => void, signal: AbortSignal): 
   const timer = setInterval(work, everyMs)
   signal.addEventListener('abort', () => clearInterval(timer))
 }
-
-/** The record without these keys. */
-export const without = <Value>(
-  record: Readonly<Record<string, Value>>,
-  ...keys: string[]
-): Record<string, Value> => Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)))

@@ -1,11 +1,11 @@
 import { firstField, idText, type AnyRecord } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
+import { isForbiddenError } from '@/lib/api/ApiError'
 import type { Skippable } from '@/lib/api/entityClient'
 import { sceneOverlayBindingsApi } from '@/lib/api/resources/sceneOverlayBindingsApi'
 import { translate } from '@/lib/language/translate'
 import { createLiveRecord, type Live } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
-import { isForbiddenError } from '@/lib/streamPlatforms'
 import { normalizeSceneList } from '@/lib/studio/sceneLayouts'
 import { toast } from '@/lib/toasts/toast'
 import {

@@ -1,6 +1,6 @@
+import { isForbiddenError } from '@/lib/api/ApiError'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { isForbiddenError } from '@/lib/streamPlatforms'
 import { toast } from '@/lib/toasts/toast'
 
 const TITLES = {

@@ -5,8 +5,9 @@ import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
 import { Badge } from '@/components/ui/Badge'
 import { SearchField } from '@/components/ui/SearchField'
 import { type Translate, useTranslation } from '@/lib/language/translate'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { useAgencyQuery } from '../../agencyQueries'
-import { formatAgencyDate, formatAgencyTime, matchesSearch } from '../../records/agencyFormats'
+import { formatAgencyDate, formatAgencyTime } from '../../records/agencyFormats'
 import {
   AgencyMetricCard,
   AgencyMetrics,

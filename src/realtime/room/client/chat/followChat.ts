@@ -1,5 +1,5 @@
 import { idText } from '@protocol/fields'
-import type { ChatMessage } from '@protocol/room/records'
+import type { ChatRecord } from '@protocol/room/records'
 import { toast } from '@/lib/toasts/toast'
 import { chatRefusalMessage, confirmChatDeliveries, rejectChatDelivery } from '../../delivery/chatDelivery'
 import {
@@ -13,14 +13,14 @@ import { isSameIdText } from '../../records/fields'
 import type { RoomCore } from '../RoomCore'
 
 /** A direct message belongs to the conversation with the other one of its two people. */
-function readMessage(message: ChatMessage, participantId: string): RoomChatMessage {
+function readMessage(message: ChatRecord, participantId: string): RoomChatMessage {
   const { channel, recipientId, userId } = message
   const isDirect = !!recipientId && channel !== 'Everyone'
   const partner = isSameIdText(userId, participantId) ? recipientId : userId
   return { ...normalizeChatMessage(message), ...(isDirect ? { channel: `dm:${partner}` } : {}) }
 }
 
-const isShownPinned = ({ isPinned, isDeleted }: ChatMessage) => !!isPinned && !isDeleted
+const isShownPinned = ({ isPinned, isDeleted }: ChatRecord) => !!isPinned && !isDeleted
 
 export function followChat({ socket, store, inputs }: RoomCore): void {
   const { participantId, meetingId } = inputs
@@ -33,7 +33,7 @@ export function followChat({ socket, store, inputs }: RoomCore): void {
     })
   }
   const remove = (messageId: string) => {
-    const isOther = ({ id }: ChatMessage) => idText(id) !== messageId
+    const isOther = ({ id }: ChatRecord) => idText(id) !== messageId
     const { chatHistory, socketChatMessages } = store.getConfirmed()
     store.set({
       chatHistory: chatHistory.filter(isOther),

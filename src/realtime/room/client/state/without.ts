@@ -1,8 +1,8 @@
-/** The record without one of its entries; itself when it has none. */
-export function without<Value>(
+/** The record without these entries; itself when it has none of them. */
+export const without = <Value>(
   record: Readonly<Record<string, Value>>,
-  key: string,
-): Readonly<Record<string, Value>> {
-  if (!Object.hasOwn(record, key)) return record
-  return Object.fromEntries(Object.entries(record).filter(([name]) => name !== key))
-}
+  ...keys: readonly string[]
+): Readonly<Record<string, Value>> =>
+  keys.some((key) => Object.hasOwn(record, key))
+    ? Object.fromEntries(Object.entries(record).filter(([key]) => !keys.includes(key)))
+    : record

@@ -1,8 +1,8 @@
+import { parseJson, recordOf } from '@protocol/fields'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { VISIT_INVITE_KEY_PREFIX } from '@/lib/settings/appParams'
 import { VISIT_PROOF_KEY_PREFIX } from '../entryKeys'
 import { makeProof } from '../randomIds'
-import { readJsonRecord } from '../readJsonRecord'
 
 const PARAMETER = 'visitInvite'
 
@@ -13,7 +13,7 @@ function readInviteRoom(invite: string): string {
   try {
     const bytes = atob(payload.replaceAll('-', '+').replaceAll('_', '/'))
     const text = new TextDecoder().decode(Uint8Array.from(bytes, (character) => character.charCodeAt(0)))
-    const { roomId } = readJsonRecord(text)
+    const { roomId } = recordOf(parseJson(text))
     return typeof roomId === 'string' || typeof roomId === 'number' ? String(roomId) : ''
   } catch {
     return ''

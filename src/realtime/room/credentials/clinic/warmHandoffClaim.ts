@@ -1,7 +1,6 @@
 import { textOf } from '@protocol/fields'
-import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
+import { removeStorageItem, writeStorageItem, readStoredRecord } from '@/lib/platform/storage'
 import { WARM_HANDOFF_CLAIM_KEY_PREFIX, WARM_HANDOFF_ROOM_KEY_PREFIX } from '../entryKeys'
-import { readJsonRecord } from '../readJsonRecord'
 
 /** A specialist's claim on a doctor's request. The secret is never shown or logged. */
 export interface WarmHandoffClaim {
@@ -23,9 +22,7 @@ function toClaim(source: ClaimSource): WarmHandoffClaim | null {
   return claim.handoffId && claim.claimSecret && claim.roomId ? claim : null
 }
 
-function readClaim(key: string): WarmHandoffClaim | null {
-  return toClaim(readJsonRecord(readStorageItem('localStorage', key) ?? ''))
-}
+const readClaim = (key: string) => toClaim(readStoredRecord('localStorage', key))
 
 export function storeWarmHandoffClaim(handoffId: string, source: ClaimSource): void {
   const claim = toClaim(source)

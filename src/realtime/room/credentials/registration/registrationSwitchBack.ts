@@ -1,8 +1,8 @@
+import { parseJson, recordOf } from '@protocol/fields'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { REGISTRATION_SWITCH_BACK_KEY } from '../entryKeys'
 import { makeDeviceId } from '../randomIds'
-import { readJsonRecord } from '../readJsonRecord'
 import { roomKeyOfAddress } from './roomKeyOfAddress'
 
 const SWITCH_BACK_LIFETIME_MS = 10 * 60_000
@@ -24,7 +24,7 @@ export function clearRegistrationSwitchBack(): void {
 export function pendingSwitchBackPress(registrationToken?: string | null): string {
   const stored = readStorageItem('sessionStorage', REGISTRATION_SWITCH_BACK_KEY)
   if (stored === null) return ''
-  const { press, token, room, until } = readJsonRecord(stored)
+  const { press, token, room, until } = recordOf(parseJson(stored))
   if (typeof press !== 'string' || !press || !(Number(until) > Date.now())) {
     clearRegistrationSwitchBack()
     return ''

@@ -2,6 +2,7 @@ import type { MediaUid } from '@protocol/mediaUids'
 import { readRetryAfter } from '@/lib/api/readRetryAfter'
 import { logger } from '@/lib/logging/logger'
 import { appParams } from '@/lib/settings/appParams'
+import { textOrNull } from '../../records/fields'
 import {
   clearRoomAdmissionGrants,
   getAdmissionGrantFor,
@@ -18,10 +19,9 @@ import { rememberRemovalHold } from '../removalHold'
 import { readRoomPasswordToken } from '../roomPassword'
 import type { MediaToken, MediaTokenRefusal, MediaTokenResult } from './MediaTokenResult'
 import {
-  describeFailure,
+  messageOr,
   grantHeader,
   postForToken,
-  textOrNull,
   type TokenReply,
   type TokenRequestOptions,
 } from './postForToken'
@@ -183,7 +183,7 @@ export async function fetchRtcToken(
   } catch (error) {
     if (options.signal?.aborted) return toRefusal({}, 0, null, 'Agora token request canceled')
     logger.error('Error getting Agora token:', error)
-    return toRefusal({}, 0, null, describeFailure(error, NO_TOKEN))
+    return toRefusal({}, 0, null, messageOr(error, NO_TOKEN))
   }
 }
 

@@ -1,12 +1,7 @@
 import type { MediaUid } from '@protocol/mediaUids'
+import { textOrNull } from '../../records/fields'
 import { getAdmissionGrantFor, getLiveAdmissionGrant } from '../admissionGrants'
-import {
-  describeFailure,
-  grantHeader,
-  postForToken,
-  textOrNull,
-  type TokenRequestOptions,
-} from './postForToken'
+import { messageOr, grantHeader, postForToken, type TokenRequestOptions } from './postForToken'
 
 export interface VoiceToken {
   token: string
@@ -47,6 +42,6 @@ export async function fetchVoiceToken(
     if (token) return { ...reply, token, code: null, err: null, status }
     return { token: null, code: textOrNull(reply.code), err: textOrNull(reply.error) ?? NO_TOKEN, status }
   } catch (error) {
-    return { token: null, code: null, err: describeFailure(error, NO_TOKEN), status: 0 }
+    return { token: null, code: null, err: messageOr(error, NO_TOKEN), status: 0 }
   }
 }

@@ -1,6 +1,6 @@
+import { parseJson, recordOf } from '@protocol/fields'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
-import { readJsonRecord } from '../readJsonRecord'
 import { countedDoorFetch } from './roomDoor'
 
 export interface TokenRequestOptions {
@@ -40,19 +40,16 @@ export async function postForToken(path: string, request: TokenRequest): Promise
   }
   const url = `${API_BASE_URL}/agora/rtc-token${path}`
   const response = await countedDoorFetch(url, init, body.channelName, inCall)
-  const reply = readJsonRecord(await response.text())
+  const reply = recordOf(parseJson(await response.text()))
   signal?.throwIfAborted()
   return { response, reply }
 }
-
-export const textOrNull = (value: unknown): string | null =>
-  typeof value === 'string' && value ? value : null
 
 /** Shows the grant that lets the request in. */
 export const grantHeader = (grant: string | null | undefined): Record<string, string> =>
   grant ? { 'X-Halvo-Admission': grant } : {}
 
 /** Why a request brought no answer, as its caller reports it. */
-export function describeFailure(error: unknown, fallback: string): string {
+export function messageOr(error: unknown, fallback: string): string {
   return (error instanceof Error && error.message) || fallback
 }

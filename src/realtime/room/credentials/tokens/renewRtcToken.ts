@@ -1,16 +1,11 @@
 import { isScreenShareUid, type MediaUid } from '@protocol/mediaUids'
 import { logger } from '@/lib/logging/logger'
+import { textOrNull } from '../../records/fields'
 import { getAdmissionGrantFor, getLiveAdmissionGrant, rememberAdmissionGrant } from '../admissionGrants'
 import { visitInviteHeaders } from '../clinic/visitInvite'
 import { warmHandoffHeaders } from '../clinic/warmHandoffClaim'
 import { registrationDeviceFields } from '../registration/registrationDevice'
-import {
-  describeFailure,
-  grantHeader,
-  postForToken,
-  textOrNull,
-  type TokenRequestOptions,
-} from './postForToken'
+import { messageOr, grantHeader, postForToken, type TokenRequestOptions } from './postForToken'
 
 export interface RenewalOptions extends TokenRequestOptions {
   /** The grant to show instead of the one that is held. */
@@ -109,7 +104,7 @@ export async function renewRtcToken(
       token: null,
       appId: null,
       status: 0,
-      err: describeFailure(error, 'Failed to renew Agora token'),
+      err: messageOr(error, 'Failed to renew Agora token'),
     }
   }
 }

@@ -1,6 +1,6 @@
+import { parseJson, recordOf } from '@protocol/fields'
 import { readRetryAfter } from '@/lib/api/readRetryAfter'
 import { wait } from '@/lib/async/wait'
-import { readJsonRecord } from '../readJsonRecord'
 
 /** The room's door: requests for media tokens wait here while the room's server cannot answer. */
 
@@ -60,7 +60,7 @@ async function tryDoor(url: string, init: RequestInit, channel: string, inCall: 
     answered = await fetch(url, { ...init, signal: attempt.signal })
     const body = await answered.text()
     const { status, statusText, headers } = answered
-    const refusal = status === 503 ? readJsonRecord(body) : {}
+    const refusal = status === 503 ? recordOf(parseJson(body)) : {}
     if (refusal.code !== 'ROOM_DOOR_UNAVAILABLE') {
       // Read here, within the time limit, and wrapped again for the caller.
       return { response: new Response(body || null, { status, statusText, headers }) }

@@ -1,5 +1,5 @@
 import { idText } from '@protocol/fields'
-import type { ChatMessage } from '@protocol/room/records'
+import type { ChatRecord } from '@protocol/room/records'
 import { isSameIdText, toList } from '../fields'
 import { normalizeChatReactions } from './chatReactions'
 
@@ -18,13 +18,13 @@ export interface ChatDeliveryState {
 }
 
 /** A message as a page holds it. */
-export interface RoomChatMessage extends ChatMessage, ChatDeliveryState {
+export interface RoomChatMessage extends ChatRecord, ChatDeliveryState {
   _own?: boolean
   _historyReplay?: boolean
   serverTs?: number
 }
 
-export function normalizeChatMessage<Message extends ChatMessage>(message: Message): Message {
+export function normalizeChatMessage<Message extends ChatRecord>(message: Message): Message {
   return {
     ...message,
     reactions: normalizeChatReactions(message.reactions),
@@ -33,7 +33,7 @@ export function normalizeChatMessage<Message extends ChatMessage>(message: Messa
   }
 }
 
-const revisionOf = (message: ChatMessage) => message.revision ?? 0
+const revisionOf = (message: ChatRecord) => message.revision ?? 0
 const DELIVERED: ChatDeliveryState = { _delivery: null, _deliveryError: null, _retryable: false }
 
 const TEXT_FIELDS = ['message', 'mentions', 'edited', 'editedAt', 'revision', 'oxa'] as const

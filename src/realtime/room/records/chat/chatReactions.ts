@@ -1,5 +1,5 @@
 import { idText, isRecord } from '@protocol/fields'
-import type { ChatMessage, ChatReaction } from '@protocol/room/records'
+import type { ChatRecord, ChatReaction } from '@protocol/room/records'
 
 const distinctIds = (users: unknown): string[] =>
   Array.isArray(users) ? [...new Set(users.map(idText).filter(Boolean))] : []
@@ -20,14 +20,14 @@ export function normalizeChatReactions(value: unknown): ChatReaction[] {
 export type ReactionAction = 'add' | 'remove'
 
 export interface ToggledReaction {
-  message: ChatMessage
+  message: ChatRecord
   action: ReactionAction | null
   changed: boolean
 }
 
 /** Adds or takes back one person's reaction. They may have reacted under another of their ids: it counts once. */
 export function toggleChatReaction(
-  message: ChatMessage,
+  message: ChatRecord,
   emoji: string,
   userId: string | number | null | undefined,
   wanted?: ReactionAction | null,

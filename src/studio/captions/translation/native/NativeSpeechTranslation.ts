@@ -11,9 +11,10 @@ import { text } from '@/lib/language/text'
 import { createLive, createLiveRecord, type Live, type LiveRecord, type WritableLive } from '@/lib/live/Live'
 import type { RemoteUser } from '@/realtime/media/MediaClient'
 import type { MediaEngine } from '@/realtime/media/MediaEngine'
+import { without } from '@/realtime/room/client/state/without'
 import { watch, watchAll } from '../../../state/watch'
 import type { SpeechTranslationState, TranslationChoice } from '../SpeechTranslationState'
-import { type TranslationClient, type TranslationInputs, without } from '../TranslationClient'
+import { type TranslationClient, type TranslationInputs } from '../TranslationClient'
 import {
   hear,
   sendTranslationRequest,

@@ -10,8 +10,9 @@ import {
   type TranslationSpeakerStatus,
   type TranslationTrack,
 } from '@protocol/room/translation'
+import { without } from '@/realtime/room/client/state/without'
 import type { TranslatedCaption } from '../SpeechTranslationState'
-import { captionOf, KEPT_CAPTIONS, without } from '../TranslationClient'
+import { captionOf, KEPT_CAPTIONS } from '../TranslationClient'
 
 /** A speaker whose translated voices are announced, and not heard yet. */
 interface StartingSpeaker {

@@ -8,6 +8,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation, type Translate } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { SCENE_PACK_CATEGORIES, SCENE_PACKS, type ScenePack } from '../templates/scenePacks'
 import { SCENE_STARTER_CATEGORIES, SCENE_STARTERS, type SceneStarter } from '../templates/sceneStarters'
 import { PackCard, StarterCard } from './templateCards'
@@ -47,7 +48,7 @@ function matches(t: Translate, template: Template, search: string): boolean {
     template.description,
     ...(isPack(template) ? template.scenes.map(({ name }) => name) : []),
   ]
-  return words.some((sentence) => t(sentence).toLowerCase().includes(search.trim().toLowerCase()))
+  return matchesSearch(search, ...words.map((sentence) => t(sentence)))
 }
 
 interface AddSceneDialogProps {

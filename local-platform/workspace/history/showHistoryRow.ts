@@ -33,7 +33,7 @@ function countRegistrants(platform: Platform, session: StoredSession) {
 }
 
 /** A meeting as a row of the history, with its start on the clocks of a zone: a webinar's is when it went on air. */
-export function showSession(platform: Platform, session: StoredSession, caller: Caller, timeZone: string) {
+export function showHistoryRow(platform: Platform, session: StoredSession, caller: Caller, timeZone: string) {
   const { sessionId, roomId, name, roomName, hasReplay, hasTranscript, hasAINotes } = session
   const questions = platform.records.of(QUESTIONS)
   const kept = recordingsOf(platform, session)
@@ -94,7 +94,7 @@ export function showSessionDetail(
 ) {
   const questions = platform.records.of(QUESTIONS).list(questionsOf(session))
   return {
-    ...showSession(platform, session, caller, timeZone),
+    ...showHistoryRow(platform, session, caller, timeZone),
     ...showRecordings(platform, session, caller),
     qaQuestions: questions.map(({ id, question, status, anonymous, askerName, votes, answerText }) => ({
       id,

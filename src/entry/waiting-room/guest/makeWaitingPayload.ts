@@ -13,7 +13,7 @@ interface JoinFacts {
   authToken: string | null
 }
 
-export function makeJoinPayload({
+export function makeWaitingPayload({
   target,
   person,
   move,

@@ -10,7 +10,7 @@ import { roomServerOrigin } from '@/realtime/room/socket/openRoomConnection'
  * Hears when somebody else ends this session or changes this user's rights, until the signal aborts.
  * `onRefused` runs when the session turns out to have ended while there was no connection.
  */
-export function followSession(onRefused: () => void, signal: AbortSignal): void {
+export function followSignIn(onRefused: () => void, signal: AbortSignal): void {
   if (signal.aborted) return
   const socket = io(roomServerOrigin(), {
     ...socketHandshakeOptions(),

@@ -17,7 +17,7 @@ export interface Draft<Values> {
 }
 
 /** The values of a form. While they are not saved, every way out asks first. */
-export function useDraft<Values extends object>(first: () => Values, onEdit?: () => void): Draft<Values> {
+export function useFormDraft<Values extends object>(first: () => Values, onEdit?: () => void): Draft<Values> {
   const [saved, markSaved] = useState(first)
   const [values, setValues] = useState(saved)
   const isChanged = values !== saved && JSON.stringify(values) !== JSON.stringify(saved)

@@ -11,7 +11,7 @@ import type { CampaignFields, FollowUpCampaign } from './campaign'
 import { sendFollowUpCampaign } from './sendFollowUpCampaign'
 
 /** A webinar's campaigns and registrants, and what the host can do with the campaigns. */
-export function useCampaigns(folderId: string) {
+export function useFollowUps(folderId: string) {
   const t = useTranslation()
   const client = useQueryClient()
   const { user, reloadUser } = useAuth()
