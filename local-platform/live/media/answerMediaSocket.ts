@@ -39,6 +39,8 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     const pass = readToken(network, request)
     if ('ok' in pass) return answer(pass)
     if (changesTooOften(network, pass.token, JOIN_COUNTS)) return answer(TOO_FAST)
+    const isHeard = request.role === 'host' && sendsAnything(readSent(request))
+    if (isHeard && beginsTooOften(network.channelOf(pass.token), pass.token)) return answer(TOO_FAST)
     if (network.switches.isCut(pass.token.channel, pass.token.uid)) {
       socket.conn.close()
       return
@@ -78,8 +80,11 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
   on('set-role', ({ role }, answer) => {
     const current = here()
     if (!current) return answer(NOT_JOINED)
-    if (changesTooOften(network, current.seat.token)) return answer(TOO_FAST)
-    current.channel.setRole(current.seat, role === 'host' ? 'host' : 'audience')
+    const { channel, seat } = current
+    if (changesTooOften(network, seat.token)) return answer(TOO_FAST)
+    const isHeard = role === 'host' && seat.role !== 'host' && sendsAnything(seat.sent)
+    if (isHeard && beginsTooOften(channel, seat.token)) return answer(TOO_FAST)
+    channel.setRole(seat, role === 'host' ? 'host' : 'audience')
     answer({ ok: true })
   })
 
@@ -88,14 +93,12 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     if (!current) return answer(NOT_JOINED)
     const { channel, seat } = current
     const wanted = readSent(sent)
-    const sendsInVain = (['audio', 'video'] as const).some(
-      (media) =>
-        wanted[media] !== 'off' &&
-        seat.sent[media] === 'off' &&
-        (!isOnStage(seat) || seat.rights?.[media] === 'off'),
+    const begun = (['audio', 'video'] as const).filter(
+      (media) => wanted[media] !== 'off' && seat.sent[media] === 'off',
     )
-    if (sendsInVain) return answer(NO_HOST)
+    if (begun.some((media) => !isOnStage(seat) || seat.rights?.[media] === 'off')) return answer(NO_HOST)
     if (changesTooOften(network, seat.token)) return answer(TOO_FAST)
+    if (begun.length > 0 && beginsTooOften(channel, seat.token)) return answer(TOO_FAST)
     seat.sent = wanted
     channel.tellAbout(seat)
     answer({ ok: true })
@@ -234,6 +237,19 @@ function changesTooOften({ changes }: MediaNetwork, token: MediaTokenContent, we
   const person = personOf(token)
   if (changes.waitSeconds(person) > 0) return true
   for (let counted = 0; counted < weight; counted += 1) changes.failed(person)
+  return false
+}
+
+const sendsAnything = ({ audio, video }: SentMedia) => audio !== 'off' || video !== 'off'
+
+/** So that 250 in ten seconds are much, and everybody may still begin three times: a hundred people may come at once. */
+const BEGINNING_COUNTS = 8_000
+
+/** Everybody's page opens a connection whenever somebody begins to send: a crowd that does it all the time stops them. */
+function beginsTooOften({ beginnings }: MediaChannel, token: MediaTokenContent): boolean {
+  const person = personOf(token)
+  if (beginnings.isTooMuch(person)) return true
+  beginnings.add(person, BEGINNING_COUNTS)
   return false
 }
 
