@@ -1,5 +1,6 @@
 import { type ChannelMember, NO_WISH, type Wish } from '@protocol/mediaSignaling'
 import { isSameUid, type MediaUid } from '@protocol/mediaUids'
+import { GuestTraffic } from '../rooms/GuestTraffic'
 import type { ChannelClient } from './ChannelClient'
 import { hearsMore, isSameRights, limitTo, type MediaRights, mayReceive } from './MediaRights'
 
@@ -14,6 +15,8 @@ export class MediaChannel {
   readonly roomId: string
   readonly name: string
   readonly clients = new Map<string, ChannelClient>()
+  /** How often its people begin to send something. */
+  readonly beginnings: GuestTraffic
   readonly #isHeldBack: IsHeldBack
   readonly #now: () => number
 
@@ -21,6 +24,7 @@ export class MediaChannel {
     this.roomId = roomId
     this.name = name
     this.#now = now
+    this.beginnings = new GuestTraffic(now)
     this.#isHeldBack = isHeldBack
   }
 

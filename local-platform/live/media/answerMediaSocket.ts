@@ -39,6 +39,8 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     const pass = readToken(network, request)
     if ('ok' in pass) return answer(pass)
     if (changesTooOften(network, pass.token, JOIN_COUNTS)) return answer(TOO_FAST)
+    const isHeard = request.role === 'host' && sendsAnything(readSent(request))
+    if (isHeard && beginsTooOften(network.channelOf(pass.token), pass.token)) return answer(TOO_FAST)
     if (network.switches.isCut(pass.token.channel, pass.token.uid)) {
       socket.conn.close()
       return
@@ -78,8 +80,11 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
   on('set-role', ({ role }, answer) => {
     const current = here()
     if (!current) return answer(NOT_JOINED)
-    if (changesTooOften(network, current.client.token)) return answer(TOO_FAST)
-    current.channel.setRole(current.client, role === 'host' ? 'host' : 'audience')
+    const { channel, client } = current
+    if (changesTooOften(network, client.token)) return answer(TOO_FAST)
+    const isHeard = role === 'host' && client.role !== 'host' && sendsAnything(client.sent)
+    if (isHeard && beginsTooOften(channel, client.token)) return answer(TOO_FAST)
+    channel.setRole(client, role === 'host' ? 'host' : 'audience')
     answer({ ok: true })
   })
 
@@ -88,14 +93,13 @@ export function answerMediaSocket(network: MediaNetwork, socket: MediaSocket) {
     if (!current) return answer(NOT_JOINED)
     const { channel, client } = current
     const wanted = readSent(sent)
-    const sendsInVain = (['audio', 'video'] as const).some(
-      (media) =>
-        wanted[media] !== 'off' &&
-        client.sent[media] === 'off' &&
-        (!isOnStage(client) || client.rights?.[media] === 'off'),
+    const begun = (['audio', 'video'] as const).filter(
+      (media) => wanted[media] !== 'off' && client.sent[media] === 'off',
     )
+    const sendsInVain = begun.some((media) => !isOnStage(client) || client.rights?.[media] === 'off')
     if (sendsInVain) return answer(NO_HOST)
     if (changesTooOften(network, client.token)) return answer(TOO_FAST)
+    if (begun.length > 0 && beginsTooOften(channel, client.token)) return answer(TOO_FAST)
     client.sent = wanted
     channel.tellAbout(client)
     answer({ ok: true })
@@ -236,6 +240,25 @@ const personOf = ({ uid, holder }: MediaTokenContent): string =>
 
 function changesTooOften({ changes }: MediaNetwork, token: MediaTokenContent, weight = 1): boolean {
   return !changes.allow(personOf(token), weight)
+}
+
+const sendsAnything = ({ audio, video }: SentMedia) => audio !== 'off' || video !== 'off'
+
+/**
+ * How much of the channel's traffic limit one beginning uses, in bytes. So 250 in ten seconds are
+ * too many, but each person can still begin three times. A hundred people may join at once.
+ */
+const BEGINNING_COUNTS = 8_000
+
+/**
+ * Every other page opens a connection when somebody begins to send. A crowd that begins again and
+ * again would freeze those pages.
+ */
+function beginsTooOften({ beginnings }: MediaChannel, token: MediaTokenContent): boolean {
+  const person = personOf(token)
+  if (beginnings.isTooMuch(person)) return true
+  beginnings.add(person, BEGINNING_COUNTS)
+  return false
 }
 
 const LARGEST_CANDIDATE = 2_000

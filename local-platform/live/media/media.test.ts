@@ -179,6 +179,20 @@ describe('a channel', () => {
     for (const { socket } of [anna!, ...crowd]) await socket.emitWithAck('leave')
   })
 
+  test('no crowd stops the pages of others by beginning to send all the time, and others still can', async () => {
+    const [anna, ben, ...crowd] = Array.from({ length: 9 }, () => new Line())
+    for (const [index, line] of [anna!, ben!, ...crowd].entries()) await line.join(index + 1)
+    let begun = 0
+    anna!.socket.on('member', ({ audio }) => (begun += audio === 'on' ? 1 : 0))
+    for (let count = 0; count < 100; count += 1)
+      await Promise.all(crowd.map(({ socket }) => socket.emitWithAck('send', count % 2 ? SILENT : LOUD)))
+    expect(await ben!.socket.emitWithAck('send', LOUD)).toEqual({ ok: true })
+    await expect.poll(() => anna!.members.get('2')?.audio).toBe('on')
+    expect(begun).toBeGreaterThan(200)
+    expect(begun).toBeLessThan(270)
+    for (const { socket } of [anna!, ben!, ...crowd]) await socket.emitWithAck('leave')
+  })
+
   test('the audience is invisible, sends nothing, and goes on stage with a token for it', async () => {
     const [host, viewer] = [new Line(), new Line()]
     await host.join(1)

@@ -66,6 +66,21 @@ it('no crowd fills the connections of all others, and people who have been quiet
   expect((await flood(2))[0]).toMatchObject({ ok: true })
 })
 
+it('counts what people say, too, for everybody reads it in captions', async () => {
+  const hana = await test.host().enter()
+  await hana.ask('caption-health:subscribe', { channelName: 'demo', enabled: true })
+  const crowd = await Promise.all(Array.from({ length: 5 }, (_, at) => test.page(`T${at}`).enter()))
+  const say = (page: TestPage, id: string) =>
+    page.ask('meeting-state:chat-message', { message: { id, message: id } })
+  expect(await say(crowd[0]!, 'before')).toMatchObject({ ok: true })
+  for (const page of crowd) {
+    for (let count = 0; count < 190; count += 1)
+      page.tell('speech:recognized', { sentence: 'one', text: `${'山'.repeat(900)}${count}`, isFinal: false })
+    await page.all('')
+  }
+  expect(await say(crowd[0]!, 'after')).toMatchObject({ reason: 'throttled' })
+})
+
 it('nobody opens a voice in another language each time that somebody changes their mind', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

@@ -12,6 +12,7 @@ const AS_OFTEN_AS_IT_COMES: ReadonlySet<RoomRequestName> = new Set<RoomRequestNa
   'meeting-state:annotation-point',
   'translation:local-voice-state',
   'meeting-state:transcript-segment',
+  'speech:recognized',
 ])
 
 /** Of these, one alone can be as much as a hundred others. */

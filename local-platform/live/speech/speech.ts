@@ -118,11 +118,13 @@ class Speech {
     const breakout = breakoutOf(state, participant)
     const channel = breakout ? breakoutChannelName(room.key, breakout.roomId) : room.key
     const isBackstage = state.greenRoomParticipants.includes(participant.person.participantId)
+    const caption = encodeSpeech(speech)
+    room.toldBytes += caption.length
     mediaNetworkOf(this.#platform)
       .find(room.id, channel)
       ?.say(
         SPEECH_AGENT_UID,
-        encodeSpeech(speech),
+        caption,
         ({ rights, hearsSince }) => mayReceive(rights, { isBackstage }) && hearsSince <= speech.startMs,
       )
   }
