@@ -1,7 +1,10 @@
 const WITHIN_MS = 10_000
-/** In bytes. A line of 4 Mbit/s carries twice as much, beside sound and pictures. */
+/** In bytes. A connection of 4 Mbit/s carries twice as much, besides sound and video. */
 const MUCH = 2_000_000
-/** What each may add also then: a long message. Whoever has only been quiet beside a crowd of scripts is heard. */
+/**
+ * In bytes. Each person may still add this much after that, which is one long message. So people who
+ * were quiet are heard while a crowd of scripts has to wait.
+ */
 const OWN_SHARE = 20_000
 
 /**
