@@ -6,7 +6,7 @@ import { DashboardHome } from '@/dashboard/home/DashboardHome'
 import { RoomsPage, type RoomsPageProps } from '@/dashboard/rooms/RoomsPage'
 import { mergeRoomSources } from '@/dashboard/rooms/unifiedRooms'
 import { text, useTranslation } from '@/lib/language/translate'
-import type { AccountViewLibrary } from '@/recordings/library/libraryPage'
+import type { AccountViewVisit } from '@/recordings/library/libraryPage'
 import { RecordingsLibrary } from '@/recordings/library/RecordingsLibrary'
 import { AdminChoices } from '../kit/controls'
 import { AccountViewElementsScreen } from './AccountViewElementsScreen'
@@ -41,7 +41,7 @@ interface CustomerScreenProps {
   screenId: AccountViewScreenId
   screen: AnyRecord
   accountView: AccountView
-  library: AccountViewLibrary
+  library: AccountViewVisit
   roomList: RoomList
   onRoomList: (list: RoomList) => void
   onSwitch: (screenId: AccountViewScreenId) => void

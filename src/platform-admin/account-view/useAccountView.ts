@@ -8,7 +8,7 @@ import type { WorkspaceAccount } from '@/console/data/account'
 import { statusOf } from '@/lib/api/ApiError'
 import { normalizeApiRecord } from '@/lib/api/recordSpellings'
 import { serverNow } from '@/lib/time/serverNow'
-import type { AccountViewLibrary } from '@/recordings/library/libraryPage'
+import type { AccountViewVisit } from '@/recordings/library/libraryPage'
 import { platformAdminApi } from '../client'
 
 /** What comes with every screen. */
@@ -74,7 +74,7 @@ function openRequests(visitId: string, end: () => void) {
   }
   const read = (screen: AccountViewScreenId, params: Record<string, string>, signal: AbortSignal) =>
     platformAdminApi.accountView(visitId, screen, params, signal).catch(endingIf(isAccountViewGone))
-  const library: AccountViewLibrary = {
+  const library: AccountViewVisit = {
     id: visitId,
     read: (params, signal) => read('recordings', params, signal),
     copyViewOnlyLink: (recordingId) =>

@@ -17,14 +17,14 @@ import { FolderRail } from '../folders/FolderRail'
 import type { Recording } from '../record/recording'
 import { RecordingSharingDialog } from '../sharing/settings/RecordingSharingDialog'
 import { saveSharing } from '../sharing/settings/saveSharing'
-import type { AccountViewLibrary, LibraryPage } from './libraryPage'
+import type { AccountViewVisit, LibraryPage } from './libraryPage'
 import { RecordingCard } from './RecordingCard'
 import { type LibraryState, useLibrary } from './useLibrary'
 
 export interface RecordingsLibraryProps {
   /** The screen around it brings the heading. */
   embedded?: boolean
-  accountView?: AccountViewLibrary
+  accountView?: AccountViewVisit
 }
 
 /** In place of the cards: they are loading, could not be loaded, or there are none. */

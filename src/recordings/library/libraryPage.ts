@@ -10,7 +10,7 @@ const RECORDINGS_PAGE_SIZE = 20
 const JUST_STOPPED_MS = 180_000
 
 /** A visit of staff to a customer's account: the library is read through it and cannot be changed. */
-export interface AccountViewLibrary {
+export interface AccountViewVisit {
   id: string
   /** Resolves to an answer whose `screen` is the list. */
   read: (params: Record<string, string>, signal: AbortSignal) => Promise<AnyRecord>
@@ -35,7 +35,7 @@ export interface LibraryPage {
 export async function fetchLibraryPage(
   { folderId, search, page }: LibraryFilter,
   signal: AbortSignal,
-  accountView?: AccountViewLibrary,
+  accountView?: AccountViewVisit,
 ): Promise<LibraryPage> {
   const params = {
     page: String(page),

@@ -5,7 +5,7 @@ import type { Recording } from '../record/recording'
 import { LIBRARY_KEY, recordingDetailRequest } from '../record/recordingRequests'
 import { useRecordingDurationSelfHeal } from '../record/useRecordingDurationSelfHeal'
 import {
-  type AccountViewLibrary,
+  type AccountViewVisit,
   fetchLibraryPage,
   type LibraryFilter,
   libraryPollInterval,
@@ -15,7 +15,7 @@ const TYPING_PAUSE_MS = 250
 const NONE: readonly Recording[] = []
 
 /** The shown page of the library with its folders, and what chooses it. */
-export function useLibrary(accountView?: AccountViewLibrary) {
+export function useLibrary(accountView?: AccountViewVisit) {
   const cache = useQueryClient()
   const [typed, setTyped] = useState('')
   const [filter, setFilter] = useState<LibraryFilter>({ folderId: null, search: '', page: 1 })

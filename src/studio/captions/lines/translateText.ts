@@ -21,6 +21,17 @@ export function pauseAskedFor(error: unknown): number {
   return Math.min(askedMs || DEFAULT_PAUSE_MS, LONGEST_PAUSE_MS)
 }
 
+const requestTranslation = (text: string, sourceLang: string, targetLang: string, signal?: AbortSignal) =>
+  requestJson('/translate', {
+    method: 'POST',
+    body: { text, sourceLang, targetLang },
+    base: appParams.authSessionApiUrl,
+    timeoutMs: TIMEOUT_MS,
+    signal,
+    failsOn: 'status',
+    fallbackText: UNAVAILABLE,
+  })
+
 /**
  * Translates a text. Errors are thrown as they came only if the service is busy (429, 503) or the
  * caller aborts.
@@ -33,15 +44,7 @@ export async function translateText(
 ): Promise<string> {
   if (!text.trim() || (!isAutoDetectLanguage(sourceLang) && sourceLang === targetLang)) return text
   try {
-    const { translation } = await requestJson('/translate', {
-      method: 'POST',
-      body: { text, sourceLang, targetLang },
-      base: appParams.authSessionApiUrl,
-      timeoutMs: TIMEOUT_MS,
-      signal,
-      failsOn: 'status',
-      fallbackText: UNAVAILABLE,
-    })
+    const { translation } = await requestTranslation(text, sourceLang, targetLang, signal)
     if (trimmedTextOf(translation)) return trimmedTextOf(translation)
   } catch (error) {
     if (signal?.aborted) throw error
