@@ -41,7 +41,7 @@ function listWithdrawals(platform: Platform, readerId: string) {
       isOwn: payout.ownerId === readerId,
       isOwnGift: !payout.processedAt && isOwnGift(platform, readerId, payout),
       isInRun,
-      isPayoutHeld: isPayoutHeld(platform, payout),
+      isHeld: isPayoutHeld(platform, payout),
     }
     return { ...showWithdrawal(payout), userId, ...forStaff }
   })
