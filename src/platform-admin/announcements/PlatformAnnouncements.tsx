@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Eye, EyeOff, Megaphone, Pencil, Plus, Trash2 } from 'lucide-react'
 import { type ReactNode, useState } from 'react'
+import { MINUTE_MS } from '@protocol/durations'
 import type { StaffAnnouncement } from '@protocol/staff'
 import { useAction } from '@/components/actions/useAction'
 import { announcementStyleOf } from '@/components/chrome/announcements/announcementStyles'
@@ -144,7 +145,12 @@ function RowButtons({
 export default function PlatformAnnouncements({ canWrite }: StaffTabProps) {
   const t = useTranslation()
   const cache = useQueryClient()
-  const query = useQuery({ queryKey: LIST_KEY, queryFn: platformAdminApi.announcements })
+  const query = useQuery({
+    queryKey: LIST_KEY,
+    queryFn: platformAdminApi.announcements,
+    // An announcement can start or expire while the list is open.
+    refetchInterval: MINUTE_MS,
+  })
   const [editor, setEditor] = useState<{ announcement?: StaffAnnouncement } | null>(null)
   const reread = () =>
     Promise.all([LIST_KEY, BAR_KEY].map((queryKey) => cache.invalidateQueries({ queryKey })))
