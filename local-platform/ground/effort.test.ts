@@ -38,7 +38,8 @@ it('continues after a piece of work that fails', async () => {
     busy.begin(() => done(busy.behind))
   })
   expect(await isDone).toBe(0)
-  expect(failures).toHaveBeenCalledOnce()
+  // Others that share this process may report something of their own meanwhile.
+  expect(failures).toHaveBeenCalledWith(expect.any(String), expect.any(SyntaxError))
 })
 
 it('keeps nobody else waiting for a thousand connections from one address that each do little', async () => {
