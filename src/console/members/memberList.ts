@@ -1,17 +1,10 @@
 import { toCsv } from '@/lib/csv/toCsv'
+import { firstTwoInitials } from '@/lib/initials'
 import { matchesSearch } from '@/lib/matchesSearch'
 import { formatDay } from '@/lib/time/formats'
 import type { ClientMember } from './membersApi'
 
-export function memberInitials(name: string): string {
-  const words = name.split(/\s+/).filter(Boolean)
-  return (
-    words
-      .slice(0, 2)
-      .map((word) => Array.from(word)[0]?.toUpperCase())
-      .join('') || 'NA'
-  )
-}
+export const memberInitials = (name: string): string => firstTwoInitials(name) || 'NA'
 
 /** A day as the list shows it; a dash for none. */
 export const formatMemberDate = (date: string, locale = 'en-US'): string => formatDay(date, { locale }) || '-'

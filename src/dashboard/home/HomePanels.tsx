@@ -3,6 +3,7 @@ import { type AnyRecord, firstText, numberOf, recordOf } from '@protocol/fields'
 import { AnimatedCounter } from '@/components/charts/AnimatedCounter'
 import { Sparkline } from '@/components/charts/Sparkline'
 import { Card, CardTitle } from '@/components/ui/Card'
+import { firstTwoInitials } from '@/lib/initials'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { featuredLeads, leadsHeading } from './homeLists'
@@ -87,11 +88,6 @@ function LeadRow({ lead }: { lead: AnyRecord }) {
   const t = useTranslation()
   const contact = { ...recordOf(lead.formData), ...lead }
   const name = firstText(contact, 'name', 'fullName', 'participantName', 'email') || t('Lead')
-  const initials = name
-    .split(/\s+/, 2)
-    .map(([first]) => first)
-    .join('')
-    .toUpperCase()
   const ink = numberOf(lead.score) >= GREEN_SCORE ? 'text-success' : 'text-warning'
   return (
     <li className="mt-3 flex items-center gap-3">
@@ -102,7 +98,7 @@ function LeadRow({ lead }: { lead: AnyRecord }) {
           ink,
         )}
       >
-        {initials}
+        {firstTwoInitials(name)}
       </span>
       <div className="min-w-0 flex-1">
         <p className="truncate font-medium">{name}</p>

@@ -1,8 +1,8 @@
 import { Mic, MicOff, Pencil } from 'lucide-react'
 import { useRef, useState } from 'react'
+import { initialsOf } from '@/lib/initials'
 import { useTranslation } from '@/lib/language/translate'
 import { displayNameOrFallback } from '@/realtime/room/records/participants/displayNames'
-import { initialsOf } from '../rules/tiles/initialsOf'
 import type { TileFacts } from '../rules/tiles/TileFacts'
 import { type Rename, RenameEditor } from './RenameEditor'
 

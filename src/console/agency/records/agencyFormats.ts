@@ -1,4 +1,5 @@
 import { capitalize } from '@protocol/fields'
+import { initialsOf } from '@/lib/initials'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import type { Translate } from '@/lib/language/translate'
 import { formatDay, formatDayTime, formatMinutes, formatTimeOfDay } from '@/lib/time/formats'
@@ -14,11 +15,7 @@ export const formatAgencyStorage = (gigabytes = 0) =>
 
 export const formatAgencyDuration = (seconds = 0): string => formatMinutes(seconds / 60)
 
-/** The first letters of the first and the last word. */
-export function agencyInitials(name = ''): string {
-  const [first = '', ...others] = name.trim().split(/\s+/)
-  return [first, others.at(-1) ?? ''].map((word) => Array.from(word)[0]?.toUpperCase() ?? '').join('')
-}
+export const agencyInitials = initialsOf
 
 /** A status word with a capital, translated. */
 export const formatStatus = (t: Translate, status: string) => t(capitalize(status))

@@ -2,6 +2,7 @@ import { recordOf, trimmedTextOf } from '@protocol/fields'
 import { brandAssetAddress } from '@/lib/branding/brandAssetAddress'
 import { customBrandName } from '@/lib/branding/productBrand'
 import type { WhiteLabelBranding } from '@/lib/branding/whiteLabel'
+import { firstTwoInitials } from '@/lib/initials'
 import { text } from '@/lib/language/translate'
 import type { User } from '@/lib/session/user'
 import type { WorkspaceAccount } from '../../data/account'
@@ -34,12 +35,6 @@ export function describeWorkspace(
 
 /** Up to two letters that stand for a user without a picture. */
 export function userInitials(user: User | null): string {
-  const words = (user?.name || user?.full_name || user?.email || '').split(/[\s.@]+/).filter(Boolean)
-  return (
-    words
-      .slice(0, 2)
-      .map((word) => Array.from(word)[0])
-      .join('')
-      .toUpperCase() || 'U'
-  )
+  const name = user?.name || user?.full_name || user?.email || ''
+  return firstTwoInitials(name.replaceAll(/[.@]/g, ' ')) || 'U'
 }

@@ -14,8 +14,8 @@ import {
 } from 'lucide-react'
 import { type AnyRecord, isRecord, listOf, numberOf, numberOrNull, textOf } from '@protocol/fields'
 import { Badge } from '@/components/ui/Badge'
+import { initialsOf } from '@/lib/initials'
 import { type Translate, useTranslation } from '@/lib/language/translate'
-import { initialsOf } from '@/stage/rules/tiles/initialsOf'
 import type { MeetingHistorySession } from './historyRequests'
 import { formatRelativeDay, formatSessionDate, formatSessionLength, formatSessionTime } from './sessionLabels'
 

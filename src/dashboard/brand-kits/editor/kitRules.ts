@@ -1,4 +1,5 @@
 import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
+import { firstTwoInitials } from '@/lib/initials'
 import { text, type Translate } from '@/lib/language/translate'
 import { contrastRatio, READABLE } from '@/lib/look/hexColors'
 import { type BrandKit, SYSTEM_COLOR_KEYS } from '@/stage/rules/branding/brandKit'
@@ -75,14 +76,8 @@ export function previewIdentity(t: Translate, user: unknown, account: unknown) {
   const company = read(account, 'company_name', 'companyName')
   const name = read(user, 'name', 'full_name', 'username') || t('Your Name')
   const role = read(user, 'title') || company || t('Your Role')
-  const initials = name
-    .split(/\s+/)
-    .filter(Boolean)
-    .slice(0, 2)
-    .map(([first]) => first)
-    .join('')
-    .toUpperCase()
-  return { name, role, org: company || read(account, 'name') || role, initials }
+  const org = company || read(account, 'name') || role
+  return { name, role, org, initials: firstTwoInitials(name) }
 }
 
 export type PreviewIdentity = ReturnType<typeof previewIdentity>

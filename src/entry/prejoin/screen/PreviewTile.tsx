@@ -1,6 +1,7 @@
 import { Mic, MicOff, Video, VideoOff } from 'lucide-react'
 import { useEffect, useState, type ComponentProps, type ReactNode } from 'react'
 import { Spinner } from '@/components/ui/Spinner'
+import { initialsOf } from '@/lib/initials'
 import { useTranslation } from '@/lib/language/translate'
 import { createLive } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
@@ -9,7 +10,6 @@ import { AudioLevelMeter } from '@/realtime/local-media/devices/controls/AudioLe
 import { followCaptureLevel } from '@/realtime/local-media/devices/controls/audioLevels'
 import { CameraPicture } from '@/realtime/local-media/devices/controls/CameraPicture'
 import type { BackgroundPreview } from '@/realtime/local-media/effects/useBackgroundPreview'
-import { initialsOf } from '@/stage/rules/tiles/initialsOf'
 import type { PrejoinPreview } from '../preview/PrejoinPreview'
 import { isDeviceOn, resolveDeviceState, type PrejoinDeviceState } from '../preview/previewState'
 

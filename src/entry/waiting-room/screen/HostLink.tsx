@@ -1,18 +1,10 @@
 import { DoorClosed, UserRound } from 'lucide-react'
 import { ProfilePhoto } from '@/components/ui/ProfilePhoto'
+import { initialsOf } from '@/lib/initials'
 import { cn } from '@/lib/look/classNames'
 import type { WaitingNotice } from './describeWaiting'
 
 const DOTS = [0, 0.2, 0.4, 0.6, 0.8]
-
-const initialsOf = (name: string): string =>
-  name
-    .trim()
-    .split(/\s+/)
-    .slice(0, 2)
-    .map((word) => Array.from(word)[0] ?? '')
-    .join('')
-    .toUpperCase()
 
 interface HostLinkProps {
   name: string
@@ -29,7 +21,7 @@ export function HostLink({ name, isHostHere, mood }: HostLinkProps) {
     <div aria-hidden className="flex items-center gap-4">
       <ProfilePhoto
         className="size-14 ring-4 ring-primary/15 sm:size-16"
-        fallback={initialsOf(name) || <UserRound className="size-7" />}
+        fallback={name.trim() ? initialsOf(name) : <UserRound className="size-7" />}
         fallbackClassName="text-xl"
       />
       <span className="flex items-center gap-2.5">

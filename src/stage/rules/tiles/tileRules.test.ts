@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { getLayoutConfig } from '../layouts/layoutConfigs'
 import { isHostTile, resolveHostTileInfo, showsHostWords } from './hostTile'
-import { initialsOf } from './initialsOf'
 import type { TileFacts } from './TileFacts'
 import { mergeTileMarks } from './tileMarks'
 import { type OrderFacts, orderSpotlighted, orderStageTiles } from './tileOrder'
@@ -89,8 +88,4 @@ it.each<[Partial<TileFacts>, string]>([
   [{ isVideoNotArriving: true, isCameraOn: true }, 'No picture from camera'],
 ])('a tile with %o says "%s"', (facts, label) => {
   expect(tileVideoStatus(tile('1', facts), String).statusLabel).toBe(label)
-})
-
-it('makes initials of letters only', () => {
-  expect(['ada de la Cruz', '🎉 Émile (guest)', 'Cher', '🎉'].map(initialsOf)).toEqual(['AC', 'ÉG', 'C', '?'])
 })
