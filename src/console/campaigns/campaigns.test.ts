@@ -36,7 +36,7 @@ it('saves a campaign with its start, a known layout, and without the seats that 
   expect(payload).not.toHaveProperty('capacity_remaining')
 })
 
-it('leaves an event of the event form its template and its editor, also in a copy', () => {
+it('leaves an event of the event form its owner, its template and its editor, also in a copy', () => {
   const stored = { id: '1', title: 'Yoga', layout_type: 'standard', own_session_id: 's1', userId: 'me' }
   const template = { layout_type: 'standard', settings: { preferred_layout_type: 'standard' } }
   const form = campaignToFormState(stored)
@@ -44,7 +44,8 @@ it('leaves an event of the event form its template and its editor, also in a cop
   expect(edit).toMatchObject({ ...template, description: 'On the lawn' })
   expect(edit).not.toHaveProperty('landingPageSlug')
   expect(buildCampaignCopy(stored, 'me', 'Copy')).toMatchObject(template)
-  const other = buildCampaignEdit({ ...form, layout_type: 'agenda_first' }, 'me', stored)
+  const other = buildCampaignEdit({ ...form, layout_type: 'agenda_first' }, 'a colleague', stored)
+  expect(other.userId).toBe('me')
   expect(other.settings).toEqual({ preferred_layout_type: 'agenda_first' })
 })
 

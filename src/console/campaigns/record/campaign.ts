@@ -136,11 +136,12 @@ function keepTemplate<Payload extends ReturnType<typeof buildCampaignPayload>>(
 }
 
 /**
- * The changes that an edit stores. An event with a session of its own gets no page address here, so
- * that the event form goes on editing it.
+ * The changes that an edit stores. A colleague's campaign stays theirs. An event with a session of
+ * its own gets no page address here, so that the event form goes on editing it.
  */
 export function buildCampaignEdit(form: CampaignForm, userId: string, stored: Campaign): AnyRecord {
-  const { landingPageSlug, ...changes } = keepTemplate(buildCampaignPayload(form, userId), form.layout_type)
+  const ownerId = firstText(stored, 'userId', 'user_id') || userId
+  const { landingPageSlug, ...changes } = keepTemplate(buildCampaignPayload(form, ownerId), form.layout_type)
   const isOfEventForm = stored.own_session_id && !form.landingPageSlug
   return isOfEventForm ? changes : { ...changes, landingPageSlug }
 }
