@@ -97,7 +97,8 @@ export const CONSOLE_DIALOGS: readonly TourScreen[] = [
     area: 'settings',
     name: 'invite-member',
     by: 'host',
-    at: '/Dashboard?tab=team-users&action=invite',
+    at: '/Dashboard?tab=team-users',
+    press: ['Invite User'],
   },
   { area: 'settings', name: 'roles', by: 'host', at: '/Dashboard?tab=roles' },
 ]

@@ -13,6 +13,8 @@ import { SCREENS } from './screens'
  */
 const { AREA = '', LOOK_LANG = 'en', LOOK_SIZE = 'desk', LOOK_THEME = 'dark' } = process.env
 const wanted = new RegExp(AREA)
+/** As the settings save it. */
+const LOCALE = { en: 'en-US', es: 'es-ES' }[LOOK_LANG] ?? LOOK_LANG
 
 test('tour', async ({ person, platform }) => {
   test.setTimeout(20 * 60_000)
@@ -23,11 +25,11 @@ test('tour', async ({ person, platform }) => {
       signedIn: by && `${by}@example.com`,
       phone: LOOK_SIZE !== 'desk',
       ...(LOOK_SIZE === 'sideways' && { viewport: { width: 844, height: 390 } }),
-      locale: LOOK_LANG === 'en' ? 'en-US' : LOOK_LANG,
+      locale: LOCALE,
     })
     // The language belongs to the workspace, so its owner sets it.
     if (by) {
-      const change = platform.call('PUT', '/api/team/account', { locale: LOOK_LANG }, visitor.token)
+      const change = platform.call('PUT', '/api/team/account', { locale: LOCALE }, visitor.token)
       await change.catch(() => undefined)
     }
     return visitor
