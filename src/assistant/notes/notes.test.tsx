@@ -23,7 +23,7 @@ import { OxaRecapView } from './recap/OxaRecapView'
 import { oxaRecapText } from './recap/recapTexts'
 
 vi.mock('@/assistant/chat/useOxaStatus', () => ({ useOxaStatus: () => ({ recaps: true }) }))
-vi.mock('@/lib/platform/clipboard', () => ({ copyToClipboard: () => Promise.reject(new Error('Refused')) }))
+vi.mock('@/lib/platform/clipboard', () => ({ copyTextWithFallback: async () => false }))
 afterEach(() => {
   cleanup()
   vi.unstubAllGlobals()

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { copyToClipboard } from '@/lib/platform/clipboard'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
 
 const SHOWN_MS = 2_000
 
@@ -15,7 +15,7 @@ export function useCopied(shownMs = SHOWN_MS): {
   const copy = async (text: string) => {
     clearTimeout(timer.current)
     setOutcome(null)
-    const isCopied = await copyToClipboard(text).catch(() => false)
+    const isCopied = await copyTextWithFallback(text)
     clearTimeout(timer.current)
     setOutcome(isCopied ? 'copied' : 'failed')
     if (isCopied) timer.current = setTimeout(() => setOutcome(null), shownMs)

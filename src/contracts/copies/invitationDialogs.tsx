@@ -6,7 +6,7 @@ import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { TextField } from '@/components/ui/TextField'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
-import { copyToClipboard } from '@/lib/platform/clipboard'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { NativeSelect } from '../controls/NativeSelect'
 import { isSignerRole } from '../core/document/roles'
 import { signersWithoutEmail } from '../library/rows/rowActions'
@@ -54,10 +54,11 @@ export function ResendInvitationDialog({ copy, changes, onClose }: CopyDialogPro
 function PrivateLink({ url }: { url: string }) {
   const t = useTranslation()
   const [note, setNote] = useState('')
-  const copy = () =>
-    copyToClipboard(url).then(
-      () => setNote(text('Link copied.')),
-      () => setNote(text('Select the link above and copy it manually.')),
+  const copy = async () =>
+    setNote(
+      (await copyTextWithFallback(url))
+        ? text('Link copied.')
+        : text('Select the link above and copy it manually.'),
     )
   return (
     <Field label={t('Private signer link')} help={<span role="status">{note && t(note)}</span>}>

@@ -1,9 +1,5 @@
-import { beforeEach, describe, expect, it, vi } from 'vitest'
-import {
-  copyTextWithFallback,
-  copyToClipboard,
-  installDesktopClipboardFallback,
-} from '@/lib/platform/clipboard'
+import { beforeEach, expect, it, vi } from 'vitest'
+import { copyTextWithFallback, installDesktopClipboardFallback } from '@/lib/platform/clipboard'
 import { copyWithHiddenTextArea } from '@/lib/platform/copyWithHiddenTextArea'
 
 let copied: string[]
@@ -20,6 +16,7 @@ function stubCopyCommand(isWorking: boolean): void {
 const stubClipboard = (writeText?: (text: string) => Promise<void>) =>
   vi.stubGlobal('navigator', { clipboard: writeText && { writeText } })
 
+const write = async (text: string) => copied.push(text) > 0
 const refuse = () => Promise.reject(new Error('Not allowed'))
 
 beforeEach(() => {
@@ -27,31 +24,22 @@ beforeEach(() => {
   stubCopyCommand(true)
 })
 
-describe('copyToClipboard', () => {
-  it('resolves to true, also when only the hidden field works', async () => {
-    stubClipboard(refuse)
-    await expect(copyToClipboard('room link')).resolves.toBe(true)
-    stubClipboard()
-    await expect(copyToClipboard(42)).resolves.toBe(true)
-    expect(copied).toEqual(['room link', '42'])
-  })
+it.each([
+  ['the hidden field', () => {}],
+  ['the desktop shell', () => vi.stubGlobal('halvoDesktop', { writeClipboardText: write })],
+  ["the page's own clipboard", () => stubClipboard(async (text) => void copied.push(text))],
+])('copies where only %s works', async (what, offer) => {
+  stubCopyCommand(what === 'the hidden field')
+  stubClipboard(refuse)
+  offer()
+  await expect(copyTextWithFallback('room link')).resolves.toBe(true)
+  expect(copied).toEqual(['room link'])
+})
 
-  it('asks the desktop shell before it gives up', async () => {
-    stubCopyCommand(false)
-    stubClipboard(refuse)
-    vi.stubGlobal('halvoDesktop', { writeClipboardText: async () => true })
-    await expect(copyToClipboard('x')).resolves.toBe(true)
-  })
-
-  it.each([
-    [refuse, 'Not allowed'],
-    [undefined, 'Clipboard is unavailable'],
-  ])('rejects when nothing works', async (writeText, message) => {
-    stubCopyCommand(false)
-    stubClipboard(writeText)
-    await expect(copyToClipboard('x')).rejects.toThrow(message)
-    await expect(copyTextWithFallback('x')).resolves.toBe(false)
-  })
+it.each([refuse, undefined])('says so when nothing works', async (writeText) => {
+  stubCopyCommand(false)
+  stubClipboard(writeText)
+  await expect(copyTextWithFallback('x')).resolves.toBe(false)
 })
 
 it('copies nothing for an empty text', async () => {
@@ -73,8 +61,9 @@ it('copies out of an open dialog and leaves everything as it was', () => {
 })
 
 it('in the desktop shell also helps writes that do not come from here', async () => {
+  stubCopyCommand(false)
   stubClipboard(refuse)
-  vi.stubGlobal('halvoDesktop', { writeClipboardText: async (text: string) => copied.push(text) > 0 })
+  vi.stubGlobal('halvoDesktop', { writeClipboardText: write })
   installDesktopClipboardFallback()
   await navigator.clipboard.writeText('from a library')
   expect(copied).toEqual(['from a library'])

@@ -1,8 +1,5 @@
-import { Check, Copy } from 'lucide-react'
-import { useState } from 'react'
-import { Button } from '@/components/ui/Button'
+import { CopyButton } from '@/components/clipboard/CopyButton'
 import { useTranslation } from '@/lib/language/translate'
-import { copyTextWithFallback } from '@/lib/platform/clipboard'
 
 interface UnsentLine {
   id: string
@@ -13,11 +10,7 @@ interface UnsentLine {
 /** Keeps on the screen what somebody wrote in the chat and the room has not confirmed. */
 export function UnsentChatWords({ lines = [] }: { lines?: readonly UnsentLine[] }) {
   const t = useTranslation()
-  const [isCopied, setIsCopied] = useState(false)
   if (lines.length === 0) return null
-  const copy = async () => {
-    if (await copyTextWithFallback(lines.map(({ message }) => message).join('\n'))) setIsCopied(true)
-  }
   return (
     <section
       data-testid="unsent-chat-words"
@@ -35,10 +28,7 @@ export function UnsentChatWords({ lines = [] }: { lines?: readonly UnsentLine[] 
           <li key={id}>{message}</li>
         ))}
       </ul>
-      <Button variant="outline" size="sm" onClick={() => void copy()}>
-        {isCopied ? <Check aria-hidden /> : <Copy aria-hidden />}
-        {isCopied ? t('Copied') : t('Copy')}
-      </Button>
+      <CopyButton size="sm" value={lines.map(({ message }) => message).join('\n')} />
     </section>
   )
 }

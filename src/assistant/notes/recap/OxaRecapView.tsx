@@ -16,7 +16,7 @@ import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { cn } from '@/lib/look/classNames'
-import { copyToClipboard } from '@/lib/platform/clipboard'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { toast } from '@/lib/toasts/toast'
 import { openAskOxa } from '../../chat/openAskOxa'
 import { useOxaStatus } from '../../chat/useOxaStatus'
@@ -55,11 +55,10 @@ const RecapStatePanel = ({
 function RecapActions({ session }: { session: OxaSessionRecap }) {
   const t = useTranslation()
   const { enabled } = useOxaStatus()
-  const copy = () =>
-    copyToClipboard(oxaRecapText(session, t)).then(
-      () => toast(t('Recap copied')),
-      () => toast.error(t('Couldn’t copy the recap.')),
-    )
+  const copy = async () =>
+    (await copyTextWithFallback(oxaRecapText(session, t)))
+      ? toast(t('Recap copied'))
+      : toast.error(t('Couldn’t copy the recap.'))
   return (
     <div className="flex flex-wrap gap-2">
       {session.recap && (

@@ -1,5 +1,5 @@
 import { createStillWanted } from '@/lib/async/stillWanted'
-import { copyToClipboard } from '@/lib/platform/clipboard'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import type { AuthSessionOptions } from '@/lib/session/authSessionRequests'
 import { RECOVERY_TEXTS } from '../../doorTexts'
 import { isHumanVerificationError } from '../../human-verification/HumanVerificationError'
@@ -148,7 +148,7 @@ export class PhoneRecovery extends StepModel<PhoneRecoveryProps, PhoneRecoverySt
   }
 
   readonly copyCode = async (): Promise<void> => {
-    const isCopied = await copyToClipboard(this.state.code).catch(() => false)
+    const isCopied = await copyTextWithFallback(this.state.code)
     this.change({ copyNote: isCopied ? RECOVERY_TEXTS.copied : RECOVERY_TEXTS.copyFailed })
   }
 

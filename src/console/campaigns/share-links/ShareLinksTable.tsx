@@ -3,7 +3,7 @@ import { useAction } from '@/components/actions/useAction'
 import { DataTable, type DataTableColumn, type DataTableProps } from '@/components/tables/DataTable'
 import { RowActions, TableRowAction } from '@/components/tables/TableRowAction'
 import { useTranslation } from '@/lib/language/translate'
-import { copyToClipboard } from '@/lib/platform/clipboard'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { toast } from '@/lib/toasts/toast'
 import { buildShareLinkUrl, holderOf, type ShareLink, useLinkManager } from './shareLinks'
 import { TrackBadge } from './TrackBadge'
@@ -13,7 +13,7 @@ function LinkActions({ link }: { link: ShareLink }) {
   const manage = useLinkManager(link.event_id)
   const [url, isFirstTier] = [buildShareLinkUrl(link), link.holder_type === 'tier1']
   const copy = async () =>
-    (await copyToClipboard(url).catch(() => false))
+    (await copyTextWithFallback(url))
       ? toast.success(t('Copied'))
       : toast.error(t('Unable to copy to clipboard'))
   const resend = useAction(() => manage('resend_notification', { link_id: link.id }), {

@@ -21,7 +21,7 @@ import {
 } from '@/components/ui/DropdownMenu'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { translate, useTranslation } from '@/lib/language/translate'
-import { copyToClipboard } from '@/lib/platform/clipboard'
+import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { isStreamActive, STREAM_STATUS_LABELS } from '@/lib/streamPlatforms'
 import { toast } from '@/lib/toasts/toast'
 import type { LiveStreamDestination, StreamOutputConfig } from '../streamDestination'
@@ -54,14 +54,12 @@ function StatusBadge({ stream }: Pick<StreamCardProps, 'stream'>) {
   )
 }
 
-const copyAddress = ({ streamUrl, playbackUrl }: LiveStreamDestination) =>
-  copyToClipboard(streamUrl || playbackUrl || '').then(
-    () => toast.success(translate('Stream URL copied')),
-    () =>
-      toast.error(
+const copyAddress = async ({ streamUrl, playbackUrl }: LiveStreamDestination) =>
+  (await copyTextWithFallback(streamUrl || playbackUrl || ''))
+    ? toast.success(translate('Stream URL copied'))
+    : toast.error(
         translate('Could not copy automatically. Open Edit Configuration to select the URL manually.'),
-      ),
-  )
+      )
 
 function StreamMenu({ stream, onRemove, onOpenConfig, endsWithWebinar }: StreamCardProps) {
   const t = useTranslation()
