@@ -1,5 +1,6 @@
 import { vi } from 'vitest'
 import { walkQuestions } from '@/components/dialogs/testing/walkQuestions'
+import { OxaChatHistory } from './chat/drawer/OxaChatHistory'
 import { OxaAssistantCard } from './live/tab/OxaAssistantCard'
 import MeetingNoteDetail from './notes/detail/MeetingNoteDetail'
 import { recordingToMeetingNote } from './notes/meetingNote'
@@ -24,5 +25,14 @@ walkQuestions({
     no: 'Cancel',
     yes: 'Remove',
     sends: ['dismiss'],
+  },
+  'delete a chat with Oxa': {
+    shows: (note) => (
+      <OxaChatHistory currentId={null} onOpen={(id) => note(`open ${id}`)} onDeleted={() => {}} />
+    ),
+    steps: ['Delete chat'],
+    yes: 'Tap again to delete',
+    sends: ['DELETE /oxa/conversations/c1'],
+    api: { 'GET /oxa/conversations': () => ({ data: [{ id: 'c1', lastMessageAt: '2030-01-01' }] }) },
   },
 })

@@ -1,4 +1,5 @@
 import { asking, walkQuestions } from '@/components/dialogs/testing/walkQuestions'
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '@/components/ui/DropdownMenu'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
 import { DEFAULT_SESSION } from '@/realtime/engine/session/defaultSession'
 import { DISCONNECTED } from '@/realtime/room/client/MeetingStateValue'
@@ -7,6 +8,7 @@ import { setShadowBan } from './chat/messages/changeMessage'
 import { DeleteChatMessageButton } from './chat/messages/DeleteChatMessageButton'
 import { offeredActions } from './people/actions/offeredActions'
 import { OxaPresenceRow } from './people/panel/OxaPresenceRow'
+import { ParticipantMenu } from './people/panel/ParticipantMenu'
 import { People } from './people/People'
 import { HostQuickActions } from './people/quick-actions/HostQuickActions'
 import { WaitingGuestList } from './people/waiting/WaitingGuestList'
@@ -18,8 +20,7 @@ const noting = (note: Note, what: string) => async (id?: unknown) => {
   return { ok: true }
 }
 
-/** An entry of the menu of a guest. */
-const onGuest = (title: string) => (note: Note) => {
+const roomWithGuest = (note: Note) => {
   const participants = { 1000001: { participantId: 'ann', agoraUid: '1000001', name: 'Ann' } }
   const people = new People({
     room: createLiveRecord({
@@ -28,11 +29,17 @@ const onGuest = (title: string) => (note: Note) => {
       emitKickParticipant: noting(note, 'remove') as never,
       emitBanParticipant: noting(note, 'ban') as never,
       emitHostTransfer: noting(note, 'host') as never,
+      emitReportParticipant: noting(note, 'report') as never,
     }),
     media: createLive({ ...DEFAULT_SESSION, joined: true }),
     role: createLive({ role: 'owner' as const }),
   })
-  const row = people.rows.get()[0]!
+  return { people, row: people.rows.get()[0]! }
+}
+
+/** An entry of the menu of a guest. */
+const onGuest = (title: string) => (note: Note) => {
+  const { people, row } = roomWithGuest(note)
   const { roles, moderation } = offeredActions(row, 'owner')
   const entry = [...roles, ...moderation].find((one) => one.title === title)!
   return asking(() => people.choose(row, entry))
@@ -59,6 +66,20 @@ walkQuestions({
     no: 'Cancel',
     yes: 'Make host',
     sends: ['host ann'],
+  },
+  'report a guest': {
+    shows: (note) => (
+      <DropdownMenu>
+        <DropdownMenuTrigger>More</DropdownMenuTrigger>
+        <DropdownMenuContent>
+          <ParticipantMenu {...roomWithGuest(note)} handlers={{}} />
+        </DropdownMenuContent>
+      </DropdownMenu>
+    ),
+    steps: ['More', 'Report'],
+    no: 'Cancel',
+    yes: 'Send report',
+    sends: ['report ann'],
   },
   'mute everyone': {
     shows: quickActions,

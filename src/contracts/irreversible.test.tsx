@@ -1,12 +1,25 @@
 import { asking, walkQuestions } from '@/components/dialogs/testing/walkQuestions'
 import { DeleteCopyDialog, DeleteDraftDialog } from './copies/deleteDialogs'
 import { ResendInvitationDialog } from './copies/invitationDialogs'
+import { ContractAmendmentsDialog } from './copies/proposals/ContractAmendmentsDialog'
+import { ContractLinkRenewDialog } from './copies/renewal/ContractLinkRenewDialog'
 import { SendSignedCopyDialog } from './copies/SendSignedCopyDialog'
 import type { CopyDialogProps } from './copies/sentCopy'
 import { useContractChanges } from './earlier/library/useUploadedContracts'
 import { sampleCopy } from './library/testing/sampleCopy'
+import { ContractBatchSendPanel } from './sending/ContractBatchSendPanel'
 
 const ID = 'a'.repeat(24)
+const SHARED = 'One shared copy Everyone signs the same document, each in a role of their own.'
+const TEMPLATE = {
+  templateId: 't1',
+  templateRevision: 1,
+  name: 'Lease',
+  document: { pages: [{}] },
+  recipients: [{ id: 'client', name: 'Client', kind: 'signer', order: 1 }],
+  fields: [],
+  settings: {},
+}
 
 /** What a dialog about a sent copy gets. It notes each change with what it is about. */
 function about(note: (line: string) => void): CopyDialogProps {
@@ -57,6 +70,56 @@ walkQuestions({
     no: 'Cancel',
     yes: 'Send signed copy',
     sends: ['sendSignedCopy c1 ada@example.com'],
+  },
+  'renew the link of a signer': {
+    shows: (note) => (
+      <ContractLinkRenewDialog
+        title="Lease"
+        copies={[sampleCopy('c1')]}
+        api={{ renewCopyLink: async (id: string) => note(`renew ${id}`) } as never}
+        timeZone="UTC"
+        onClose={() => {}}
+      />
+    ),
+    steps: [],
+    no: 'Cancel',
+    yes: 'Send new link',
+    sends: ['renew c1'],
+  },
+  'give up new amendments': {
+    shows: (note) => (
+      <ContractAmendmentsDialog
+        {...about(note)}
+        api={{ getHostProposals: async () => ({ amendments: '', proposals: [], nextCursor: null }) } as never}
+        onClose={() => note('close')}
+      />
+    ),
+    steps: [['Amendment wording', 'No pets'], 'Cancel'],
+    no: 'Keep editing',
+    yes: 'Discard changes',
+    sends: ['close'],
+  },
+  'give up a contract before it is sent': {
+    shows: (note) => (
+      <ContractBatchSendPanel
+        adapters={
+          {
+            getTemplate: async () => TEMPLATE,
+            listTemplates: async () => ({ items: [], nextCursor: null }),
+            listFolders: async () => [],
+          } as never
+        }
+        host={{ identityKey: 'user:u1', name: 'Hana', email: 'hana@x.org' }}
+        accountId="u1"
+        templateId="t1"
+        onSent={() => {}}
+        onClose={() => note('close')}
+      />
+    ),
+    steps: [SHARED, 'Close'],
+    no: 'Keep editing',
+    yes: 'Discard changes',
+    sends: ['close'],
   },
   'delete an uploaded contract': {
     shows: () =>

@@ -5,14 +5,17 @@ import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
 import { normalizeScene } from '@/stage/rules/scenes/scene'
 import EndSessionConfirmDialog from './dialogs/EndSessionConfirmDialog'
 import HostTransferDialog from './dialogs/HostTransferDialog'
+import StartEarlyDialog from './dialogs/StartEarlyDialog'
 import StartWithGuestsDialog from './dialogs/StartWithGuestsDialog'
 import WaitingRoomOffDialog from './dialogs/WaitingRoomOffDialog'
+import { SceneCanvasEditor } from './production/scenes/canvas/SceneCanvasEditor'
 import { SceneCard } from './production/scenes/manager/SceneCard'
 import { scenesOf } from './production/scenes/StudioScenes'
 import { EndScreen } from './screens/EndScreen'
 import { StudioContext } from './state/useStudio'
 import { createTestStudio } from './testing/createTestStudio'
 import WaysOutMenu from './toolbar/WaysOutMenu'
+import { DashboardControl } from './top-bar/controls/DashboardControl'
 
 vi.mock('@/realtime/room/delivery/emitRoomRequest', () => ({ emitRoomRequest: async () => ({}) }))
 
@@ -37,6 +40,7 @@ const asHost =
         requestLiveSessionState: async () => null,
         emitSessionUpdate: noting('session') as never,
         emitHostControlsUpdate: noting('controls') as never,
+        leaveMeetingStateSocket: noting('leave') as never,
         ...room,
       },
     })
@@ -62,6 +66,26 @@ walkQuestions({
       'POST /webinar-broadcast/demo/start {"streamUids":[],"focusStreamUid":null}',
     ],
   },
+  'start a webinar long before its time': {
+    shows: asHost(<StartEarlyDialog {...dialog} startsAt={0} />, { snapshot: EMPTY_SNAPSHOT }),
+    steps: [],
+    no: 'Not yet',
+    yes: 'Start now',
+    sends: [
+      'session {"webinarStarted":true}',
+      'POST /webinar-broadcast/demo/start {"streamUids":[],"focusStreamUid":null}',
+    ],
+  },
+  'leave for the dashboard on a phone': {
+    shows: (note) => {
+      vi.spyOn(navigator, 'userAgent', 'get').mockReturnValue('iPhone')
+      return asHost(<DashboardControl />)(note)
+    },
+    steps: ['Dashboard'],
+    no: 'Cancel',
+    yes: 'Leave',
+    sends: ['leave {}'],
+  },
   'end the session for all': {
     shows: asHost(
       <EndSessionConfirmDialog {...dialog} kind="all" liveAttendeeCount={1} launchShown={null} />,
@@ -69,7 +93,7 @@ walkQuestions({
     steps: [],
     no: 'Cancel',
     yes: 'End for all',
-    sends: ['POST /agora/force-end-meeting/demo {"sessionId":"demo-1","launchedAt":null}'],
+    sends: ['leave {}', 'POST /agora/force-end-meeting/demo {"sessionId":"demo-1","launchedAt":null}'],
   },
   'end the webinar': {
     shows: asHost(
@@ -99,7 +123,7 @@ walkQuestions({
     steps: ['Ann Attendee'],
     no: 'Cancel',
     yes: 'Transfer host & leave',
-    sends: ['host "ann"'],
+    sends: ['host "ann"', 'leave {"leftOnPurpose":true}'],
   },
   'delete a scene': {
     shows: asHost(
@@ -109,5 +133,14 @@ walkQuestions({
     no: 'Keep it',
     yes: 'Delete',
     sends: ['delete "s1"'],
+  },
+  'give up changes to a scene': {
+    shows: (note) => (
+      <SceneCanvasEditor scene={SCENE} onSave={async () => note('save')} onClose={() => note('close')} />
+    ),
+    steps: ['Camera', 'Cancel'],
+    no: 'Keep editing',
+    yes: 'Discard',
+    sends: ['close'],
   },
 })
