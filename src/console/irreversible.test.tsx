@@ -18,6 +18,7 @@ import { type MemberActions, useMembers } from './members/useMembers'
 import { useOrderActions } from './monetize/orders/useOrderActions'
 import { ProductRow } from './monetize/products/ProductRow'
 import { RefundDialog } from './monetize/refunds/RefundDialog'
+import OnboardingPage from './onboarding/OnboardingPage'
 import { PayoutRequestConfirmDialog } from './referrals/payouts/PayoutRequestConfirmDialog'
 import { WithdrawalRequestsTab } from './rewards/admin/WithdrawalRequestsTab'
 import { useMeetingWords } from './sessions/detail/useMeetingWords'
@@ -337,6 +338,13 @@ walkQuestions({
     sends: [
       expect.stringContaining('POST /functions/eventShareLinkManager {"action":"remove","event_id":"e1",'),
     ],
+  },
+  'skip the tour for good': {
+    shows: () => <OnboardingPage />,
+    steps: ["Let's Get Started", 'Skip Tour'],
+    no: 'Continue tour',
+    yes: 'Skip tour',
+    sends: ['PATCH /auth/profile {"onboarding_completed":true,"onboardingCompleted":true}'],
   },
   'delete the own account': {
     shows: () => <DeleteAccountDialog brandName="Halvo" onClose={() => {}} />,
