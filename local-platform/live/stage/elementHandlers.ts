@@ -104,12 +104,14 @@ export function changeElementData(
   tellElementData(room, on, element, data)
 }
 
-/** Tells the votes of a poll in steps, because hosts get all of them each time. */
-const tellVotes = (room: LiveRoom, on: OnStage, { id }: StageElement) =>
-  room.tellInSteps(`votes ${on.scope} ${id}`, () => {
-    const poll = on.stage.elements.find((element) => element.id === id && element.type === 'poll')
-    if (poll && room.state?.stages[on.scope] === on.stage)
-      tellElementData(room, on, poll, { options: poll.data.options, votes: poll.data.votes })
+/**
+ * Tells what a crowd does with an element, such as votes, in steps: people get all of it each time.
+ */
+const tellCounts = (room: LiveRoom, on: OnStage, { id, type }: StageElement, slots: readonly string[]) =>
+  room.tellInSteps(`counts ${on.scope} ${id}`, () => {
+    const element = on.stage.elements.find((one) => one.id === id && one.type === type)
+    if (element && room.state?.stages[on.scope] === on.stage)
+      tellElementData(room, on, element, Object.fromEntries(slots.map((slot) => [slot, element.data[slot]])))
   })
 
 /** Notes that a person has pressed a link of the element; false when they had before, also on another page. */
@@ -323,7 +325,7 @@ export const elementHandlers: Handlers = {
       timestamp: caller.live.platform.clock.now(),
     }
     keepElementData(caller.room, on.stage, element, { options, votes: [...votes, vote] })
-    tellVotes(caller.room, on, element)
+    tellCounts(caller.room, on, element, ['options', 'votes'])
     noteEngagement(caller)
     recordPollVote(caller.live.platform, element, {
       ownerId: caller.room.ownerId,
@@ -339,7 +341,10 @@ export const elementHandlers: Handlers = {
     const element = needElement(on.stage, elementId)
     if (element.type !== 'cta') throw notThere()
     if (!noteFirstClick(caller, element)) return
-    changeElementData(caller.room, on, element, { _clickCount: Number(element.data._clickCount ?? 0) + 1 })
+    keepElementData(caller.room, on.stage, element, {
+      _clickCount: Number(element.data._clickCount ?? 0) + 1,
+    })
+    tellCounts(caller.room, on, element, ['_clickCount'])
   },
 
   'meeting-state:product-click': ({ elementId, productId, ...payload }, caller) => {
@@ -351,7 +356,8 @@ export const elementHandlers: Handlers = {
     if (!clicks.has(product) && clicks.size >= MAX_PRODUCTS) return
     if (!noteFirstClick(caller, element, product)) return
     clicks.set(product, Number(clicks.get(product) ?? 0) + 1)
-    changeElementData(caller.room, on, element, { _clickStats: Object.fromEntries(clicks) })
+    keepElementData(caller.room, on.stage, element, { _clickStats: Object.fromEntries(clicks) })
+    tellCounts(caller.room, on, element, ['_clickStats'])
   },
 }
 
