@@ -1,8 +1,10 @@
 import { act, render, screen } from '@testing-library/react'
+import { MemoryRouter, Route, Routes } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { HandoffPatient, WarmHandoff } from '@protocol/clinic'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
-import { openClaim } from './claim/openClaim'
+import { WithQueries } from '@/lib/testing/WithQueries'
+import WarmHandoffClaimPage from './claim/WarmHandoffClaimPage'
 import { measureHandoff } from './history/handoffWords'
 import { PatientPicker } from './request/PatientPicker'
 import { PatientPickerDialog } from './request/PatientPickerDialog'
@@ -19,14 +21,25 @@ const REQUEST = 'POST /telehealth/visits/v1/warm-handoff'
 const patient = (name: string): HandoffPatient => ({ participantId: name, name, ambiguous: false })
 
 test.each([
-  ['a request that is gone', [refusal(410)], 'ended'],
-  ['a server that stays away', [refusal(502), refusal(502), refusal(502), refusal(502)], 'unknown'],
-  ['a server that comes back', [refusal(502), { view: 'open' }], 'open'],
-])('a claim link tells %s apart', async (_, answers, at) => {
+  ['a request that is gone', [refusal(410)], 'Thanks for jumping in'],
+  [
+    'a server that stays away',
+    [refusal(502), refusal(502), refusal(502), refusal(502)],
+    'Something went wrong. Try again in a moment.',
+  ],
+  ['a server that comes back', [refusal(502), { view: 'open' }], 'Join the call'],
+])('a claim link tells %s apart', async (_, answers, words) => {
   fakeApi({ 'GET /telehealth/warm-handoff-claims/h1': () => answers.shift() ?? refusal(500) })
-  const opening = openClaim('h1', new AbortController().signal)
-  await vi.runAllTimersAsync()
-  expect(await opening).toMatchObject({ at })
+  render(
+    <MemoryRouter initialEntries={['/claim/h1']}>
+      <Routes>
+        <Route path="/claim/:token" element={<WarmHandoffClaimPage />} />
+      </Routes>
+    </MemoryRouter>,
+    { wrapper: WithQueries },
+  )
+  await act(() => vi.advanceTimersByTimeAsync(5_100))
+  expect(screen.getByText(words)).toBeTruthy()
 })
 
 test('the only patient is chosen, until somebody else comes', async () => {

@@ -1,16 +1,20 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Stethoscope, TriangleAlert } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect } from 'react'
 import { useParams } from 'react-router'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { TextField } from '@/components/ui/TextField'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { storeWarmHandoffClaim } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
 import { claimWarmHandoff, type ClaimView, failureOf, SOMETHING_WENT_WRONG } from '../handoffApi'
 import { type ClaimState, entering, openClaim } from './openClaim'
 import { SpecialistCard, SpecialistReleasedScreen } from './SpecialistScreens'
+
+const RETRY_WAITS_MS = [500, 1_500, 3_000]
 
 const NAME_REQUIRED = text('Enter your name so the doctor knows who is joining.')
 
@@ -79,16 +83,28 @@ function ClaimForm({ handoffId, onSettled }: { handoffId: string; onSettled: (st
 export default function WarmHandoffClaimPage() {
   const t = useTranslation()
   const { token: handoffId = '' } = useParams()
-  const [state, setState] = useState<ClaimState | null>(null)
-
+  const cache = useQueryClient()
+  const queryKey = ['handoff-claim', handoffId]
+  const claim = useQuery({
+    ...ASKED_ONCE,
+    queryKey,
+    queryFn: ({ signal }) => openClaim(handoffId, signal),
+    retry: RETRY_WAITS_MS.length,
+    retryDelay: (failures) => RETRY_WAITS_MS[failures] ?? 0,
+  })
+  const state = claim.data
   useEffect(() => {
     if (state?.at === 'entering') window.location.assign(state.address)
-    if (state) return
-    const life = new AbortController()
-    void openClaim(handoffId, life.signal).then((found) => life.signal.aborted || setState(found))
-    return () => life.abort()
-  }, [handoffId, state])
+  }, [state])
 
+  if (claim.isError)
+    return (
+      <SpecialistCard icon={TriangleAlert} title={t('Claim this call')} line={t(SOMETHING_WENT_WRONG)}>
+        <Button size="lg" onClick={() => void claim.refetch()}>
+          {t('Try again')}
+        </Button>
+      </SpecialistCard>
+    )
   switch (state?.at) {
     case 'ended':
       return <SpecialistReleasedScreen />
@@ -100,18 +116,10 @@ export default function WarmHandoffClaimPage() {
           line={t('You can close this page.')}
         />
       )
-    case 'unknown':
-      return (
-        <SpecialistCard icon={TriangleAlert} title={t('Claim this call')} line={t(SOMETHING_WENT_WRONG)}>
-          <Button size="lg" onClick={() => setState(null)}>
-            {t('Try again')}
-          </Button>
-        </SpecialistCard>
-      )
     case 'open':
       return (
         <SpecialistCard icon={Stethoscope} title={t('Claim this call')} line={describeRequest(t, state)}>
-          <ClaimForm handoffId={handoffId} onSettled={setState} />
+          <ClaimForm handoffId={handoffId} onSettled={(settled) => cache.setQueryData(queryKey, settled)} />
         </SpecialistCard>
       )
     default:

@@ -1,4 +1,3 @@
-import { wait } from '@/lib/async/wait'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import {
   forgetWarmHandoffClaim,
@@ -6,19 +5,18 @@ import {
 } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
 import { claimWarmHandoff, type ClaimView, failureOf, getWarmHandoffClaim } from '../handoffApi'
 
-const RETRY_WAITS_MS = [500, 1_500, 3_000]
-
 export type ClaimState =
   | ({ at: 'open' } & Omit<ClaimView, 'view'>)
   | { at: 'entering'; address: string }
-  | { at: 'claimed' | 'ended' | 'unknown' }
+  | { at: 'claimed' | 'ended' }
 
 export const entering = (roomId: string, name?: string): ClaimState => ({
   at: 'entering',
   address: buildStudioUrl({ roomId, guest: true, name }),
 })
 
-async function lookUp(handoffId: string, signal: AbortSignal): Promise<ClaimState> {
+/** What a claim link leads to. */
+export async function openClaim(handoffId: string, signal: AbortSignal): Promise<ClaimState> {
   const stored = readWarmHandoffClaim(handoffId)
   if (stored) {
     const answer = await claimWarmHandoff(handoffId, { claimSecret: stored.claimSecret }).catch(
@@ -32,19 +30,10 @@ async function lookUp(handoffId: string, signal: AbortSignal): Promise<ClaimStat
     if (answer?.resume) return entering(answer.roomId, answer.claimantName || stored.claimantName)
     forgetWarmHandoffClaim(handoffId)
   }
-  const { view = 'ended', doctorName, roomName } = await getWarmHandoffClaim(handoffId, signal)
+  const claim = await getWarmHandoffClaim(handoffId, signal).catch((error: unknown): ClaimView => {
+    if ([404, 410].includes(failureOf(error).status)) return { view: 'ended' }
+    throw error
+  })
+  const { view = 'ended', doctorName, roomName } = claim
   return view === 'ended' || view === 'claimed' ? { at: view } : { at: 'open', doctorName, roomName }
-}
-
-/** What a claim link leads to: "ended" only if the server says so, "unknown" without an answer. */
-export async function openClaim(handoffId: string, signal: AbortSignal): Promise<ClaimState> {
-  for (const waitMs of [...RETRY_WAITS_MS, null]) {
-    try {
-      return await lookUp(handoffId, signal)
-    } catch (error) {
-      if ([404, 410].includes(failureOf(error).status)) return { at: 'ended' }
-      if (waitMs === null || !(await wait(waitMs, signal))) break
-    }
-  }
-  return { at: 'unknown' }
 }

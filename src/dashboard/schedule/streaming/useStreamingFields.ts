@@ -1,4 +1,6 @@
+import { useQuery } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, useRef } from 'react'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { requestJson } from '@/lib/api/requestJson'
 import type { MeetingForm } from '../form/meetingForm'
 import type { FieldsProps } from '../form/useFormDraft'
@@ -25,15 +27,14 @@ export function useStreamingFields(
     const entered = withSavedCredentials(values.entered, credentials)
     if (entered.length > values.entered.length) set({ entered })
   })
-  useEffect(() => {
-    if (!isNew || !isStream) return undefined
-    const loading = new AbortController()
-    requestJson<{ credentials?: unknown }>('/streaming/credentials', { signal: loading.signal })
-      .then(({ credentials }) => loading.signal.aborted || takeOver(credentials))
-      // Without them the host types the keys.
-      .catch(() => {})
-    return () => loading.abort()
-  }, [isNew, isStream])
+  // If they can't be read, the host types the keys.
+  const { data: found } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['streaming-credentials'],
+    queryFn: ({ signal }) => requestJson('/streaming/credentials', { signal }),
+    enabled: isNew && isStream,
+  })
+  useEffect(() => takeOver(found?.credentials), [found])
 
   return { values, set, saved, saveDestinations: () => saveEnteredDestinations(values, saved, set) }
 }

@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { recordOf } from '@protocol/fields'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import TextTranslatorPanel from './TextTranslatorPanel'
 
 beforeEach(() => void vi.useFakeTimers())
@@ -26,7 +27,7 @@ function openTranslator() {
       return service.isDown ? refusal(503) : { translation: `${String(targetLang)}:${String(text)}` }
     },
   })
-  render(<TextTranslatorPanel isOpen onClose={() => {}} />)
+  render(<TextTranslatorPanel isOpen onClose={() => {}} />, { wrapper: WithQueries })
   for (const [label, language] of [
     ['Source Language', /English/],
     ['Target Language', /Spanish/],

@@ -1,8 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useQuery } from '@tanstack/react-query'
 import { statusOf } from '@/lib/api/ApiError'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { wait } from '@/lib/async/wait'
 import { text } from '@/lib/language/text'
-import { logger } from '@/lib/logging/logger'
 import { translateText } from '../lines/translateText'
 
 const TYPING_PAUSE_MS = 500
@@ -33,30 +33,18 @@ export const swapLanguages = (
 
 /** Translates half a second after the last change. A result is shown only with the input that it was made for. */
 export function useTextTranslation({ input, source, target, known }: TranslatedText) {
-  const key = input.trim() && known === undefined ? JSON.stringify([input, source, target]) : null
-  const [result, setResult] = useState<{ key: string; translation?: string; failure?: string }>()
-  useEffect(() => {
-    if (!key) return undefined
-    const typing = new AbortController()
-    const { signal } = typing
-    const run = async () => {
-      if (!(await wait(TYPING_PAUSE_MS, signal))) return
-      try {
-        const translation = await translateText(input, source, target, { signal })
-        if (!signal.aborted) setResult({ key, translation })
-      } catch (error) {
-        if (signal.aborted) return
-        logger.error('Translation error:', error)
-        setResult({ key, failure: describeFailure(error) })
-      }
-    }
-    void run()
-    return () => typing.abort()
-  }, [key, input, source, target])
-  const current = result?.key === key ? result : undefined
+  const { data, error, isLoading } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['text-translation', input, source, target],
+    async queryFn({ signal }) {
+      await wait(TYPING_PAUSE_MS, signal)
+      return translateText(input, source, target, { signal })
+    },
+    enabled: input.trim() !== '' && known === undefined,
+  })
   return {
-    translation: known ?? current?.translation ?? '',
-    placeholder: current?.failure ?? text('Translation will appear here...'),
-    isTranslating: key !== null && !current,
+    translation: known ?? data ?? '',
+    placeholder: error ? describeFailure(error) : text('Translation will appear here...'),
+    isTranslating: isLoading,
   }
 }
