@@ -1,5 +1,6 @@
 import { render, screen } from '@testing-library/react'
 import { expect, it } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { readStudioRoom } from '../gate/lookups/lookUpRoom'
 import { StudioContext } from '../state/useStudio'
 import { createTestStudio } from '../testing/createTestStudio'
@@ -13,6 +14,7 @@ it('names the room by its own key, whatever the link named', () => {
     <StudioContext value={studio}>
       <SupportDialog isOpen onClose={() => {}} />
     </StudioContext>,
+    { wrapper: WithQueries },
   )
   expect(screen.getByRole('code').textContent).toBe('spring-launch')
 })

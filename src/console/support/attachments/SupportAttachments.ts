@@ -1,3 +1,4 @@
+import { type AnyRecord, numberOrNull } from '@protocol/fields'
 import {
   isSupportedAttachmentType,
   SUPPORT_MAX_ATTACHMENTS_DEFAULT,
@@ -7,8 +8,8 @@ import {
 import { ApiError } from '@/lib/api/ApiError'
 import { oneDecimal } from '@/lib/language/oneDecimal'
 import { text, type TranslationValues } from '@/lib/language/translate'
-import { createLive, createLiveRecord } from '@/lib/live/Live'
-import { deleteSupportAttachment, fetchSupportLimits, uploadSupportAttachments } from '../supportApi'
+import { createLive } from '@/lib/live/Live'
+import { deleteSupportAttachment, uploadSupportAttachments } from '../supportApi'
 
 const SUPPORT_UPLOAD_CONCURRENCY = 3
 const MEGABYTE = 1024 * 1024
@@ -19,6 +20,15 @@ type AttachmentState =
   | { at: 'uploaded'; url: string }
   /** Refused when it was added, or its upload failed. The sentence is English. */
   | { at: 'failed'; error: string; errorVars?: TranslationValues }
+
+/** What a form takes. The defaults stand for what the server doesn't name. */
+export function readSupportLimits({ maxFileSize, maxAttachments }: AnyRecord = {}) {
+  const [size, count] = [numberOrNull(maxFileSize) ?? 0, numberOrNull(maxAttachments) ?? 0]
+  return {
+    maxFileSize: size > 0 ? size : SUPPORT_MAX_FILE_SIZE_DEFAULT,
+    maxAttachments: Number.isInteger(count) && count > 0 ? count : SUPPORT_MAX_ATTACHMENTS_DEFAULT,
+  }
+}
 
 /** One row of the uploader. */
 export type SupportAttachmentEntry = { id: string; file: File } & AttachmentState
@@ -35,29 +45,24 @@ const failureOf = (error: unknown): AttachmentState => ({
   errorVars: error instanceof ApiError ? { status: error.status } : undefined,
 })
 
+function checkFile({ type, size }: File, maxFileSize: number): AttachmentState {
+  if (!isSupportedAttachmentType(type)) {
+    const error = text('Unsupported file type. Use an image (JPG, PNG, GIF, WebP) or video (MP4, WebM, MOV).')
+    return { at: 'failed', error }
+  }
+  if (size <= maxFileSize) return { at: 'queued' }
+  const errorVars = { size: formatAttachmentSize(maxFileSize) }
+  return { at: 'failed', error: text('File is too large (max {size}).'), errorVars }
+}
+
 /** The files of one support form: it checks them, uploads three at a time, and deletes what no ticket takes. */
 export class SupportAttachments {
   readonly entries = createLive<readonly SupportAttachmentEntry[]>([])
-  readonly limits = createLiveRecord({
-    maxFileSize: SUPPORT_MAX_FILE_SIZE_DEFAULT,
-    maxAttachments: SUPPORT_MAX_ATTACHMENTS_DEFAULT,
-  })
   /** Uploaded files that belong to no ticket for certain, so they may be deleted. */
   readonly #unclaimed = new Set<string>()
   #added = 0
 
-  /** Takes over each limit that the server names; the defaults stay when it cannot be asked. */
-  async loadLimits() {
-    const { maxFileSize, maxAttachments } = await fetchSupportLimits().catch(
-      (): Record<string, unknown> => ({}),
-    )
-    if (typeof maxFileSize === 'number' && maxFileSize > 0) this.limits.patch({ maxFileSize })
-    if (typeof maxAttachments === 'number' && Number.isInteger(maxAttachments) && maxAttachments > 0)
-      this.limits.patch({ maxAttachments })
-  }
-
-  add(files: readonly File[]) {
-    const { maxAttachments: count } = this.limits.get()
+  add(files: readonly File[], { maxFileSize, maxAttachments: count } = readSupportLimits()) {
     const room = count - this.entries.get().filter(({ at }) => at !== 'failed').length
     const full = {
       at: 'failed',
@@ -67,7 +72,7 @@ export class SupportAttachments {
     const added = files.slice(0, Math.max(1, room)).map((file) => ({
       id: `att-${Date.now()}-${(this.#added += 1)}`,
       file,
-      ...(room > 0 ? this.#check(file) : full),
+      ...(room > 0 ? checkFile(file, maxFileSize) : full),
     }))
     if (added.length > 0) this.entries.update((entries) => [...entries, ...added])
     this.#startUploads()
@@ -108,19 +113,6 @@ export class SupportAttachments {
     this.entries.set([])
     for (const entry of entries) if (entry.at === 'uploading') entry.stop.abort()
     for (const url of this.#unclaimed) this.#delete(url)
-  }
-
-  #check({ type, size }: File): AttachmentState {
-    const { maxFileSize } = this.limits.get()
-    if (!isSupportedAttachmentType(type)) {
-      const error = text(
-        'Unsupported file type. Use an image (JPG, PNG, GIF, WebP) or video (MP4, WebM, MOV).',
-      )
-      return { at: 'failed', error }
-    }
-    if (size <= maxFileSize) return { at: 'queued' }
-    const errorVars = { size: formatAttachmentSize(maxFileSize) }
-    return { at: 'failed', error: text('File is too large (max {size}).'), errorVars }
   }
 
   #startUploads() {

@@ -1,11 +1,14 @@
+import { useQuery } from '@tanstack/react-query'
 import { Paperclip } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { SUPPORT_ATTACHMENT_TYPES } from '@protocol/support'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
+import { fetchSupportLimits } from '../supportApi'
 import { SupportAttachmentRow } from './SupportAttachmentRow'
-import { formatAttachmentSize, SupportAttachments } from './SupportAttachments'
+import { formatAttachmentSize, readSupportLimits, SupportAttachments } from './SupportAttachments'
 import { useFileZone } from './useFileZone'
 
 /** The files of a form, for as long as the form is mounted. */
@@ -34,9 +37,10 @@ export function SupportAttachmentsUploader({
   const root = useRef<HTMLDivElement>(null)
   const picker = useRef<HTMLInputElement>(null)
   const entries = useLive(attachments.entries)
-  const { maxAttachments, maxFileSize } = useLive(attachments.limits)
-  const isDragActive = useFileZone(root, { isDisabled: disabled, onFiles: (files) => attachments.add(files) })
-  useEffect(() => void attachments.loadLimits(), [attachments])
+  const { data } = useQuery({ ...ASKED_ONCE, queryKey: ['support-limits'], queryFn: fetchSupportLimits })
+  const limits = readSupportLimits(data)
+  const add = (files: readonly File[]) => attachments.add(files, limits)
+  const isDragActive = useFileZone(root, { isDisabled: disabled, onFiles: add })
   return (
     <div ref={root} className={cn('flex flex-col gap-2', className)}>
       <button
@@ -56,8 +60,8 @@ export function SupportAttachmentsUploader({
           </span>
           <span className="block text-xs text-muted-foreground">
             {t('Up to {count} files of {size} each', {
-              count: maxAttachments,
-              size: formatAttachmentSize(maxFileSize),
+              count: limits.maxAttachments,
+              size: formatAttachmentSize(limits.maxFileSize),
             })}
           </span>
         </span>
@@ -69,7 +73,7 @@ export function SupportAttachmentsUploader({
         type="file"
         accept={SUPPORT_ATTACHMENT_TYPES.join(',')}
         onChange={({ target }) => {
-          attachments.add([...(target.files ?? [])])
+          add([...(target.files ?? [])])
           target.value = ''
         }}
       />
