@@ -83,7 +83,7 @@ function needStroke(
   const stroke = on.stage.annotation.strokes.find(({ id }) => id === shortText(payload.strokeId, 128))
   if (!stroke) throw new Denied('not_found')
   const isTheirs = stroke.participantId === caller.id
-  if (!isTheirs && !(isOthersToo && runsRoom(caller.state, caller.participant))) throw notAllowed()
+  if (!isTheirs && !(isOthersToo && mayClear(caller, on.stage))) throw notAllowed()
   return { ...on, stroke }
 }
 

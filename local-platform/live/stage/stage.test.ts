@@ -311,6 +311,10 @@ it('lets nobody keep others off the shared picture by drawing on one that is not
   const eve = await test.page('Eve').enter()
   expect([await draw(eve, 'e1', null), await draw(eve, 'e2', 'nothing')]).toEqual([false, false])
   expect([await draw(nia, 'n1', shareId), await draw(eve, 'e3', shareId)]).toEqual([true, true])
+  // Gus may clear his picture, and so may erase each stroke on it.
+  const erase = async (page: TestPage) =>
+    (await page.ask('meeting-state:annotation-erase', { strokeId: 'n1' })).success === true
+  expect([await erase(eve), await erase(gus)]).toEqual([false, true])
 })
 
 it('passes on strokes no faster than people draw them', async () => {
