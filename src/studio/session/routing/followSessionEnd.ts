@@ -13,19 +13,16 @@ import { isOwnScreenReason, routeForcedLeave } from './routeForcedLeave'
 const FORCED_LABEL = 'Error handling forced disconnect:'
 
 /**
- * Prepares the Viewer for an attendee who can't take part in the room. Its prejoin screen is
- * skipped.
+ * Prepares the Viewer for an attendee who can't take part in the room. It finds them in this tab's
+ * storage, and skips its prejoin screen.
  */
 function handOverToViewer(studio: Studio, room: string): string {
   const { registrationToken, webinarId, sessionType, name, participantId } = studio.entry.get()
   writeStorageItem('sessionStorage', `halvo-viewer-prejoin-complete:${room}`, 'true')
-  // The Viewer accepts an id from its address only if the tab's storage has the same.
   writeStorageItem('sessionStorage', `webinar-viewer-session:${room}`, participantId)
   if (name) writeStorageItem('sessionStorage', `halvo-viewer-prejoin-name:${room}`, name)
-  const filled = (values: Record<string, string>) =>
-    new URLSearchParams(Object.entries(values).filter(([, value]) => value))
-  const query = filled({ room, r: registrationToken, webinarId, type: sessionType, name })
-  return `/Viewer?${query}#${filled({ viewerSession: participantId, viewerName: name })}`
+  const values = { room, r: registrationToken, webinarId, type: sessionType, name }
+  return `/Viewer?${new URLSearchParams(Object.entries(values).filter(([, value]) => value))}`
 }
 
 /** Stops camera and microphone but stays on the page, where a screen explains why. */
