@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeApi, fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { GuestInviteDialog, type GuestInviteDialogProps } from './GuestInviteDialog'
 
 vi.mock(import('@/lib/session/tokenStore'), async (original) => ({
@@ -16,7 +17,9 @@ afterEach(() => {
 
 const VISIT = { visitInviteRequired: true, visitConnected: true, visitSessionId: 's1' }
 const dialog = (props: Partial<GuestInviteDialogProps>) => (
-  <GuestInviteDialog isOpen onClose={() => {}} roomId="r1" {...props} />
+  <WithQueries>
+    <GuestInviteDialog isOpen onClose={() => {}} roomId="r1" {...props} />
+  </WithQueries>
 )
 const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
 const link = () => screen.getByLabelText<HTMLInputElement>('Guest Join Link').value

@@ -1,11 +1,14 @@
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Trash2 } from 'lucide-react'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useState } from 'react'
 import { isEmailAddress } from '@protocol/emailAddress'
 import { CopyButton } from '@/components/clipboard/CopyButton'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
+import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
@@ -77,43 +80,45 @@ function SpeakerRow({ speaker: { name, email, link }, index, isJustSaved, onRemo
 }
 
 /** The speakers, newest first, and what the last save answered. */
-function useSpeakers(webinarId: string, onLoadFailure: (failure: Error) => void) {
+function useSpeakers(webinarId: string) {
   const t = useTranslation()
-  const [speakers, setSpeakers] = useState<readonly WebinarSpeaker[]>([])
+  const cache = useQueryClient()
+  const queryKey = ['webinar-speakers', webinarId]
+  const query = useQuery({
+    ...ASKED_ONCE,
+    queryKey,
+    queryFn: ({ signal }) => loadSpeakers(webinarId, signal),
+  })
   const [saved, setSaved] = useState<{ speaker: WebinarSpeaker; existed: boolean } | null>(null)
-  const reportFailure = useEffectEvent(onLoadFailure)
-  useEffect(() => {
-    const run = new AbortController()
-    loadSpeakers(webinarId, run.signal).then(
-      // Keeps speakers who were saved while the list was loading.
-      (loaded) =>
-        setSpeakers((own) => [...own, ...loaded.filter(({ id }) => own.every((one) => one.id !== id))]),
-      (failure: Error) => run.signal.aborted || reportFailure(failure),
-    )
-    return () => run.abort()
-  }, [webinarId])
+  const showInstead = ({ id }: WebinarSpeaker, first: WebinarSpeaker[]) =>
+    cache.setQueryData<WebinarSpeaker[]>(queryKey, (before = []) => [
+      ...first,
+      ...before.filter((one) => one.id !== id),
+    ])
 
   const add = async (name: string, email: string) => {
     const answer = await addSpeaker(webinarId, { name, email })
-    setSpeakers((before) => [answer.speaker, ...before.filter(({ id }) => id !== answer.speaker.id)])
+    showInstead(answer.speaker, [answer.speaker])
     setSaved(answer)
+    // A list that is still on its way may lack the new speaker.
+    if (query.isLoading) void query.refetch()
   }
   const remove = async (speaker: WebinarSpeaker) => {
     const { name } = speaker
     if (await removeSpeaker(webinarId, speaker)) {
-      setSpeakers((before) => before.filter(({ id }) => id !== speaker.id))
+      showInstead(speaker, [])
       setSaved((before) => (before?.speaker.id === speaker.id ? null : before))
       toast.success(t('{name} is no longer a speaker. Their link doesn’t work any more.', { name }))
     } else toast.error(t('Couldn’t remove {name}. Try again.', { name }))
   }
-  return { speakers, saved, add, remove }
+  return { speakers: query.data ?? [], error: query.error, saved, add, remove }
 }
 
 /** Makes and withdraws the personal links that bring a webinar's speakers on stage. */
 export function WebinarSpeakerInvites({ webinarId }: { webinarId: string }) {
   const t = useTranslation()
   const form = useForm()
-  const { speakers, saved, add, remove } = useSpeakers(webinarId, ({ message }) => form.report({ message }))
+  const { speakers, error, saved, add, remove } = useSpeakers(webinarId)
   const submit = () => {
     const [name, email] = [form.read('name').trim(), form.read('email').trim()]
     if (!name || !isEmailAddress(email)) {
@@ -133,6 +138,7 @@ export function WebinarSpeakerInvites({ webinarId }: { webinarId: string }) {
           )}
         </p>
       </header>
+      {error && <Alert>{t(error.message)}</Alert>}
       <Form form={form} onSubmit={submit} className="gap-2">
         <div className="grid grid-cols-1 gap-2 sm:grid-cols-2">
           <Input

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { textOf } from '@protocol/fields'
 import { ApiError } from '@/lib/api/ApiError'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { requestJson } from '@/lib/api/requestJson'
 import { wait } from '@/lib/async/wait'
 import { getAuthToken } from '@/lib/session/tokenStore'
@@ -60,30 +61,20 @@ async function askForInvite(roomId: string, sessionId: string | null, signal: Ab
 export function useVisitInvite(roomId: string, visit: Visit): { invite: VisitInvite; retry: () => void } {
   const { visitInviteRequired = false, visitConnected = false, visitConnecting = false } = visit
   const sessionId = (visitConnected && visit.visitSessionId) || null
-  const [retries, setRetries] = useState(0)
-  const [latest, setLatest] = useState({ asking: '', invite: PENDING as VisitInvite })
-  const asking = JSON.stringify([roomId, sessionId, visitConnected, visitConnecting, retries])
-
-  useEffect(() => {
-    if (!visitInviteRequired || !roomId) return
-    const run = new AbortController()
-    const settle = (invite: VisitInvite) => {
-      if (run.signal.aborted || invite.at === 'pending') return
-      setLatest({ asking, invite })
-    }
-    const isOnTheWay = visitConnecting || (visitConnected && !sessionId)
-    const timer = isOnTheWay ? setTimeout(settle, NOT_READY_AFTER_MS, failed('not_ready')) : undefined
-    if (visitConnected || !visitConnecting) {
-      void askForInvite(roomId, sessionId, run.signal).then((invite) => {
-        if (invite.at !== 'pending') clearTimeout(timer)
-        return settle(invite)
-      })
-    }
-    return () => {
-      run.abort()
-      clearTimeout(timer)
-    }
-  }, [asking, roomId, sessionId, visitInviteRequired, visitConnected, visitConnecting])
-
-  return { invite: latest.asking === asking ? latest.invite : PENDING, retry: () => setRetries(retries + 1) }
+  const isOnTheWay = visitConnecting || (visitConnected && !sessionId)
+  const cache = useQueryClient()
+  const queryKey = ['visit-invite', roomId, sessionId, visitConnected, visitConnecting]
+  const { data: invite = PENDING } = useQuery({
+    ...ASKED_ONCE,
+    queryKey,
+    enabled: visitInviteRequired && roomId !== '',
+    async queryFn({ signal }) {
+      const mayAsk = visitConnected || !visitConnecting
+      const answer = mayAsk ? await askForInvite(roomId, sessionId, signal) : PENDING
+      if (answer.at !== 'pending' || !isOnTheWay) return answer
+      await wait(NOT_READY_AFTER_MS, signal)
+      return failed('not_ready')
+    },
+  })
+  return { invite, retry: () => void cache.resetQueries({ queryKey }) }
 }

@@ -1,3 +1,4 @@
+import { useQuery } from '@tanstack/react-query'
 import { Pause, Play } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { Navigate } from 'react-router'
@@ -6,6 +7,7 @@ import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { registerPageUrl } from '@/entry/links/refusals/refusalScreens'
 import { statusOf } from '@/lib/api/ApiError'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -23,13 +25,6 @@ interface OfWebinar {
   webinar: AnyRecord
   webinarId: string
 }
-
-type Step =
-  | { at: 'checking'; pass: ReplayPass }
-  | { at: 'form' }
-  /** A series has a replay only after its last date: until then its page names the next one. */
-  | { at: 'series' }
-  | { at: 'watching'; admission: ReplayAdmission }
 
 const askForSource = async (webinarId: string, pass: ReplayPass) =>
   replaySourceOf(await webinarsApi.verifyReplayAccess({ webinarId, ...pass }))
@@ -77,33 +72,33 @@ function ReplayPlayer({ webinar, webinarId, admission }: OfWebinar & { admission
   )
 }
 
+/** An address that opens nothing is forgotten, so the form does not offer it. */
+async function admitKnown(webinarId: string, pass: ReplayPass): Promise<ReplayAdmission | null> {
+  let source = ''
+  try {
+    source = await askForSource(webinarId, pass)
+  } finally {
+    if (!source && pass.email) clearReplayAccessEmail(webinarId)
+  }
+  return source ? { ...pass, source } : null
+}
+
 /** A replay for registrants. The form asks only if neither their link nor this tab knows them. */
 export function GatedReplay({ registrationToken, ...props }: OfWebinar & { registrationToken: string }) {
   const { webinar, webinarId } = props
-  const [step, setStep] = useState<Step>(() => {
-    const email = readReplayAccessEmail(webinarId)
-    const isKnown = registrationToken !== '' || email !== ''
-    if (!isKnown || asksPasscode(webinar)) return { at: 'form' }
-    return { at: 'checking', pass: registrationToken ? { registrationToken } : { email } }
+  const [email] = useState(() => readReplayAccessEmail(webinarId))
+  const [typed, setTyped] = useState<ReplayAdmission>()
+  const { data, error, isLoading } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['replay-admission', webinarId, registrationToken, email],
+    queryFn: () => admitKnown(webinarId, registrationToken ? { registrationToken } : { email }),
+    enabled: !asksPasscode(webinar) && (registrationToken || email) !== '',
   })
-  const known = step.at === 'checking' ? step.pass : null
-  useEffect(() => {
-    async function welcomeBack(pass: ReplayPass) {
-      try {
-        const source = await askForSource(webinarId, pass)
-        if (source) return setStep({ at: 'watching', admission: { ...pass, source } })
-      } catch (error) {
-        const isYetToEnd = statusOf(error) === 409
-        if (isYetToEnd && pass.registrationToken) return setStep({ at: 'series' })
-      }
-      if (pass.email) clearReplayAccessEmail(webinarId)
-      setStep({ at: 'form' })
-    }
-    if (known) void welcomeBack(known)
-  }, [known, webinarId])
-
-  if (step.at === 'checking') return <WelcomeBack />
-  if (step.at === 'series') return <Navigate replace to={registerPageUrl(webinarId)} />
-  if (step.at === 'watching') return <ReplayPlayer {...props} admission={step.admission} />
-  return <ReplayAccessForm {...props} onAdmitted={(admission) => setStep({ at: 'watching', admission })} />
+  const admission = typed ?? data
+  if (admission) return <ReplayPlayer {...props} admission={admission} />
+  if (isLoading) return <WelcomeBack />
+  // A series has a replay only after its last date: until then its page names the next one.
+  if (registrationToken && statusOf(error) === 409)
+    return <Navigate replace to={registerPageUrl(webinarId)} />
+  return <ReplayAccessForm {...props} onAdmitted={setTyped} />
 }
