@@ -1,4 +1,5 @@
 /** Reading the copies of a launch, for those who run the room. */
+import { isLiveContractGroupId } from '@protocol/contracts/live'
 import type { ContractCopy, ContractSignatureRecord, ContractTeamCopy } from '@protocol/contracts/records'
 import type { ContractManagerApi } from '../core/api/createContractManagerApi'
 import type { ContractLiveSession } from './liveSession'
@@ -20,10 +21,6 @@ export const copiesOfLaunch = <Copy extends ContractTeamCopy>(copies: readonly C
     .filter((copy) => copy.groupId === groupId)
     .toSorted((one, other) => nameOf(one).localeCompare(nameOf(other)))
 
-/** The chosen copy while it is there, else the first. */
-export const keepSelected = (copies: readonly ContractTeamCopy[], copyId: string | null) =>
-  (copies.find(({ id }) => id === copyId) ?? copies[0])?.id ?? null
-
 /** Differs whenever the document of a copy looks different: another revision, or one more signature. */
 export const editionOf = ({ id, revision, recipients }: ContractTeamCopy) =>
   [id, revision, ...recipients.flatMap(({ signed, roleId }) => (signed ? [roleId] : [])).toSorted()].join(' ')
@@ -42,6 +39,18 @@ export async function listSessionCopies(
     cursor = page.nextCursor
   } while (cursor)
   return copies.filter(({ sourceContext: from }) => from?.roomId === roomId && from.sessionId === sessionId)
+}
+
+/** What the workspace has launched in a session, and all copies that it has sent there; ids ascend. */
+export async function listLaunches(api: ContractManagerApi, session: SessionIds, signal: AbortSignal) {
+  const listed = await listSessionCopies(api, session, signal)
+  const copies = listed.toSorted((one, other) => (one.id < other.id ? -1 : 1))
+  const launched = copies.filter(({ groupId }) => isLiveContractGroupId(groupId))
+  return {
+    copyIds: copies.map(({ id }) => id),
+    groupIds: launched.map(({ groupId }) => groupId),
+    newest: launched.at(-1),
+  }
 }
 
 /** Asks about many copies, one request after the other. */

@@ -16,6 +16,7 @@ import type { LiveLaunch } from '../live/launch/LiveContractLaunch'
 import type { ContractLiveSession } from '../live/liveSession'
 import { ManagerPanel } from './ManagerPanel'
 import { OPEN_CONTRACTS, type OpenContractsWish } from './openContracts'
+import { type Availability, useAvailability } from './useAvailability'
 import type { ContractsAccount } from './useContractsAccount'
 
 const workArea = preloadablePage(() => import('./WorkArea'))
@@ -73,12 +74,19 @@ function LibraryDialog({ panel, children }: { panel: ManagerPanel; children: Rea
   )
 }
 
-function LibraryTrigger({ panel, onDismiss }: { panel: ManagerPanel; onDismiss?: () => void }) {
+function LibraryTrigger({
+  isChecking,
+  onOpen,
+  onDismiss,
+}: {
+  isChecking: boolean
+  onOpen: () => void
+  onDismiss?: () => void
+}) {
   const t = useTranslation()
-  const isChecking = useLive(panel.state, ({ check }) => check === 'checking')
   return (
     <div className="flex items-center gap-1">
-      <Button variant="outline" aria-disabled={isChecking} onClick={panel.open}>
+      <Button variant="outline" aria-disabled={isChecking} onClick={onOpen}>
         {isChecking ? t('Checking contracts…') : t('Contracts library')}
       </Button>
       {onDismiss && (
@@ -97,24 +105,23 @@ function LibraryTrigger({ panel, onDismiss }: { panel: ManagerPanel; onDismiss?:
 }
 
 /** Stands in for the work area while the library is not known to be there. */
-function CheckNotice({ panel }: { panel: ManagerPanel }) {
+function CheckNotice({ isChecking, hasFailed, check }: Availability) {
   const t = useTranslation()
-  const { check } = useLive(panel.state)
-  if (check === 'checking') return <WaitingLine>{t('Checking contract library…')}</WaitingLine>
+  if (isChecking) return <WaitingLine>{t('Checking contract library…')}</WaitingLine>
   return (
     <Alert
-      key={check}
-      ref={check === 'unavailable' ? takeFocus : undefined}
+      key={String(hasFailed)}
+      ref={hasFailed ? undefined : takeFocus}
       tabIndex={-1}
-      severity={check === 'error' ? 'error' : 'info'}
+      severity={hasFailed ? 'error' : 'info'}
       className="mb-4 outline-none"
       action={
-        <Button variant="outline" size="sm" onClick={panel.open}>
+        <Button variant="outline" size="sm" onClick={check}>
           {t('Try again')}
         </Button>
       }
     >
-      {check === 'error'
+      {hasFailed
         ? t("Couldn't load the contract library. Try again.")
         : t('This workspace’s contracts are not open to you. Ask its owner to send the one that you need.')}
     </Alert>
@@ -176,19 +183,20 @@ export function ContractManagerPanel({
 }: ManagerPanelOptions & { account: ContractsAccount }) {
   const { liveSession = null, inline = false, dismissed = false, showLibraryTrigger = true } = options
   const t = useTranslation()
-  const [panel] = useState(() => new ManagerPanel(account.manager, { isLive: liveSession !== null }))
+  const [panel] = useState(() => new ManagerPanel())
   const [launch, setLaunch] = useState<LiveLaunch | null>(null)
   const liveApi = useLiveApi(account, liveSession)
-  const { check, hasChecked, accountId, isOpen } = useLive(panel.state)
-  useEffect(() => panel.start(), [panel])
+  const isOpen = useLive(panel.state, (state) => state.isOpen)
+  const availability = useAvailability(account, { isLive: liveSession !== null, isOpen })
+  const { isChecking, isFetched: hasChecked, accountId } = availability
   useOpenRequests(panel, !inline)
   useReloadUser()
   // Its script comes while the check runs. One that fails is asked for again when it is shown.
   useEffect(() => void ((inline || isOpen) && workArea.preload().catch(() => {})), [inline, isOpen])
   const tellAvailability = useEffectEvent(() => options.onAvailability?.(accountId !== null))
   useEffect(() => {
-    if (check !== 'checking') tellAvailability()
-  }, [check])
+    if (!isChecking) tellAvailability()
+  }, [isChecking])
 
   const onLaunched = (sent: LiveLaunch) => {
     setLaunch(sent)
@@ -207,14 +215,14 @@ export function ContractManagerPanel({
       />
     </PartBoundary>
   ) : (
-    <CheckNotice panel={panel} />
+    <CheckNotice {...availability} />
   )
   return (
     <>
       {inline ? library : <LibraryDialog panel={panel}>{library}</LibraryDialog>}
       {hasChecked && !accountId && options.fallback}
       {!inline && !dismissed && showLibraryTrigger && !liveSession && (
-        <LibraryTrigger panel={panel} onDismiss={options.onDismiss} />
+        <LibraryTrigger isChecking={isChecking} onOpen={panel.open} onDismiss={options.onDismiss} />
       )}
       {liveSession && (
         <PartBoundary id="live-contracts">

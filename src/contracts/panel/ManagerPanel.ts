@@ -1,14 +1,10 @@
 import { isContractId } from '@protocol/contracts/formats'
 import type { SendResult } from '@protocol/contracts/sending'
-import { askAgain } from '@/lib/async/askAgain'
-import { createStillWanted } from '@/lib/async/stillWanted'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text } from '@/lib/language/text'
 import { createLiveRecord } from '@/lib/live/Live'
-import type { ContractManagerApi } from '../core/api/createContractManagerApi'
 import { contractsError } from '../core/client/errors'
 import type { EditorRequest } from '../library/ContractsWorkspace'
-import { retryPauseMs } from '../live/keepCurrent'
 import type { CreateAssetFolder, OpenContractsWish } from './openContracts'
 
 /** What the work area shows. A result counts only while the very object that it was started from is shown. */
@@ -22,10 +18,6 @@ export type SendReceipt = Pick<SendResult, 'created' | 'failed' | 'sharedCopy'> 
 }
 
 interface PanelState {
-  /** The result of the last check whether this workspace has contracts. */
-  check: 'checking' | 'available' | 'unavailable' | 'error'
-  hasChecked: boolean
-  accountId: string | null
   isOpen: boolean
   work: Work
   editorRequest: EditorRequest | null
@@ -46,12 +38,9 @@ const CLOSE_QUESTION = {
   tone: 'warning',
 } as const
 
-/** The frame around the library: whether it may open, what its work area shows, and when it may close. */
+/** The frame around the library: what its work area shows, and when it may close. */
 export class ManagerPanel {
   readonly state = createLiveRecord<PanelState>({
-    check: 'checking',
-    hasChecked: false,
-    accountId: null,
     isOpen: false,
     work: LIBRARY,
     editorRequest: null,
@@ -59,28 +48,12 @@ export class ManagerPanel {
     isSending: false,
     isDirty: false,
   })
-  readonly #api: Pick<ContractManagerApi, 'availability'>
-  readonly #isLive: boolean
-  readonly #checks = createStillWanted()
 
-  constructor(api: Pick<ContractManagerApi, 'availability'>, { isLive = false } = {}) {
-    this.#api = api
-    this.#isLive = isLive
-  }
-
-  start(): () => void {
-    this.#check()
-    return this.#checks.end
-  }
-
-  readonly open = () => {
-    this.state.patch({ isOpen: true })
-    if (this.state.get().check !== 'checking') this.#check()
-  }
+  readonly open = () => this.state.patch({ isOpen: true })
 
   /** Opens what another screen asks for, unless there is unsaved or running work. */
   follow({ create, createAssetFolder, launchTemplateId, editTemplateId }: OpenContractsWish): void {
-    const { isOpen, isSending, isDirty } = this.state.get()
+    const { isSending, isDirty } = this.state.get()
     if (isSending || isDirty) return
     this.state.patch({ createAssetFolder })
     if (isContractId(launchTemplateId)) this.prepareSend(launchTemplateId)
@@ -88,7 +61,7 @@ export class ManagerPanel {
       const templateId = isContractId(editTemplateId) ? editTemplateId : null
       this.state.patch({ work: LIBRARY, receipt: null, editorRequest: { templateId } })
     }
-    if (!isOpen) this.open()
+    this.open()
   }
 
   readonly prepareSend = (templateId: string | null, draftId: string | null = null) =>
@@ -129,24 +102,5 @@ export class ManagerPanel {
     if ((isDirty || isSendForm) && !(await confirmDialog(CLOSE_QUESTION))) return
     if (this.state.get().isSending) return
     this.state.patch({ isOpen: false, work: LIBRARY, receipt: null, editorRequest: null, isDirty: false })
-  }
-
-  #check() {
-    this.state.patch({ check: 'checking' })
-    askAgain({
-      signal: this.#checks.begin(),
-      ask: (signal) => this.#api.availability({ signal }),
-      onAnswer: (answer) => {
-        const check = answer ? 'available' : 'unavailable'
-        this.state.patch({ check, accountId: answer?.accountId ?? null, hasChecked: true })
-        return null
-      },
-      // A contract may be on stage, so a failure closes nothing. In a live session the check is
-      // repeated: without an answer, the host can't lead.
-      onFailure: (_, failures) => {
-        this.state.patch({ check: 'error', hasChecked: true })
-        return this.#isLive ? retryPauseMs(failures) : null
-      },
-    })
   }
 }

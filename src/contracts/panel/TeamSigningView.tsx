@@ -1,12 +1,11 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useEffectEvent } from 'react'
 import { PartBoundary } from '@/components/parts/PartBoundary'
-import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import type { ContractManagerApi } from '../core/api/createContractManagerApi'
-import { retryPauseMs } from '../live/keepCurrent'
 import type { ContractLiveSession } from '../live/liveSession'
 import { sharedGroupOf, useLiveContractShare } from '../live/share/contractShare'
+import { ASKED_UNTIL_ANSWERED } from '../live/useLiveContracts'
 
 const ContractLiveHostView = lazyPage(async () => ({
   default: (await import('../live/host/ContractLiveHostView')).ContractLiveHostView,
@@ -25,12 +24,10 @@ export function useIsTeamSigner(
   groupId: string | null,
 ): boolean {
   const { data } = useQuery({
-    ...ASKED_ONCE,
+    ...ASKED_UNTIL_ANSWERED,
     queryKey: ['contract-team-copies', roomId, sessionId, groupId],
     queryFn: ({ signal }) => api.listTeamCopies({ roomId, sessionId }, { signal }),
     enabled: groupId !== null,
-    retry: true,
-    retryDelay: (failures) => retryPauseMs(failures + 1),
   })
   return data?.items.some((copy) => copy.groupId === groupId) === true
 }

@@ -7,16 +7,15 @@ import type { ContractManagerApi } from '../core/api/createContractManagerApi'
 import { EmailSigningView } from './EmailSigningView'
 import { ManagerPanel } from './ManagerPanel'
 import { useIsTeamSigner } from './TeamSigningView'
+import { useAvailability } from './useAvailability'
 
 vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: vi.fn(async () => false) }))
 afterEach(() => void vi.useRealTimers())
 
 const [ONE, OTHER] = ['a'.repeat(24), 'b'.repeat(24)]
-const newPanel = () =>
-  new ManagerPanel({ availability: async () => ({ available: true, canManage: true, accountId: ONE }) })
 
 it('takes a launch before an edit, and ignores the receipt of a form that is gone', () => {
-  const panel = newPanel()
+  const panel = new ManagerPanel()
   panel.follow({ launchTemplateId: ONE, editTemplateId: OTHER })
   const { work } = panel.state.get()
   expect(panel.state.get()).toMatchObject({ isOpen: true, work: { templateId: ONE }, editorRequest: null })
@@ -26,7 +25,7 @@ it('takes a launch before an edit, and ignores the receipt of a form that is gon
 })
 
 it('sends once and stays as it is meanwhile; it asks before it closes what was changed, and only that', async () => {
-  const panel = newPanel()
+  const panel = new ManagerPanel()
   panel.follow({ launchTemplateId: ONE })
   panel.state.patch({ isDirty: true })
   let answer = () => {}
@@ -49,21 +48,22 @@ it('sends once and stays as it is meanwhile; it asks before it closes what was c
 })
 
 it.each([
-  ['in a live session, where the host would lose the lead', true, 3, 'available'],
-  ['elsewhere only when asked to', false, 1, 'error'],
-])('repeats a failed check %s', async (_, isLive, requests, check) => {
+  ['in a live session, where the host would lose the lead', true, 3, ONE],
+  ['elsewhere only when asked to', false, 1, null],
+])('repeats a failed check %s', async (_, isLive, requests, accountId) => {
   vi.useFakeTimers()
   const availability = vi
     .fn()
     .mockRejectedValueOnce(new Error('down'))
     .mockRejectedValueOnce(new Error('down'))
     .mockResolvedValue({ available: true, canManage: true, accountId: ONE })
-  const panel = new ManagerPanel({ availability }, { isLive })
-  const stop = panel.start()
-  await vi.advanceTimersByTimeAsync(60_000)
+  const account = { scope: 's', manager: { availability } }
+  const { result } = renderHook(() => useAvailability(account, { isLive, isOpen: false }), {
+    wrapper: WithQueries,
+  })
+  await act(() => vi.advanceTimersByTimeAsync(60_000))
   expect(availability).toHaveBeenCalledTimes(requests)
-  expect(panel.state.get()).toMatchObject({ check, hasChecked: true })
-  stop()
+  expect(result.current).toMatchObject({ accountId, isFetched: true })
 })
 
 it('asks again whether somebody is a team signer, after 1.5 s and then twice as long', async () => {

@@ -1,17 +1,17 @@
 import { useMemo, useState } from 'react'
 import type { LiveContractShare } from '@protocol/contracts/live'
 import { useTranslation } from '@/lib/language/translate'
-import { useLive } from '@/lib/live/useLive'
 import { usePageRegistry } from '../../core/viewer/usePageRegistry'
 import { createAdmittedClient } from '../client/createAdmittedClient'
 import { ContractStageFrame } from '../frame/ContractStageFrame'
 import { Amendments, describeLeader, FrameMessage } from '../frame/frameParts'
 import { LaunchDocument } from '../frame/LaunchDocument'
 import { CopySelector, countsOf, describeFollowing, LaunchBanner, LaunchSigners } from '../frame/launchParts'
+import { copiesOfLaunch } from '../launchCopies'
 import type { ContractLiveSession } from '../liveSession'
 import { useFollowedView } from '../share/useFollowedView'
-import { useRunning } from '../useRunning'
-import { CohostWatch } from './CohostWatch'
+import { useLaunch } from '../useLaunch'
+import { loadCohostCopy } from './loadCohostCopy'
 
 export interface ContractCohostStageViewProps {
   liveSession: ContractLiveSession
@@ -30,18 +30,18 @@ export function ContractCohostStageView({
 }: ContractCohostStageViewProps) {
   const { roomId, sessionId, meetingName } = liveSession
   const t = useTranslation()
-  const watch = useRunning(
-    useMemo(
-      () => new CohostWatch(createAdmittedClient(roomId, sessionId), { sessionId, groupId }),
-      [roomId, sessionId, groupId],
-    ),
-  )
-  const { copies, selectedId, loaded, hasFailed } = useLive(watch.state)
+  const api = useMemo(() => createAdmittedClient(roomId, sessionId), [roomId, sessionId])
+  const { copies, checkedAt, copy, select, shown, failure } = useLaunch({
+    queryKey: ['cohost', groupId],
+    sessionId,
+    list: async (signal) => copiesOfLaunch((await api.cohostCopies({ signal })).items, groupId),
+    load: (wanted, known, signal) => loadCohostCopy(api, wanted, known, signal),
+  })
+  const [drawingFailedAt, setDrawingFailedAt] = useState(0)
+  const hasFailed = failure !== null || drawingFailedAt > checkedAt
   const registry = usePageRegistry()
   const followView = useFollowedView(share)
   const [position, setPosition] = useState(0)
-  const copy = copies?.find(({ id }) => id === selectedId)
-  const shown = loaded?.copyId === selectedId ? loaded : null
   const waiting = copies?.length === 0 ? t('Waiting for the participant copies…') : t('Loading the contract…')
 
   return (
@@ -62,7 +62,7 @@ export function ContractCohostStageView({
         </>
       }
       status={describeFollowing(t, share.leaderName, Boolean(onStop))}
-      actions={<CopySelector copies={copies ?? []} copyId={selectedId} onSelect={watch.select} />}
+      actions={<CopySelector copies={copies ?? []} copyId={copy?.id} onSelect={select} />}
     >
       {shown ? (
         <LaunchDocument
@@ -72,7 +72,7 @@ export function ContractCohostStageView({
           zoom={followView.zoom}
           followView={followView}
           onScrollFraction={setPosition}
-          onError={() => watch.state.patch({ hasFailed: true })}
+          onError={() => setDrawingFailedAt(Date.now())}
         />
       ) : (
         <FrameMessage isWaiting>

@@ -79,7 +79,7 @@ export function LaunchSigners(props: { copies: Copies; shown: ContractTeamCopy; 
 
 export function CopySelector(props: {
   copies: Copies
-  copyId: string | null
+  copyId: string | undefined
   onSelect: (copyId: string) => void
 }) {
   const t = useTranslation()

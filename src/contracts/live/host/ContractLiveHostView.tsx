@@ -1,5 +1,5 @@
 import { Download, Library, PenLine } from 'lucide-react'
-import { type ReactNode, useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import type { LiveContractShare } from '@protocol/contracts/live'
 import { Button } from '@/components/ui/Button'
 import { type Translate, text, useTranslation } from '@/lib/language/translate'
@@ -10,13 +10,15 @@ import { CONTRACT_ZOOM_STEPS } from '../../core/viewer/viewPosition'
 import { HostSignDialog } from '../../host-signing/HostSignDialog'
 import { ContractStageFrame } from '../frame/ContractStageFrame'
 import { Amendments, describeLeader, FrameMessage } from '../frame/frameParts'
-import { LaunchDocument } from '../frame/LaunchDocument'
+import { LaunchDocument, type LiveCopyDocument } from '../frame/LaunchDocument'
 import { CopySelector, countsOf, describeFollowing, LaunchBanner, LaunchSigners } from '../frame/launchParts'
+import { editionOf } from '../launchCopies'
 import type { ContractLiveSession } from '../liveSession'
 import { syncContractShare } from '../share/shareRequests'
-import { useRunning } from '../useRunning'
+import { useLaunch } from '../useLaunch'
 import { ChangeRequests } from './ChangeRequests'
-import { FINAL_FAILED, HostLaunch, type HostLaunchState, isFinalPending } from './HostLaunch'
+import { FINAL_FAILED, HostLaunch, type HostRow, listHostRows } from './HostLaunch'
+import { awaitsFinal, loadCopyDocument } from './loadCopyDocument'
 import { useLeadView } from './useLeadView'
 
 export interface ContractLiveHostViewProps {
@@ -36,43 +38,55 @@ export interface ContractLiveHostViewProps {
 
 const PREPARING = text('Everyone has signed this copy. Its final PDF is being prepared.')
 
-const countSignable = ({ eligibility }: HostLaunchState) =>
-  eligibility.filter(({ canSign }) => canSign).length
+type Launch = ReturnType<typeof useHostLaunch>
 
-function describeMissingDocument({ rows, failure }: HostLaunchState): string {
+const countSignable = ({ copies = [] }: Launch) =>
+  copies.filter(({ eligibility }) => eligibility?.canSign).length
+
+/** Whether the copy is completed while an earlier document stands in for its signed PDF. */
+const isFinalPending = (copy: HostRow | undefined, shown: LiveCopyDocument | undefined) =>
+  copy !== undefined && awaitsFinal(copy) && !shown?.isFinal
+
+function describeMissingDocument({ copies, failure }: Launch): string {
   if (failure === 'final_artifact_failed') return FINAL_FAILED
   if (failure === 'final_artifact_not_ready') return PREPARING
   if (failure) return text("Couldn't load the contract. Retrying…")
-  return rows?.length === 0 ? text('Waiting for the participant copies…') : text('Loading the contract…')
+  return copies?.length === 0 ? text('Waiting for the participant copies…') : text('Loading the contract…')
 }
 
 /** What there is to say about the host's own signature and the signed PDF; empty when nothing. */
-function describeSigning(t: Translate, state: HostLaunchState): string {
-  const count = countSignable(state)
+function describeSigning(t: Translate, launch: Launch): string {
+  const { copies, copy, shown } = launch
+  const count = countSignable(launch)
   if (count > 1) return t('{count} copies need your signature. You sign once for all of them.', { count })
   if (count === 1) return t('1 copy needs your signature.')
-  if (isFinalPending(state)) return t(PREPARING)
-  if (state.rows?.find(({ id }) => id === state.selectedId)?.artifactStatus === 'failed')
-    return t(FINAL_FAILED)
-  const isLater = state.eligibility.some(({ reason }) => reason === 'waiting_for_other_signers')
+  if (isFinalPending(copy, shown)) return t(PREPARING)
+  if (copy?.artifactStatus === 'failed') return t(FINAL_FAILED)
+  const isLater = copies?.some(({ eligibility }) => eligibility?.reason === 'waiting_for_other_signers')
   return isLater ? t('You sign after the others. Your turn shows here.') : ''
 }
 
 function HostActions({
-  hostSigning,
+  launch,
+  actions,
   onOpenLibrary,
   children,
 }: {
-  hostSigning: HostLaunch
+  launch: Launch
+  actions: HostLaunch
   onOpenLibrary?: () => void
   children: ReactNode
 }) {
   const t = useTranslation()
-  const state = useLive(hostSigning.state)
-  const { rows, selectedId, loaded, isBusy } = state
+  const isBusy = useLive(actions.state, (state) => state.isBusy)
+  const { copies = [], copy, shown, select } = launch
+  const choose = (copyId: string) => {
+    select(copyId)
+    actions.state.patch({ notice: '' })
+  }
   return (
     <>
-      <CopySelector copies={rows ?? []} copyId={selectedId} onSelect={hostSigning.select} />
+      <CopySelector copies={copies} copyId={copy?.id} onSelect={choose} />
       {children}
       {onOpenLibrary && (
         <Button variant="outline" className="grow-0!" title={t('Contracts library')} onClick={onOpenLibrary}>
@@ -80,16 +94,20 @@ function HostActions({
           <span className="@max-6xl:sr-only">{t('Contracts library')}</span>
         </Button>
       )}
-      {rows?.some(({ status }) => status === 'completed') && (
-        <Button variant="outline" disabled={isBusy} onClick={() => void hostSigning.downloadSignedCopy()}>
+      {copy && copies.some(({ status }) => status === 'completed') && (
+        <Button
+          variant="outline"
+          disabled={isBusy}
+          onClick={() => void actions.downloadSignedCopy(copies, copy)}
+        >
           <Download aria-hidden />
           {t('Download signed PDF')}
         </Button>
       )}
-      {countSignable(state) > 0 && (
+      {copy && countSignable(launch) > 0 && (
         <Button
-          disabled={isBusy || loaded?.copyId !== selectedId}
-          onClick={() => void hostSigning.startHostSigning()}
+          disabled={isBusy || !shown}
+          onClick={() => shown?.edition === editionOf(copy) && void actions.startSigning(copies, copy)}
         >
           <PenLine aria-hidden />
           {t('Sign')}
@@ -99,7 +117,7 @@ function HostActions({
   )
 }
 
-function useHostSigning({
+function useHostLaunch({
   adapters: api,
   liveSession,
   groupId,
@@ -107,31 +125,34 @@ function useHostSigning({
   ...props
 }: ContractLiveHostViewProps) {
   const { roomId, sessionId } = liveSession
-  const [initialCopyId] = useState(props.initialCopyId)
-  const hostSigning = useRunning(
-    useMemo(
-      () => new HostLaunch({ api, roomId, sessionId, groupId, initialCopyId, isManager: canLead }),
-      [api, roomId, sessionId, groupId, initialCopyId, canLead],
-    ),
-  )
-  const holdsRole = useLive(hostSigning.state, ({ rows }) => rows === null || rows.length > 0)
+  const launch = useLaunch<HostRow>({
+    queryKey: ['host', groupId, canLead],
+    sessionId,
+    initialCopyId: props.initialCopyId,
+    list: (signal) => listHostRows(api, { roomId, sessionId }, { groupId, isManager: canLead }, signal),
+    load: (row, shown, signal) => {
+      const isSigner = row.eligibility?.reason !== 'recipient_not_authorized'
+      return loadCopyDocument({ api, row, isSigner, isManager: canLead, shown, signal })
+    },
+    awaitsFinal: isFinalPending,
+  })
+  const holdsRole = launch.copies?.length !== 0
   const tellRole = useEffectEvent((holds: boolean) => props.onRole?.(holds))
   useEffect(() => {
     tellRole(holdsRole)
     return () => tellRole(false)
   }, [holdsRole])
-  return hostSigning
+  return launch
 }
 
 /** A shared launch for the host's side: they lead everybody through it, sign once for all, and watch the signatures come. */
 export function ContractLiveHostView(props: ContractLiveHostViewProps) {
   const { adapters, liveSession, groupId, share, canLead, onStop, stopping } = props
   const t = useTranslation()
-  const hostSigning = useHostSigning(props)
-  const state = useLive(hostSigning.state)
-  const { rows, selectedId, loaded, failure, signing, notice } = state
-  const row = rows?.find(({ id }) => id === selectedId)
-  const shown = loaded?.copyId === selectedId ? loaded : null
+  const launch = useHostLaunch(props)
+  const { copies = [], copy, shown, failure } = launch
+  const [actions] = useState(() => new HostLaunch(adapters))
+  const { signing, notice } = useLive(actions.state)
   const isLeading =
     canLead === true && (share.leaderParticipantId ?? liveSession.participantId) === liveSession.participantId
   const { onPage, onZoom, ...view } = useLeadView(share, isLeading, shown?.bytes)
@@ -139,6 +160,10 @@ export function ContractLiveHostView(props: ContractLiveHostViewProps) {
   const [position, setPosition] = useState(0)
   const takeLead = () =>
     void syncContractShare({ groupId, page: share.page, offset: share.offset, zoom: share.zoom })
+  const closeSigning = () => {
+    actions.state.patch({ signing: null })
+    launch.refresh()
+  }
   const leadStatus = isLeading
     ? t('Everyone follows your page and zoom on their own copy.')
     : describeFollowing(t, share.leaderName, false)
@@ -147,27 +172,27 @@ export function ContractLiveHostView(props: ContractLiveHostViewProps) {
     <>
       <ContractStageFrame
         {...(isLeading ? { live: t('You are leading the view') } : describeLeader(t, share.leaderName))}
-        {...countsOf(row)}
+        {...countsOf(copy)}
         {...{ position, onPage, onZoom, onStop, stopping }}
-        title={row?.title || share.title || t('Live contract')}
+        title={copy?.title || share.title || t('Live contract')}
         meetingName={liveSession.meetingName}
-        revision={row?.revision}
+        revision={copy?.revision}
         page={registry.currentPage}
         pages={shown?.pages.length}
         zoom={view.zoom}
         zoomSteps={CONTRACT_ZOOM_STEPS}
-        signers={rows && row && <LaunchSigners copies={rows} shown={row} hasFailed={failure !== null} />}
+        signers={copy && <LaunchSigners copies={copies} shown={copy} hasFailed={failure !== null} />}
         banner={
           <>
-            <LaunchBanner copies={rows ?? []} />
-            {canLead && <ChangeRequests copies={rows ?? []} api={adapters} />}
+            <LaunchBanner copies={copies} />
+            {canLead && <ChangeRequests copies={copies} api={adapters} />}
             <Amendments text={shown?.amendments} />
           </>
         }
         notice={notice && t(notice)}
-        status={describeSigning(t, state) || leadStatus}
+        status={describeSigning(t, launch) || leadStatus}
         actions={
-          <HostActions hostSigning={hostSigning} onOpenLibrary={props.onOpenLibrary}>
+          <HostActions launch={launch} actions={actions} onOpenLibrary={props.onOpenLibrary}>
             {canLead && !isLeading && (
               <Button variant="outline" onClick={takeLead}>
                 {t('Lead the view')}
@@ -181,7 +206,7 @@ export function ContractLiveHostView(props: ContractLiveHostViewProps) {
           <LaunchDocument {...registry} {...view} copy={shown} onScrollFraction={setPosition} />
         ) : (
           <FrameMessage isWaiting={failure !== 'final_artifact_failed'}>
-            {t(describeMissingDocument(state))}
+            {t(describeMissingDocument(launch))}
           </FrameMessage>
         )}
       </ContractStageFrame>
@@ -192,8 +217,8 @@ export function ContractLiveHostView(props: ContractLiveHostViewProps) {
           group={signing.group}
           attempt={signing.attempt}
           adapters={adapters}
-          onConfirmed={hostSigning.refresh}
-          onClose={hostSigning.closeSigning}
+          onConfirmed={launch.refresh}
+          onClose={closeSigning}
         />
       )}
     </>

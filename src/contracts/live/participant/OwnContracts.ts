@@ -4,7 +4,7 @@ import { wait } from '@/lib/async/wait'
 import { createLiveRecord } from '@/lib/live/Live'
 import { contractErrorCode } from '../../core/client/errors'
 import type { LiveContractsClient } from '../client/createLiveContractsClient'
-import { onContractNews, spreadMs } from '../keepCurrent'
+import { onContractNews, spreadMs } from '../contractNews'
 
 const MAX_JOINS = 5
 const STEP_MS = 4000

@@ -1,15 +1,13 @@
 import { ChevronRight, RefreshCw } from 'lucide-react'
-import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { type Translate, useTranslation } from '@/lib/language/translate'
-import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { formatTimeOfDay } from '@/lib/time/formats'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import type { SessionIds } from '../launchCopies'
-import { useRunning } from '../useRunning'
 import { ContractSignerProgress } from './ContractSignerProgress'
-import { countCompleted, type ProgressState, ProgressWatch } from './ProgressWatch'
+import { countCompleted, type SignerProgressState, useSignerProgress } from './useSignerProgress'
 
 const MAX_COPIES = 2000
 const READ_FOR_MS = 30_000
@@ -22,8 +20,8 @@ interface LiveSignerProgressProps {
   onSettled: () => void
 }
 
-function describeCheck(t: Translate, { rows, hasFailed, checkedAt }: ProgressState): string {
-  if (checkedAt === null)
+function describeCheck(t: Translate, { rows, hasFailed, checkedAt }: SignerProgressState): string {
+  if (!checkedAt)
     return hasFailed ? t("Couldn't load signer progress. Try refreshing.") : t('Checking signer progress…')
   const time = formatTimeOfDay(checkedAt)
   if (hasFailed) return t("Couldn't refresh signer progress. Showing details checked at {time}.", { time })
@@ -32,7 +30,7 @@ function describeCheck(t: Translate, { rows, hasFailed, checkedAt }: ProgressSta
     : t('Signer progress checked at {time}.', { time })
 }
 
-function Proposals({ proposals }: Pick<ProgressState, 'proposals'>) {
+function Proposals({ proposals }: Pick<SignerProgressState, 'proposals'>) {
   const t = useTranslation()
   if (proposals.length === 0) return null
   return (
@@ -55,22 +53,9 @@ function Proposals({ proposals }: Pick<ProgressState, 'proposals'>) {
 
 function ProgressPanel({ copyIds, adapters, liveSession, onSettled }: LiveSignerProgressProps) {
   const t = useTranslation()
-  const { roomId, sessionId } = liveSession
-  const followed = copyIds.join()
-  const watch = useRunning(
-    useMemo(
-      () => new ProgressWatch(adapters, { roomId, sessionId }, followed.split(',')),
-      [adapters, roomId, sessionId, followed],
-    ),
-  )
-  const state = useLive(watch.state)
-  const { rows, proposals, isReading, hasFailed, checkedAt } = state
   const [isOpen, setOpen] = useState(false)
-  useEffect(() => {
-    const open = new AbortController()
-    if (isOpen) watch.poll(open.signal)
-    return () => open.abort()
-  }, [watch, isOpen])
+  const state = useSignerProgress(adapters, liveSession, copyIds, isOpen)
+  const { rows, proposals, isReading, hasFailed, checkedAt } = state
   const isSettled = !isOpen && countCompleted(rows) === copyIds.length
   const settle = useEffectEvent(onSettled)
   useEffect(() => {
@@ -78,7 +63,7 @@ function ProgressPanel({ copyIds, adapters, liveSession, onSettled }: LiveSigner
     const timer = setTimeout(() => settle(), READ_FOR_MS)
     return () => clearTimeout(timer)
   }, [isSettled])
-  const checked = checkedAt === null ? t('Checking…') : formatTimeOfDay(checkedAt)
+  const checked = checkedAt ? formatTimeOfDay(checkedAt) : t('Checking…')
 
   return (
     <details
@@ -115,7 +100,7 @@ function ProgressPanel({ copyIds, adapters, liveSession, onSettled }: LiveSigner
             size="sm"
             aria-label={t('Refresh signer progress')}
             aria-disabled={isReading}
-            onClick={watch.refresh}
+            onClick={state.refresh}
           >
             <RefreshCw aria-hidden className={cn(isReading && 'motion-safe:animate-spin')} />
             {t('Refresh')}

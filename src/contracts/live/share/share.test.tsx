@@ -1,5 +1,4 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { keepCurrent } from '../keepCurrent'
 import { contractShare, contractShareSigners } from './contractShare'
 import { stopContractShare } from './shareRequests'
 
@@ -37,18 +36,4 @@ it('gives up on a room that does not answer', async () => {
   const reply = stopContractShare(A)
   await vi.advanceTimersByTimeAsync(10_000)
   expect(await reply).toEqual({ ok: false, code: 'unavailable' })
-})
-
-it('reads again for news that comes during a read, and not for another session', async () => {
-  vi.useFakeTimers()
-  const life = new AbortController()
-  const read = vi.fn(() => new Promise((resolve) => setTimeout(resolve, 1000)))
-  keepCurrent({ signal: life.signal, sessionId: 's1', afterNewsMs: [200, 200], pauseMs: () => 60_000, read })
-  raise('contracts-changed', { sessionId: 's1' })
-  raise('contracts-changed', { sessionId: 's1' })
-  await vi.advanceTimersByTimeAsync(5000)
-  raise('contracts-changed', { sessionId: 's2' })
-  await vi.advanceTimersByTimeAsync(5000)
-  expect(read).toHaveBeenCalledTimes(2)
-  life.abort()
 })

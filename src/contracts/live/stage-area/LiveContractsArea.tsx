@@ -1,20 +1,19 @@
 import { MonitorUp, X } from 'lucide-react'
-import { useEffect, useEffectEvent, useMemo, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { isLiveContractGroupId } from '@protocol/contracts/live'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { useTranslation } from '@/lib/language/translate'
-import { createLive } from '@/lib/live/Live'
-import { useLive } from '@/lib/live/useLive'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
+import { spreadMs } from '../contractNews'
 import type { LiveLaunch } from '../launch/LiveContractLaunch'
+import { listLaunches } from '../launchCopies'
 import type { ContractLiveSession } from '../liveSession'
 import { LiveSignerProgress } from '../progress/LiveSignerProgress'
 import { sharedGroupOf, useLiveContractShare } from '../share/contractShare'
 import { startContractShare } from '../share/shareRequests'
-import { useRunning } from '../useRunning'
-import { SessionLaunches } from './SessionLaunches'
+import { useLiveContracts } from '../useLiveContracts'
 import { SharedLaunch } from './SharedLaunch'
 
 export interface LiveContractsAreaProps {
@@ -32,17 +31,19 @@ export interface LiveContractsAreaProps {
   onOpenLibrary: () => void
 }
 
-const NOT_LISTED = createLive(null)
-
 /** Starts anew with each share, so that a listing always knows the launch on stage. */
 function useListing({ adapters, liveSession, accountId }: LiveContractsAreaProps, sharedId: string | null) {
   const { roomId, sessionId } = liveSession
-  const launches = useMemo(
-    () => (accountId ? new SessionLaunches(adapters, { roomId, sessionId }) : null),
-    // oxlint-disable-next-line react-hooks/exhaustive-deps -- each share gets a listing of its own
-    [adapters, roomId, sessionId, accountId, sharedId],
-  )
-  return useLive(useRunning(launches)?.listing ?? NOT_LISTED)
+  const [refreshMs] = useState(() => spreadMs(30_000, 40_000))
+  const { data } = useLiveContracts({
+    queryKey: ['session-launches', accountId, roomId, sessionId, sharedId],
+    queryFn: ({ signal }) => listLaunches(adapters, { roomId, sessionId }, signal),
+    enabled: accountId !== null,
+    sessionId,
+    afterNewsMs: [500, 1000],
+    refreshMs,
+  })
+  return data
 }
 
 /** Puts launches on stage. A new one is shared automatically. */

@@ -1,6 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
 import type { LiveContractShare } from '@protocol/contracts/live'
-import { askAgain } from '@/lib/async/askAgain'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { translate } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { toast } from '@/lib/toasts/toast'
@@ -32,21 +33,14 @@ interface SharedLaunchProps {
 
 /** Whether the room lets this person stop the share. */
 function useMayStop(groupId: string): boolean {
-  const [mayStop, setMayStop] = useState(false)
-  useEffect(() => {
-    const life = new AbortController()
-    askAgain({
-      signal: life.signal,
-      ask: () => accessContractShare(groupId),
-      onAnswer({ ok, code, canStop }) {
-        setMayStop(ok && canStop === true)
-        return code === 'unavailable' || code === 'not_joined' ? ASK_AGAIN_MS : null
-      },
-      onFailure: () => null,
-    })
-    return () => life.abort()
-  }, [groupId])
-  return mayStop
+  const { data } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['contract-share-access', groupId],
+    queryFn: () => accessContractShare(groupId),
+    refetchInterval: ({ state }) =>
+      ['unavailable', 'not_joined'].includes(state.data?.code ?? '') && ASK_AGAIN_MS,
+  })
+  return data?.ok === true && data.canStop === true
 }
 
 /** A co-host who manages no contracts may still be named to sign for the host's team. */

@@ -1,0 +1,63 @@
+import { type QueryKey, useQuery, useQueryClient } from '@tanstack/react-query'
+import { useEffect, useEffectEvent } from 'react'
+import type { AnyRecord } from '@protocol/fields'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
+import { onContractNews } from './contractNews'
+
+interface LiveContractsQuery<Answer> {
+  queryKey: QueryKey
+  queryFn: (context: { signal: AbortSignal }) => Promise<Answer>
+  enabled?: boolean
+  /** False where the next news or the next turn of the timer is soon enough after a failure. */
+  retry?: false
+  /** How old an answer may get. */
+  refreshMs: number
+  sessionId: string
+  /** How long to wait after the room's news. */
+  afterNewsMs: readonly [least: number, most: number]
+  /** Narrows the news of the session further. */
+  isRelevant?: (news: AnyRecord) => boolean
+}
+
+/** The pause after a failed read: 1.5 s, doubling up to 10 s. */
+export const retryPauseMs = (failures: number) => Math.min(10_000, 1500 * 2 ** (failures - 1))
+
+/** Options of a query that is repeated until there is an answer. */
+export const ASKED_UNTIL_ANSWERED = {
+  ...ASKED_ONCE,
+  retry: true,
+  retryDelay: (failures: number) => retryPauseMs(failures + 1),
+} as const
+
+/** What the API says of a session's contracts: read again after the room's news, and by a timer. */
+export function useLiveContracts<Answer>({
+  refreshMs,
+  sessionId,
+  afterNewsMs: [leastMs, mostMs],
+  isRelevant = () => true,
+  ...query
+}: LiveContractsQuery<Answer>) {
+  const cache = useQueryClient()
+  const readAgain = useEffectEvent(async () => {
+    const shown = { queryKey: query.queryKey, exact: true, type: 'active' } as const
+    // What is being read now may be older than the news.
+    if (cache.isFetching(shown) > 0) await cache.refetchQueries(shown, { cancelRefetch: false })
+    // A hidden page reads when it is looked at.
+    const refetchType = document.hidden ? 'none' : 'active'
+    await cache.invalidateQueries({ ...shown, refetchType }, { cancelRefetch: false })
+  })
+  const concerns = useEffectEvent(isRelevant)
+  useEffect(() => {
+    const life = new AbortController()
+    const news = { signal: life.signal, sessionId, afterNewsMs: [leastMs, mostMs] } as const
+    onContractNews({ ...news, isRelevant: (one) => concerns(one) }, () => void readAgain())
+    return () => life.abort()
+  }, [sessionId, leastMs, mostMs])
+  return useQuery({
+    ...ASKED_UNTIL_ANSWERED,
+    ...query,
+    staleTime: refreshMs,
+    refetchInterval: refreshMs,
+    refetchOnWindowFocus: true,
+  })
+}
