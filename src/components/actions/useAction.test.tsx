@@ -62,9 +62,9 @@ test.each(['back on the button', 'where the person has moved it'])(
     const [button, field] = [screen.getByRole('button'), screen.getByRole('textbox')]
     button.focus()
     act(() => button.click())
-    // As browsers do with a button that is disabled.
-    button.blur()
-    if (hasMoved) field.focus()
+    field.focus()
+    // Browsers take the focus from a button that is disabled.
+    if (!hasMoved) field.blur()
     await act(async () => finish())
     expect(document.activeElement).toBe(hasMoved ? field : button)
     unmount()

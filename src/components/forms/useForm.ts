@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState, type FormEvent, type RefObject } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { translateErrorMessage, type RawErrorMessage } from '@/lib/language/errorText'
 import { text, useTranslation } from '@/lib/language/translate'
 import { logFailure } from '@/lib/logging/logFailure'
@@ -47,8 +48,6 @@ export interface FormState {
 export function useForm({ firstMessage, firstFocus, isToldElsewhere }: FormOptions = {}): FormState {
   const t = useTranslation()
   const ref = useRef<HTMLFormElement>(null)
-  const isRunning = useRef(false)
-  const [isBusy, setIsBusy] = useState(false)
   const [fault, setFault] = useState<FormFault | null>(firstMessage ? { message: firstMessage } : null)
 
   useEffect(() => {
@@ -68,10 +67,7 @@ export function useForm({ firstMessage, firstFocus, isToldElsewhere }: FormOptio
     setFault(next)
     if (next.field) focus(next.field)
   }
-  const run = async (work: () => Promise<void>, generalFault: string = GENERAL_FAULT) => {
-    if (isRunning.current) return
-    isRunning.current = true
-    setIsBusy(true)
+  const sending = useAction(async (work: () => Promise<void>, generalFault: string) => {
     setFault(null)
     try {
       await work()
@@ -80,16 +76,13 @@ export function useForm({ firstMessage, firstFocus, isToldElsewhere }: FormOptio
       if (!isToldElsewhere?.(error)) {
         report({ message: (error instanceof Error && error.message) || generalFault })
       }
-    } finally {
-      isRunning.current = false
-      setIsBusy(false)
     }
-  }
+  })
   const wording = fault ? translateErrorMessage(t, fault.message) || t(GENERAL_FAULT) : ''
 
   return {
     ref,
-    isBusy,
+    isBusy: sending.isBusy,
     error: fault?.field ? '' : wording,
     errorOf: (name) => (fault?.field === name ? wording : ''),
     report,
@@ -102,7 +95,7 @@ export function useForm({ firstMessage, firstFocus, isToldElsewhere }: FormOptio
         if (field) field.value = ''
       }
     },
-    run,
+    run: async (work, generalFault = GENERAL_FAULT) => void (await sending.run(work, generalFault)),
     handleInput: ({ target }) => {
       if (fault?.field && (target as HTMLInputElement).name === fault.field) setFault(null)
     },

@@ -1,11 +1,12 @@
 import { Check, Folder } from 'lucide-react'
-import { useState, type FormEvent } from 'react'
+import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
+import { Form } from '@/components/forms/Form'
+import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogFooter, DialogTitle } from '@/components/ui/Dialog'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
-import { translateErrorMessage, type RawErrorMessage } from '@/lib/language/errorText'
 import { useTranslation } from '@/lib/language/translate'
 import type { ElementFolder } from '../records/common/elementRecord'
 import {
@@ -52,13 +53,12 @@ export function ElementFolderDialog({ folder, onSave, onClose }: ElementFolderDi
   const t = useTranslation()
   const [name, setName] = useState(folder?.name ?? '')
   const [color, setColor] = useState(folder?.color || DEFAULT_FOLDER_COLOR)
-  const [error, setError] = useState<RawErrorMessage>(null)
+  const form = useForm()
   const save = useAction(onSave)
-  const submit = (event: FormEvent) => {
-    event.preventDefault()
-    const fault = folderNameFault(name.trim())
-    setError(fault)
-    if (!fault) void save.run({ name: name.trim(), color })
+  const submit = () => {
+    const message = folderNameFault(name.trim())
+    if (message) form.report({ field: 'name', message })
+    else void save.run({ name: name.trim(), color })
   }
   const saveLabel = folder ? t('Save Changes') : t('Create Folder')
   return (
@@ -73,21 +73,19 @@ export function ElementFolderDialog({ folder, onSave, onClose }: ElementFolderDi
           </span>
           <DialogTitle>{folder ? t('Rename Folder') : t('Create Folder')}</DialogTitle>
         </div>
-        <form className="relative flex flex-col gap-5" onSubmit={submit}>
+        <Form form={form} className="relative" onSubmit={submit}>
           <span className="absolute top-0 right-0 text-xs leading-none text-muted-foreground tabular-nums">{`${name.length}/${FOLDER_NAME_MAX_LENGTH}`}</span>
-          <Field label={t('Folder Name')} error={translateErrorMessage(t, error)}>
+          <Field label={t('Folder Name')} error={form.errorOf('name')}>
             {(field) => (
               <Input
                 {...field}
+                name="name"
                 // oxlint-disable-next-line jsx-a11y/no-autofocus -- the dialog opens on its one field
                 autoFocus
                 maxLength={FOLDER_NAME_MAX_LENGTH}
                 placeholder={t('e.g., Webinar Assets')}
                 value={name}
-                onChange={({ target }) => {
-                  setName(target.value)
-                  setError(null)
-                }}
+                onChange={({ target }) => setName(target.value)}
               />
             )}
           </Field>
@@ -100,7 +98,7 @@ export function ElementFolderDialog({ folder, onSave, onClose }: ElementFolderDi
               {save.isBusy ? t('Saving...') : saveLabel}
             </Button>
           </DialogFooter>
-        </form>
+        </Form>
       </DialogContent>
     </Dialog>
   )

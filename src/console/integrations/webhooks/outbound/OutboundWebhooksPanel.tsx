@@ -1,5 +1,7 @@
-import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { type OutboundWebhook, WEBHOOK_EVENT_IDS, type WebhookEventId } from '@protocol/webhooks'
+import { Form } from '@/components/forms/Form'
+import { useForm } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
@@ -65,42 +67,35 @@ interface WebhookFormProps {
 
 function WebhookForm({ outbound, reconnected, onSaved, onCancel }: WebhookFormProps) {
   const t = useTranslation()
-  const address = useRef<HTMLInputElement>(null)
+  const form = useForm()
   const [url, setUrl] = useState('')
-  const [error, setError] = useState('')
   const [events, setEvents] = useState<readonly WebhookEventId[]>(reconnected?.events ?? WEBHOOK_EVENT_IDS)
-  useEffect(() => {
-    if (reconnected) address.current?.focus()
-  }, [reconnected])
 
-  function submit(event: FormEvent) {
-    event.preventDefault()
+  function submit() {
     const fault = validateWebhookUrl(url)
-    setError(fault)
-    if (fault) address.current?.focus()
+    if (fault) form.report({ field: 'url', message: fault })
     else outbound.save({ url: url.trim(), events }, reconnected?.id, onSaved)
   }
 
   const saveLabel = reconnected ? t('Reconnect webhook') : t('Add Webhook')
   return (
-    <form noValidate onSubmit={submit}>
+    <Form form={form} onSubmit={submit}>
       <fieldset disabled={outbound.isLocked} className="flex min-w-0 flex-col gap-4">
         <h3 className="font-semibold">{reconnected ? saveLabel : t('Add New Webhook')}</h3>
         <TextField
           label={t('Endpoint URL *')}
-          error={error}
+          error={form.errorOf('url')}
           help={
             reconnected &&
             t('The webhook stays disabled until you install the new signing secret and enable it.')
           }
-          ref={address}
+          // oxlint-disable-next-line jsx-a11y/no-autofocus -- a press on "Reconnect" has just led here
+          autoFocus={reconnected !== null}
+          name="url"
           inputMode="url"
           placeholder="https://example.com/webhooks/halvo"
           value={url}
-          onChange={(typed) => {
-            setUrl(typed)
-            setError('')
-          }}
+          onChange={setUrl}
         />
         <EventSwitches events={events} onChange={setEvents} />
         <div className="flex justify-end gap-2">
@@ -114,7 +109,7 @@ function WebhookForm({ outbound, reconnected, onSaved, onCancel }: WebhookFormPr
           </Button>
         </div>
       </fieldset>
-    </form>
+    </Form>
   )
 }
 

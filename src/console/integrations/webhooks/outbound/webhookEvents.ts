@@ -1,5 +1,5 @@
 import { type OutboundWebhook, REGISTRANT_EVENT_IDS, type WebhookEventId } from '@protocol/webhooks'
-import { text, translate } from '@/lib/language/translate'
+import { text } from '@/lib/language/translate'
 import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 
 interface WebhookEvent {
@@ -58,10 +58,10 @@ export const WEBHOOK_PAYLOAD_EXAMPLE = {
 
 /** What is wrong with an endpoint's address, in words; empty when nothing is. */
 export function validateWebhookUrl(typed: string): string {
-  if (!typed.trim()) return translate('Endpoint URL is required.')
+  if (!typed.trim()) return text('Endpoint URL is required.')
   const url = parseUrl(typed.trim())
-  if (!url) return translate('Enter a valid URL, including the https:// scheme.')
-  return isWebUrl(url) ? '' : translate('Webhook URLs must use http:// or https://.')
+  if (!url) return text('Enter a valid URL, including the https:// scheme.')
+  return isWebUrl(url) ? '' : text('Webhook URLs must use http:// or https://.')
 }
 
 /**
