@@ -1,6 +1,5 @@
-import { useState } from 'react'
 import type { SupportAttachment } from '@protocol/support'
-import { describeFailure } from '@/components/actions/useAction'
+import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
@@ -11,7 +10,7 @@ import {
 } from '@/console/support/attachments/SupportAttachmentsUploader'
 import { statusOf } from '@/lib/api/ApiError'
 import { isRetryableUploadError } from '@/lib/api/integrations/uploads'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { recordingDetailRequest, recordingPath } from '../record/recordingRequests'
 
@@ -32,14 +31,12 @@ const reportOf = (attachments: readonly SupportAttachment[]) => ({
 function ReportForm({ recordingId, onClose, onChanged }: Omit<IssueReportDialogProps, 'isOpen'>) {
   const t = useTranslation()
   const attachments = useSupportAttachments()
-  const [isSubmitting, setIsSubmitting] = useState(false)
 
   async function submitIssueReport() {
     if (!attachments.areAllUploaded())
-      return void toast.error(
-        t('Please wait for uploads to finish and remove any failed attachments, then submit again.'),
+      throw new Error(
+        text('Please wait for uploads to finish and remove any failed attachments, then submit again.'),
       )
-    setIsSubmitting(true)
     const loading = toast.loading(t('Investigating recording issue...'))
     try {
       const { autoRecovered } = await recordingDetailRequest(recordingPath(recordingId, '/report-issue'), {
@@ -57,22 +54,22 @@ function ReportForm({ recordingId, onClose, onChanged }: Omit<IssueReportDialogP
     } catch (error) {
       if (isRetryableUploadError(error)) attachments.preserveAttachments()
       if (statusOf(error) === 503) onChanged()
-      toast.error(describeFailure(t, error, t('Failed to report issue')))
+      throw error
     } finally {
       toast.dismiss(loading)
-      setIsSubmitting(false)
     }
   }
+  const { run, isBusy } = useAction(submitIssueReport, { failed: t('Failed to report issue') })
 
   return (
     <>
-      <SupportAttachmentsUploader attachments={attachments} disabled={isSubmitting} />
+      <SupportAttachmentsUploader attachments={attachments} disabled={isBusy} />
       <DialogFooter>
         <Button variant="outline" onClick={onClose}>
           {t('Cancel')}
         </Button>
-        <Button disabled={isSubmitting} aria-busy={isSubmitting} onClick={() => void submitIssueReport()}>
-          {isSubmitting && <Spinner />}
+        <Button disabled={isBusy} aria-busy={isBusy} onClick={() => void run()}>
+          {isBusy && <Spinner />}
           {t('Send report')}
         </Button>
       </DialogFooter>

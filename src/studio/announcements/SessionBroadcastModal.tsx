@@ -1,5 +1,6 @@
 import { LayoutGrid, Megaphone, Users } from 'lucide-react'
 import { useId, useRef, useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
@@ -81,27 +82,24 @@ function BroadcastForm({ onClose }: Pick<DialogProps, 'onClose'>) {
   const counterId = useId()
   const [typed, setTyped] = useState('')
   const [target, setTarget] = useState<Target>('everyone')
-  const [isSending, setIsSending] = useState(false)
   const attempt = useRef({ key: '', messageId: '' })
   const message = typed.trim()
   const count = LONGEST - typed.length
 
-  const send = async () => {
-    if (!message || isSending) return
+  const { run, isBusy: isSending } = useAction(async () => {
     // A retry keeps its id, so that nobody gets the announcement twice.
     const key = `${target}:${message}`
     if (attempt.current.key !== key) attempt.current = { key, messageId: newMessageId() }
-    setIsSending(true)
     if (await sendBroadcast(studio, message, target, attempt.current.messageId)) onClose()
-    else setIsSending(false)
-  }
+  })
+  const send = () => message && void run()
 
   return (
     <form
       className="flex flex-col gap-4"
       onSubmit={(event) => {
         event.preventDefault()
-        void send()
+        send()
       }}
     >
       <div>
@@ -113,7 +111,7 @@ function BroadcastForm({ onClose }: Pick<DialogProps, 'onClose'>) {
           maxLength={LONGEST}
           value={typed}
           onChange={({ target: field }) => setTyped(field.value.slice(0, LONGEST))}
-          onKeyDown={({ key, ctrlKey, metaKey }) => key === 'Enter' && (ctrlKey || metaKey) && void send()}
+          onKeyDown={({ key, ctrlKey, metaKey }) => key === 'Enter' && (ctrlKey || metaKey) && send()}
         />
         <p
           id={counterId}

@@ -1,5 +1,6 @@
 import { LogOut, Pause, Play } from 'lucide-react'
 import { useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -47,16 +48,13 @@ function Presence({ state }: Pick<Oxa, 'state'>) {
 /** The head of her tab while she is in the room: what she is doing, and a host's pause and remove. */
 export function OxaAssistantCard({ oxa }: { oxa: Oxa }) {
   const t = useTranslation()
-  const [isBusy, setIsBusy] = useState(false)
   const [isAsking, setIsAsking] = useState(false)
   const { paused = false, deaf = false, guestsApart = false } = oxa.state ?? {}
-  const press = useReadPress(String(paused), isBusy)
-  const run = async (operation: Oxa['pause']) => {
-    setIsBusy(true)
+  const { run, isBusy } = useAction(async (operation: Oxa['pause']) => {
     const { ok } = await operation()
-    setIsBusy(false)
     if (!ok) toast.error(t("That didn't go through. Try again."), { duration: TOAST_MS })
-  }
+  })
+  const press = useReadPress(String(paused), isBusy)
   const iconButton = (label: string) =>
     ({ variant: 'ghost', size: 'icon', disabled: isBusy, title: label, 'aria-label': label }) as const
   return (

@@ -1,5 +1,6 @@
 import { ChevronRight, Pause, Play, X } from 'lucide-react'
-import { useState, type ReactNode } from 'react'
+import type { ReactNode } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { confirmDialog, type ConfirmDialogConfig } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useReadPress } from '@/lib/time/useReadPress'
@@ -39,14 +40,11 @@ export function OxaPresenceRow({
   commands,
 }: OxaPresenceRowProps) {
   const t = useTranslation()
-  const [isBusy, setIsBusy] = useState(false)
-  const press = useReadPress(String(isPaused), isBusy)
-  const run = async (command: Command) => {
-    setIsBusy(true)
+  const { run, isBusy } = useAction(async (command: Command) => {
     const outcome = await command().catch(() => null)
-    setIsBusy(false)
     if (outcome?.ok !== true) toast.error(t("That didn't go through. Try again."), { duration: 3_500 })
-  }
+  })
+  const press = useReadPress(String(isPaused), isBusy)
   const invitation =
     invitedByName && invitedByName !== 'auto' && t('Invited by {name}', { name: invitedByName })
   const presence = (

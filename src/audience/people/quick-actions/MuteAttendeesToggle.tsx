@@ -1,4 +1,5 @@
-import { useId, useState } from 'react'
+import { useId } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { Switch } from '@/components/ui/Switch'
 import { useTranslation } from '@/lib/language/translate'
 import { useReadPress } from '@/lib/time/useReadPress'
@@ -9,7 +10,6 @@ import { useMeetingState } from '@/realtime/room/useMeetingState'
 export function MuteAttendeesToggle() {
   const t = useTranslation()
   const id = useId()
-  const [isBusy, setIsBusy] = useState(false)
   const { isKnown, isConnected, isOn, version, send } = useMeetingState((room) => ({
     isKnown: room.hostControlsSnapshotReady,
     isConnected: room.isConnected,
@@ -17,15 +17,13 @@ export function MuteAttendeesToggle() {
     version: room.hostControls.muteAttendeesVersion ?? 0,
     send: room.emitSetMuteAttendees,
   }))
-  const press = useReadPress(String(isOn), isBusy)
-  const change = async () => {
-    setIsBusy(true)
+  const { run, isBusy } = useAction(async () => {
     const outcome = await send?.(!isOn, version)
-    setIsBusy(false)
     // The id replaces the room client's general notice with this one.
     if (!outcome?.ok)
       toast.error(t('Could not change Mute Attendees. Please try again.'), { id: 'stage-press' })
-  }
+  })
+  const press = useReadPress(String(isOn), isBusy)
   const stateWord = isOn ? t('On') : t('Off')
   return (
     <div className="grid gap-2 p-2.5 text-xs text-muted-foreground">
@@ -40,7 +38,7 @@ export function MuteAttendeesToggle() {
           aria-busy={isBusy}
           checked={isOn}
           disabled={!isKnown || !isConnected || isBusy}
-          onCheckedChange={() => press(change)}
+          onCheckedChange={() => press(run)}
         />
       </div>
       <p id={`${id}-help`}>

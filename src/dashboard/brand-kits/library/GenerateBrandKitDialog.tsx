@@ -1,7 +1,7 @@
 import { Sparkles } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { recordOf, textOf } from '@protocol/fields'
-import { describeFailure } from '@/components/actions/useAction'
+import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import {
@@ -83,26 +83,24 @@ export function GenerateBrandKitDialog({
 }: GenerateBrandKitDialogProps) {
   const t = useTranslation()
   const [address, setAddress] = useState('')
-  const [error, setError] = useState('')
-  const [isGenerating, setIsGenerating] = useState(false)
   const [requests] = useState(() => createStillWanted())
   useEffect(() => (open ? requests.end : undefined), [open, requests])
+  const generating = useAction(
+    async () => {
+      const site = /\s/.test(address.trim().split('/')[2] ?? '') ? null : parseUrl(address.trim())
+      if (!site) throw new Error(text('Enter a valid website URL, including https://.'))
+      const signal = requests.begin()
+      try {
+        const draft = await requestBrandKitFromWebsite(site, signal)
+        if (!signal.aborted) onGenerated(draft)
+      } catch (failure) {
+        if (!signal.aborted) throw failure
+      }
+    },
+    { showsErrorInPlace: true, failed: t(NOTHING_FOUND) },
+  )
+  const { isBusy: isGenerating, error } = generating
   const canGenerate = /^https?:\/\/.+\..+/i.test(address.trim()) && !isGenerating
-
-  async function generate() {
-    const site = /\s/.test(address.trim().split('/')[2] ?? '') ? null : parseUrl(address.trim())
-    setError(site ? '' : t('Enter a valid website URL, including https://.'))
-    if (!site) return
-    const signal = requests.begin()
-    setIsGenerating(true)
-    try {
-      const draft = await requestBrandKitFromWebsite(site, signal)
-      if (!signal.aborted) onGenerated(draft)
-    } catch (failure) {
-      if (!signal.aborted) setError(describeFailure(t, failure, t(NOTHING_FOUND)))
-    }
-    setIsGenerating(false)
-  }
 
   return (
     <Dialog open={open} onOpenChange={onOpenChange}>
@@ -120,7 +118,7 @@ export function GenerateBrandKitDialog({
           className="flex flex-col gap-4"
           onSubmit={(event) => {
             event.preventDefault()
-            if (canGenerate) void generate()
+            if (canGenerate) void generating.run()
           }}
         >
           <TextField

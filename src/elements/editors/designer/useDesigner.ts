@@ -1,4 +1,5 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { brandKitToLiveKit } from '../../live/model/liveTokens'
 import { elementRecordIdOrNull } from '../../records/common/elementRecord'
 import type { LiveElementType } from '../../records/designed/liveElementCatalog'
@@ -23,8 +24,8 @@ export function useDesigner(
   const [opened] = useState(() => initialDesignerState(type, element))
   const [changes, setChanges] = useState<Partial<DesignerDraft>>({})
   const [showErrors, setShowErrors] = useState(false)
-  const [isSending, setSending] = useState(false)
-  const isSaveRunning = useRef(false)
+  // The caller tells of a failure; the draft stays as it is.
+  const sending = useAction((fields: Parameters<typeof onSave>[0]) => onSave(fields).catch(() => {}))
 
   const stored = useBrandKits().data ?? []
   const kits = stored.flatMap((kit) => brandKitToLiveKit(kit) ?? [])
@@ -40,14 +41,9 @@ export function useDesigner(
 
   async function save() {
     if (hasErrors) return setShowErrors(true)
-    if (isSaving || isSaveRunning.current) return undefined
-    isSaveRunning.current = true
-    setSending(true)
+    if (isSaving) return undefined
     const name = draft.name.trim() || DESIGNER_TYPE_INFO[type].label
-    // The caller tells of a failure; the draft stays as it is.
-    await onSave({ name, ...draftElementData(type, draft, element?.data) }).catch(() => {})
-    isSaveRunning.current = false
-    return setSending(false)
+    return void (await sending.run({ name, ...draftElementData(type, draft, element?.data) }))
   }
 
   const patch = (members: Partial<DesignerDraft>) => setChanges((before) => ({ ...before, ...members }))
@@ -59,7 +55,7 @@ export function useDesigner(
     errors,
     hasErrors,
     showErrors,
-    isBusy: isSaving || isSending,
+    isBusy: isSaving || sending.isBusy,
     patch,
     save,
   }

@@ -1,5 +1,5 @@
 import { Bell, Users } from 'lucide-react'
-import { useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
@@ -8,23 +8,20 @@ import { SettingsSection, SettingSwitch, SettingsSwitchRow } from './SettingsRow
 
 function GuestScreenShareSwitch({ host }: { host: HostFacts }) {
   const t = useTranslation()
-  const [isSaving, setIsSaving] = useState(false)
   const isLoaded = host.areControlsLoaded
-  const save = async (isAllowed: boolean) => {
-    setIsSaving(true)
+  const { run, isBusy } = useAction(async (isAllowed: boolean) => {
     try {
       await host.onChange({ allowGuestScreenShare: isAllowed })
     } catch {
       toast.error(t('Could not update guest screen sharing'), { description: t('Please try again.') })
     }
-    setIsSaving(false)
-  }
+  })
   return (
     <SettingsSwitchRow
       label={t('Guest screen sharing')}
       help={t('Guests can share their screen without asking.')}
       checked={isLoaded && host.controls.allowGuestScreenShare !== false}
-      onChange={isLoaded && !isSaving ? save : undefined}
+      onChange={isLoaded && !isBusy ? run : undefined}
     />
   )
 }

@@ -1,7 +1,7 @@
 import { LayoutTemplate, Shuffle, Sparkles } from 'lucide-react'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import type { RoomPreset } from '@protocol/presets/roomPreset'
-import { describeFailure } from '@/components/actions/useAction'
+import { describeFailure, useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '@/components/ui/Dialog'
 import { ReadFailure } from '@/components/ui/ReadFailure'
@@ -75,9 +75,8 @@ function useArchitect({
   const [tab, setTab] = useState(mode)
   const [prompt, setPrompt] = useState('')
   const [outcome, setOutcome] = useState<Outcome>(null)
-  const [isApplying, setIsApplying] = useState(false)
-  // Two presses can come before the next render.
-  const isStoring = useRef(false)
+  // A failure has been told by then.
+  const applying = useAction((preset: RoomPreset) => onApplyTemplate(preset).then(onClose, () => {}))
   const request = {
     generate: prompt.trim() ? () => generatePresetFromPrompt(prompt) : undefined,
     variations: source && (() => generatePresetRemixes(source)),
@@ -89,7 +88,7 @@ function useArchitect({
     prompt,
     setPrompt,
     outcome,
-    isApplying,
+    isApplying: applying.isBusy,
     canAsk,
     chooseTab: (next: string) => {
       setTab(next as ArchitectMode)
@@ -103,15 +102,7 @@ function useArchitect({
         setOutcome({ error: describeFailure(t, failure, t(TABS[tab].failed)) })
       })
     },
-    apply: (preset: RoomPreset) => {
-      if (isStoring.current) return
-      isStoring.current = true
-      setIsApplying(true)
-      onApplyTemplate(preset).then(onClose, () => {
-        isStoring.current = false
-        setIsApplying(false)
-      })
-    },
+    apply: (preset: RoomPreset) => void applying.run(preset),
   }
 }
 
