@@ -1,4 +1,5 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
+import { linkIn } from '../../e2e/support/outbox'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import type { Figure } from './figures'
 import { followScripts, weighFiles } from './followScripts'
@@ -29,11 +30,24 @@ async function join(page: Page, name: string) {
   await page.getByRole('button', { name: 'Join', exact: true }).click()
 }
 
+/** The link in the mail to somebody who has registered for a webinar of the sample people. */
+async function findRegistrantsLink(origin: string): Promise<URL> {
+  const mails = (await (await fetch(`${origin}/local/outbox`)).json()) as { to: string; text: string }[]
+  const mail = mails.find(({ to }) => to === 'rita@example.com')
+  return new URL(linkIn(mail?.text ?? '', '/Viewer'), origin)
+}
+
 async function weighWaitingRoom(browser: Browser, origin: string): Promise<Figure[]> {
+  const { search } = await findRegistrantsLink(origin)
   const page = await browser.newPage()
+  await page.goto(`${origin}/WaitingRoom${search}`)
+  await join(page, 'Rita')
+  const waits = page.getByRole('button', { name: 'Leave Queue' })
+  await waits.waitFor()
+  // The first page has also loaded what asks for the name.
   const loaded = followScripts(page)
-  await page.goto(`${origin}/WaitingRoom?room=show#viewerName=Wanda`)
-  await page.getByText('Please Wait').waitFor()
+  await page.reload()
+  await waits.waitFor()
   const { kilobytes, countWith } = await loaded()
   await page.close()
   return [
@@ -62,8 +76,13 @@ async function startWebinar(browser: Browser, origin: string) {
 
 async function weighViewer(browser: Browser, origin: string): Promise<Figure> {
   const page = await browser.newPage()
-  await page.goto(`${origin}${VIEWER}#viewerSession=weigher&viewerName=Wim`, { waitUntil: 'commit' })
-  await page.locator('[data-source=channel] video').waitFor()
+  await page.goto(origin + VIEWER)
+  await join(page, 'Wim')
+  const video = page.locator('[data-source=channel] video')
+  await video.waitFor()
+  // The name is asked for on the first page only.
+  await page.reload()
+  await video.waitFor()
   const kilobytes = await weighScripts(page, 'ChannelStage')
   await page.getByRole('button', { name: 'Leave' }).click()
   await page.close()
