@@ -574,7 +574,7 @@ it('tells a specialist in charge nothing about people who wait for the doctor, a
   const pia = await letIn(onTablet('Pia'))
   const { participantId } = await letIn(onTablet('Hank'))
   await doctor.ask('meeting-state:kick', { participantId })
-  await request(pia)
+  const { handoffId } = (await request(pia)).body.handoff
   const sam = await letIn((await claimByMail('Sam')).page)
   await reaches('hosting')
   await doctor.ask('meeting-state:leave', { participantId: doctor.participantId })
@@ -591,6 +591,19 @@ it('tells a specialist in charge nothing about people who wait for the doctor, a
   expect((await piaAgain.askDoor()).status).toBe(200)
   for (const waiting of [peter, hankAgain])
     expect(await waiting.all('admission-response'), waiting.name).toEqual([])
+
+  // On the new page, they also decide what happens when the specialist drops.
+  pia.close()
+  piaAgain.close()
+  await piaAgain.enter()
+  sam.close()
+  await reaches('reconnecting')
+  await test.moveClock(7 * 60_000)
+  await reaches('patient_choice')
+  expect(await piaAgain.ask('telehealth:patient-eligibility')).toEqual({ eligible: true })
+  expect(await piaAgain.ask('telehealth:patient-request-specialist', { handoffId })).toMatchObject({
+    ok: true,
+  })
 })
 
 it('lets the patient choose when the specialist drops after the doctor has left, and records all of it', async () => {

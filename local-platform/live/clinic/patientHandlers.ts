@@ -1,14 +1,14 @@
 import { Denied } from '../socket/denied'
 import { type Handlers, type RoomCaller, shortText } from '../socket/roomCaller'
 import type { HandoffStep } from './handoffLife'
-import { currentHandoffOf } from './handoffs'
+import { currentHandoffOf, isItsPatient } from './handoffs'
 import { takeStep } from './runHandoff'
 import { isDoctorPresent } from './visitDoor'
 
 function choose({ live, room, id, participant }: RoomCaller, handoffId: unknown, step: HandoffStep) {
   const handoff = currentHandoffOf(live.platform, room)
   if (handoff?.id !== shortText(handoffId)) throw new Denied('handoff_changed')
-  if (handoff.patientId !== id) throw new Denied('not_allowed')
+  if (!isItsPatient(handoff, room, id)) throw new Denied('not_allowed')
   const wantsAnother = step[0] === 'pending'
   // The same wish again, after its answer was lost.
   if (wantsAnother && handoff.patientRequested && handoff.status !== 'patient_choice') return { ok: true }
@@ -23,9 +23,10 @@ function choose({ live, room, id, participant }: RoomCaller, handoffId: unknown,
 
 /** What the patient decides when the specialist has dropped and no doctor is there. */
 export const patientHandlers: Handlers = {
-  'telehealth:patient-eligibility': (_, { live, room, id }) => ({
-    eligible: currentHandoffOf(live.platform, room)?.patientId === id,
-  }),
+  'telehealth:patient-eligibility': (_, { live, room, id }) => {
+    const handoff = currentHandoffOf(live.platform, room)
+    return { eligible: handoff !== null && isItsPatient(handoff, room, id) }
+  },
   'telehealth:patient-request-specialist': ({ handoffId }, caller) =>
     choose(caller, handoffId, ['pending', 'patient_requested']),
   'telehealth:patient-end-visit': ({ handoffId }, caller) =>

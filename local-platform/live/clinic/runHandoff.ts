@@ -8,7 +8,7 @@ import { handoffEmailOf } from '../../workspace/account/handoffEmail'
 import { keepSession } from '../../workspace/history/savedSessions'
 import type { LivePlatform } from '../live'
 import { changeHost } from '../people/changeHost'
-import { isSamePerson, type PersonKey, personKeysOf } from '../people/personKey'
+import { type PersonKey, personKeysOf } from '../people/personKey'
 import { isOneGuest } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { applyRole } from '../rooms/roles'
@@ -30,6 +30,7 @@ import {
   type Handoff,
   HANDOFFS,
   isActive,
+  isItsPatient,
   listPatients,
   type StoredHandoff,
 } from './handoffs'
@@ -164,14 +165,8 @@ function letPatientBackIn(live: LivePlatform, room: LiveRoom) {
   }
 }
 
-/** Whether the request's patient is there, on any page. */
-function isPatientPresent({ platform }: LivePlatform, room: LiveRoom, { patientId }: Handoff): boolean {
-  const { personKeys = {} } = room.state ?? {}
-  return listPatients(platform, room).some(
-    ({ person: { participantId: id } }) =>
-      id === patientId || isSamePerson(personKeys[id], personKeys[patientId]),
-  )
-}
+const isPatientPresent = ({ platform }: LivePlatform, room: LiveRoom, handoff: Handoff): boolean =>
+  listPatients(platform, room).some(({ person }) => isItsPatient(handoff, room, person.participantId))
 
 /**
  * Whether the doctor has begun to see another patient, and the specialist had lost their connection
