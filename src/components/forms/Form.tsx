@@ -8,16 +8,19 @@ const bringIntoView = (message: HTMLElement | null) => message?.scrollIntoView({
 
 export interface FormProps {
   form: FormState
+  /** For a submit button that stands outside. */
+  id?: string
   onSubmit: () => void
   className?: string
   children: ReactNode
 }
 
 /** The frame of a form: what is wrong with it stands first. The page's own checks replace the browser's. */
-export function Form({ form, onSubmit, className, children }: FormProps) {
+export function Form({ form, id, onSubmit, className, children }: FormProps) {
   return (
     <form
       ref={form.ref}
+      id={id}
       noValidate
       aria-busy={form.isBusy}
       className={cn('flex flex-col gap-5', className)}

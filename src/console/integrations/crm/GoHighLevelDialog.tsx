@@ -1,10 +1,12 @@
 import { Contact } from 'lucide-react'
-import { useId, useState } from 'react'
+import { useId } from 'react'
 import { GO_HIGH_LEVEL_TOKEN_PREFIX, type GoHighLevelStatus } from '@protocol/connections'
-import { useAction } from '@/components/actions/useAction'
+import { Form } from '@/components/forms/Form'
+import { useForm } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'
 import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
 import { goHighLevelApi } from '../connectionApis'
 import { useDisconnect } from '../disconnecting'
 import {
@@ -65,32 +67,24 @@ export default function GoHighLevelDialog({
 }: ConnectionDialogProps<GoHighLevelStatus>) {
   const t = useTranslation()
   const formId = useId()
-  const [token, setToken] = useState('')
-  const [typedLocation, setTypedLocation] = useState<string | null>(null)
-  const location = typedLocation ?? status.locationId ?? ''
+  const form = useForm()
   const disconnect = useDisconnect('gohighlevel', onRefresh)
-  const connect = useAction(
-    async () => {
-      if (!token.trim() || !location.trim())
-        throw new Error(text('GoHighLevel token and Location ID are required.'))
-      await goHighLevelApi.connect(token.trim(), location.trim())
-      await onRefresh()
-      setToken('')
-      setTypedLocation(null)
-    },
-    {
-      done: t('GoHighLevel connected.'),
-      failed: t('Failed to connect GoHighLevel.'),
-      showsErrorInPlace: true,
-    },
-  )
+  const connect = async () => {
+    const [token, location] = [form.read('ghl-api-key').trim(), form.read('ghl-location-id').trim()]
+    if (!token || !location)
+      return form.report({ message: text('GoHighLevel token and Location ID are required.') })
+    await goHighLevelApi.connect(token, location)
+    form.empty('ghl-api-key')
+    toast.success(t('GoHighLevel connected.'))
+    await onRefresh()
+  }
   const isLinked = status.connected || status.isPaused
   const actions = isLinked ? (
     <BusyButton variant="outline" isBusy={disconnect.isBusy} onClick={disconnect.ask}>
       {t('Disconnect')}
     </BusyButton>
   ) : (
-    <BusyButton key="connect" type="submit" form={formId} isBusy={connect.isBusy}>
+    <BusyButton key="connect" type="submit" form={formId} isBusy={form.isBusy}>
       {status.needsReconnect ? t('Reconnect GoHighLevel') : t('Connect GoHighLevel')}
     </BusyButton>
   )
@@ -110,13 +104,11 @@ export default function GoHighLevelDialog({
       {isLinked ? (
         connection
       ) : (
-        <form
+        <Form
+          form={form}
           id={formId}
-          className="flex flex-col gap-4"
-          onSubmit={(event) => {
-            event.preventDefault()
-            void connect.run()
-          }}
+          className="gap-4"
+          onSubmit={() => void form.run(connect, text('Failed to connect GoHighLevel.'))}
         >
           {status.needsReconnect && (
             <StatusBox
@@ -131,19 +123,15 @@ export default function GoHighLevelDialog({
             type="password"
             autoComplete="off"
             placeholder={TOKEN_PLACEHOLDER}
-            value={token}
-            onChange={setToken}
           />
           <TextField
             label={t('Location ID')}
             name="ghl-location-id"
             autoComplete="off"
             placeholder={t('Your GoHighLevel location id')}
-            value={location}
-            onChange={setTypedLocation}
+            defaultValue={status.locationId}
           />
-          {connect.error && <Alert>{connect.error}</Alert>}
-        </form>
+        </Form>
       )}
     </IntegrationDialog>
   )

@@ -1,9 +1,9 @@
-import { Check, Copy, Mail, Pencil, QrCode, X } from 'lucide-react'
+import { Mail, Pencil, QrCode, X } from 'lucide-react'
 import { QRCodeSVG } from 'qrcode.react'
 import { useState } from 'react'
 import type { ReferralAccount } from '@protocol/partners/referrals'
 import { useAction } from '@/components/actions/useAction'
-import { useCopied } from '@/components/clipboard/useCopied'
+import { CopyButton } from '@/components/clipboard/CopyButton'
 import { WebAddress } from '@/components/clipboard/WebAddress'
 import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { Badge } from '@/components/ui/Badge'
@@ -72,22 +72,6 @@ function RenameBox({ onRenamed, onClose }: { onRenamed: (slug?: string) => void;
   )
 }
 
-function LinkBox({ link }: { link: string }) {
-  const t = useTranslation()
-  const { outcome, copy } = useCopied()
-  return (
-    <div className="flex items-center gap-3 rounded-lg border bg-field py-2 pr-2 pl-3">
-      <code className="min-w-0 flex-1 font-mono text-[13px] wrap-anywhere select-all">
-        <WebAddress address={link} />
-      </code>
-      <Button size="sm" onClick={() => void copy(link)}>
-        {outcome === 'copied' ? <Check aria-hidden /> : <Copy aria-hidden />}
-        {outcome === 'copied' ? t('Copied') : t('Copy')}
-      </Button>
-    </div>
-  )
-}
-
 export interface ReferralLinkCardProps {
   affiliate: ReferralAccount
   title?: string
@@ -145,7 +129,12 @@ export function ReferralLinkCard({
         </div>
         <p className="text-sm text-muted-foreground lg:min-h-10">{t(description)}</p>
       </div>
-      <LinkBox link={link} />
+      <div className="flex items-center gap-3 rounded-lg border bg-field py-2 pr-2 pl-3">
+        <code className="min-w-0 flex-1 font-mono text-[13px] wrap-anywhere select-all">
+          <WebAddress address={link} />
+        </code>
+        <CopyButton variant="default" size="sm" value={link} />
+      </div>
       <div className="flex flex-wrap gap-1.5">
         {shareAddresses(link, shareText, emailSubject).map(({ name, Icon, href }) => (
           <Button key={name} asChild variant="outline" size="sm">

@@ -1,11 +1,12 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Clock, TriangleAlert } from 'lucide-react'
 import { useState } from 'react'
-import { describeFailure, useAction } from '@/components/actions/useAction'
+import { describeFailure } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
+import { Form } from '@/components/forms/Form'
+import { useForm } from '@/components/forms/useForm'
 import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { Button } from '@/components/ui/Button'
-import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { TextField } from '@/components/ui/TextField'
@@ -44,29 +45,25 @@ function WithdrawalForm(funds: Funds) {
   const t = useTranslation()
   const cache = useQueryClient()
   const [typedAmount, setAmount] = useState('')
-  const [wallet, setWallet] = useState('')
   const amount = parseDecimal(typedAmount)
   const send = useSendOnce('withdrawal', rewardsApi.requestWithdrawal, () => refreshOwnRewards(cache))
-  // In place: in the Studio, toasts wait until this popover closes.
-  const submitWithdrawal = useAction(
-    async () => {
-      const walletAddress = wallet.trim()
-      const problem = findWithdrawalProblem(t, funds, amount, walletAddress)
-      if (problem) throw new Error(problem)
-      try {
-        await send({ amount, walletAddress })
-      } catch (cause) {
-        throw new Error(t('Withdrawal request failed: {error}', { error: describeFailure(t, cause) }), {
-          cause,
-        })
-      }
-      toast.success(t('Withdrawal request submitted!'))
-      setAmount('')
-      setWallet('')
-      await refreshOwnRewards(cache)
-    },
-    { showsErrorInPlace: true },
-  )
+  const form = useForm()
+  const submitWithdrawal = async () => {
+    const walletAddress = form.read('wallet').trim()
+    const problem = findWithdrawalProblem(t, funds, amount, walletAddress)
+    if (problem) return form.report({ message: problem })
+    try {
+      await send({ amount, walletAddress })
+    } catch (cause) {
+      throw new Error(t('Withdrawal request failed: {error}', { error: describeFailure(t, cause) }), {
+        cause,
+      })
+    }
+    toast.success(t('Withdrawal request submitted!'))
+    setAmount('')
+    form.empty('wallet')
+    await refreshOwnRewards(cache)
+  }
   return (
     <RewardsCard title={`✅ ${t("You're eligible to withdraw!")}`} className="border-success/30 bg-success/6">
       <Hint>
@@ -75,14 +72,7 @@ function WithdrawalForm(funds: Funds) {
           value: formatTokenAmount(available),
         })}
       </Hint>
-      <form
-        noValidate
-        className="flex flex-col gap-3"
-        onSubmit={(event) => {
-          event.preventDefault()
-          void submitWithdrawal.run()
-        }}
-      >
+      <Form form={form} className="gap-3" onSubmit={() => void form.run(submitWithdrawal)}>
         <Field
           label={t('Amount to withdraw (digital rewards)')}
           help={amount > 0 && `≈ ${formatUsd(dollarValueOf(amount, terms))} USD`}
@@ -107,14 +97,12 @@ function WithdrawalForm(funds: Funds) {
           autoComplete="off"
           spellCheck={false}
           placeholder={t('Enter your wallet address')}
-          value={wallet}
-          onChange={setWallet}
+          name="wallet"
         />
-        {submitWithdrawal.error && <ErrorText role="alert">{submitWithdrawal.error}</ErrorText>}
-        <Button type="submit" disabled={submitWithdrawal.isBusy}>
-          {submitWithdrawal.isBusy ? t('Processing...') : t('Request Withdrawal')}
+        <Button type="submit" disabled={form.isBusy}>
+          {form.isBusy ? t('Processing...') : t('Request Withdrawal')}
         </Button>
-      </form>
+      </Form>
       <Hint>ℹ️ {t('Our team reviews withdrawals. They are paid once a month, on the 30th.')}</Hint>
     </RewardsCard>
   )
