@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { Suspense, useEffect, useEffectEvent, useRef, useState } from 'react'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Skeleton } from '@/components/ui/Skeleton'
@@ -8,7 +9,7 @@ import type { ContractHost } from '../panel/contractHost'
 import type { CreateAssetFolder } from '../panel/openContracts'
 import { type SendHandlers, ContractWorkspace } from './actions/ContractWorkspace'
 import { ContractsLibrary } from './list/ContractsLibrary'
-import type { ContractLibraryStore } from './state/ContractLibraryStore'
+import { useLibraryLists } from './state/useLibraryLists'
 import { WorkspaceDialogs } from './WorkspaceDialogs'
 
 const ContractFieldEditor = lazyPage(async () => ({
@@ -30,26 +31,26 @@ interface EditorProps {
 }
 
 function OpenEditor({
-  library,
+  workspace: { api, editor, refreshCopies },
   host,
   createAssetFolder,
   onDirtyChange,
-}: EditorProps & { library: ContractLibraryStore }) {
-  const editor = useLive(library, (state) => state.editor)
-  const shared = { adapters: library.api, host, onDirtyChange }
+}: EditorProps & { workspace: ContractWorkspace }) {
+  const opened = useLive(editor.state)
+  const shared = { adapters: api, host, onDirtyChange }
   const close = () => {
     onDirtyChange(false)
-    library.closeEditor()
-    void library.refreshCopies()
+    editor.close()
+    refreshCopies()
   }
-  if (editor.at === 'copy')
-    return <ContractCopyEditorLoader {...shared} copy={editor.copy} onClose={close} onSaved={close} />
-  if (editor.at !== 'template') return null
+  if (opened.at === 'copy')
+    return <ContractCopyEditorLoader {...shared} copy={opened.copy} onClose={close} onSaved={close} />
+  if (opened.at !== 'template') return null
   return (
     <ContractFieldEditor
-      key={editor.key}
+      key={opened.key}
       {...shared}
-      {...editor.loaded}
+      {...opened.loaded}
       createAssetFolder={createAssetFolder}
       onCancel={close}
     />
@@ -69,18 +70,18 @@ export interface ContractsWorkspaceProps extends EditorProps, SendHandlers {
 /** The library of contracts with its dialogs, or the editor in its place. */
 export function ContractsWorkspace(props: ContractsWorkspaceProps) {
   const { editorRequest, host, createAssetFolder, onDirtyChange } = props
-  const [workspace] = useState(() => new ContractWorkspace(props.adapters))
-  const { library } = workspace
+  const cache = useQueryClient()
+  const [workspace] = useState(() => new ContractWorkspace(props.adapters, cache))
+  const { editor } = workspace
+  const lists = useLibraryLists(workspace)
   useEffect(() => workspace.start(), [workspace])
-  const { isRead, isEditing } = useLive(library, ({ read, editor }) => ({
-    isRead: read === 'confirmed',
-    isEditing: editor.at === 'template' || editor.at === 'copy',
-  }))
+  const isRead = lists.read === 'confirmed'
+  const isEditing = useLive(editor.state, ({ at }) => at === 'template' || at === 'copy')
 
   const startRequest = useEffectEvent(({ templateId }: EditorRequest) => {
     props.onEditorRequestStarted()
-    if (templateId) void library.openDraft(templateId)
-    else library.newDraft()
+    if (templateId) void editor.openDraft(templateId, lists)
+    else editor.newDraft()
   })
   useEffect(() => {
     if (editorRequest && (isRead || !editorRequest.templateId)) startRequest(editorRequest)
@@ -98,6 +99,7 @@ export function ContractsWorkspace(props: ContractsWorkspaceProps) {
       <div hidden={isEditing} onFocusCapture={({ target }) => (lastFocused.current = target)}>
         <ContractsLibrary
           workspace={workspace}
+          lists={lists}
           legacyContracts={props.legacyContracts}
           hasHeading={props.inline}
           onSend={props.onSend}
@@ -107,7 +109,7 @@ export function ContractsWorkspace(props: ContractsWorkspaceProps) {
       {isEditing && (
         <div className={props.inline ? 'h-[calc(100dvh-13rem)] min-h-140' : 'h-full min-h-120'}>
           <LoadBoundary pending={<Skeleton className="h-full rounded-xl" />}>
-            <OpenEditor {...{ library, host, createAssetFolder, onDirtyChange }} />
+            <OpenEditor {...{ workspace, host, createAssetFolder, onDirtyChange }} />
           </LoadBoundary>
         </div>
       )}

@@ -38,8 +38,7 @@ export function WorkspaceDialogs({
   timeZone: string
 }) {
   const dialog = useLive(workspace.dialog)
-  const { library, changes, closeDialog: onClose } = workspace
-  const { api } = library
+  const { api, changes, closeDialog: onClose } = workspace
   if (!dialog) return null
   if (dialog.name === 'deleteDraft')
     return <DeleteDraftDialog draft={dialog.draft} {...{ changes, onClose }} />
@@ -61,7 +60,7 @@ export function WorkspaceDialogs({
         copy={copy}
         adapters={api}
         attempt={workspace.hostSignAttemptFor(copy)}
-        onConfirmed={() => void library.refreshCopies()}
+        onConfirmed={workspace.refreshCopies}
         onClose={onClose}
       />
     )

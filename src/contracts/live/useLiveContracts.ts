@@ -2,6 +2,7 @@ import { type QueryKey, useQuery, useQueryClient } from '@tanstack/react-query'
 import { useEffect, useEffectEvent } from 'react'
 import type { AnyRecord } from '@protocol/fields'
 import { ASKED_ONCE } from '@/lib/api/askedOnce'
+import { readAgain } from '../core/client/readAgain'
 import { onContractNews } from './contractNews'
 
 interface LiveContractsQuery<Answer> {
@@ -38,19 +39,12 @@ export function useLiveContracts<Answer>({
   ...query
 }: LiveContractsQuery<Answer>) {
   const cache = useQueryClient()
-  const readAgain = useEffectEvent(async () => {
-    const shown = { queryKey: query.queryKey, exact: true, type: 'active' } as const
-    // What is being read now may be older than the news.
-    if (cache.isFetching(shown) > 0) await cache.refetchQueries(shown, { cancelRefetch: false })
-    // A hidden page reads when it is looked at.
-    const refetchType = document.hidden ? 'none' : 'active'
-    await cache.invalidateQueries({ ...shown, refetchType }, { cancelRefetch: false })
-  })
+  const refresh = useEffectEvent(() => void readAgain(cache, query.queryKey))
   const concerns = useEffectEvent(isRelevant)
   useEffect(() => {
     const life = new AbortController()
     const news = { signal: life.signal, sessionId, afterNewsMs: [leastMs, mostMs] } as const
-    onContractNews({ ...news, isRelevant: (one) => concerns(one) }, () => void readAgain())
+    onContractNews({ ...news, isRelevant: (one) => concerns(one) }, () => refresh())
     return () => life.abort()
   }, [sessionId, leastMs, mostMs])
   return useQuery({

@@ -4,15 +4,14 @@ import type { ContractCopy } from '@protocol/contracts/records'
 import { createLinkRenewal, renewalRowsOf } from '../../copies/renewal/linkRenewal'
 import { createContractManagerApi } from '../../core/api/createContractManagerApi'
 import { contractsError } from '../../core/client/errors'
-import type { ContractLibraryStore } from '../state/ContractLibraryStore'
 import { sampleCopy, sampleSigner } from '../testing/sampleCopy'
-import { createCopyChanges } from './copyChanges'
+import { createCopyChanges, type Refreshable } from './copyChanges'
 import { createDownloads, openEarlierContract } from './downloads'
 
 const { signal } = new AbortController()
 const libraryOn = (api: object) => {
   const refresh = vi.fn()
-  return { refresh, library: { api, refresh } as unknown as ContractLibraryStore }
+  return { refresh, library: { api, refresh } as Refreshable }
 }
 const lostAnswer = () => contractsError('request_unconfirmed')
 const keysOf = (send: { mock: { calls: unknown[][] } }) =>

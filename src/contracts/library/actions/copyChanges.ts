@@ -1,17 +1,22 @@
 import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import { createRequestKeys, type RequestKeys } from '@/lib/api/requestKeys'
 import type { SentCopy } from '../../copies/sentCopy'
+import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import type { KeyedOptions } from '../../core/client/contractRequest'
 import { refuseUnless } from '../../core/client/errors'
 import { describeContractFailure } from '../../core/messages/describeContractFailure'
-import type { ContractLibraryStore } from '../state/ContractLibraryStore'
+
+/** What the library's actions need of it. */
+export interface Refreshable {
+  readonly api: ContractManagerApi
+  readonly refresh: () => void
+}
 
 /**
  * The changes that the library's dialogs ask for. Each keeps its request key until it is confirmed, also when its
  * dialog is closed and opened again, and has the library read anew when that no longer matches the server.
  */
-export function createCopyChanges(library: ContractLibraryStore) {
-  const { api } = library
+export function createCopyChanges({ api, refresh }: Refreshable) {
   const keysByKind = new Map<string, RequestKeys>()
 
   async function change<Receipt>(
@@ -24,10 +29,10 @@ export function createCopyChanges(library: ContractLibraryStore) {
     try {
       const receipt = await send({ signal, idempotencyKey: keys.keyFor(identity) })
       keys.forget(identity)
-      void library.refresh()
+      refresh()
       return receipt
     } catch (error) {
-      if (describeContractFailure(error).endsFlow) void library.refresh()
+      if (describeContractFailure(error).endsFlow) refresh()
       throw error
     }
   }

@@ -9,8 +9,8 @@ import { contractsError } from '../../core/client/errors'
 import { isSignerRole } from '../../core/document/roles'
 import { describeContractFailure } from '../../core/messages/describeContractFailure'
 import { participantOf } from '../rows/libraryRows'
-import type { ContractLibraryStore } from '../state/ContractLibraryStore'
 import { readAllCopies } from '../state/readAllPages'
+import type { Refreshable } from './copyChanges'
 
 /** How the last download ended. The sentences are for the translator. */
 type DownloadOutcome = { at: 'started'; file: string; notes: string[] } | { at: 'failed'; sentence: string }
@@ -49,8 +49,7 @@ export function openEarlierContract(fileUrl: string): void {
 }
 
 /** Saves the PDFs of sent copies. The client has checked each file against its digest before it gets here. */
-export function createDownloads(library: ContractLibraryStore, save = downloadBlob) {
-  const { api } = library
+export function createDownloads({ api, refresh }: Refreshable, save = downloadBlob) {
   const outcome = createLive<DownloadOutcome | null>(null)
   const downloads = createStillWanted()
 
@@ -79,7 +78,7 @@ export function createDownloads(library: ContractLibraryStore, save = downloadBl
           ? text('This contract changed in the meantime. Try again from the refreshed list.')
           : sentence,
       })
-      if (isOutdated) void library.refresh()
+      if (isOutdated) refresh()
     }
   }
 

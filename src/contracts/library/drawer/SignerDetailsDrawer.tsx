@@ -17,6 +17,7 @@ import { LibraryNotices } from '../list/listControls'
 import { ContractSourceLabel, progressText, ContractStatusBadge } from '../list/rowCells'
 import { type LibraryRow, progressOf, type RowRecipient } from '../rows/libraryRows'
 import { type RowAction, signersWithoutEmail } from '../rows/rowActions'
+import type { LibraryLists } from '../state/useLibraryLists'
 import { CopyActivity } from './CopyActivity'
 
 function describeStatus({ proposal, signed, status }: RowRecipient): { label: string; ink?: string } {
@@ -124,7 +125,7 @@ function Details({
         <section className="grid grid-cols-1 gap-3">
           <h3 className="font-semibold">{t('Activity')}</h3>
           {copy && isSentCopy(copy) ? (
-            <CopyActivity api={workspace.library.api} copy={copy} />
+            <CopyActivity api={workspace.api} copy={copy} />
           ) : (
             <p className="text-muted-foreground">{t('Activity is available after sending this contract.')}</p>
           )}
@@ -136,11 +137,19 @@ function Details({
 
 interface SignerDetailsDrawerProps extends RowActionsProps {
   workspace: ContractWorkspace
+  read: LibraryLists['read']
   onClose: () => void
 }
 
 /** Who signs a contract, where each of them stands, what has happened, and the actions of its row. */
-export function SignerDetailsDrawer({ workspace, row, actions, run, onClose }: SignerDetailsDrawerProps) {
+export function SignerDetailsDrawer({
+  workspace,
+  read,
+  row,
+  actions,
+  run,
+  onClose,
+}: SignerDetailsDrawerProps) {
   const t = useTranslation()
   const [opener] = useState(() => document.activeElement)
   const chosen = useRef<RowAction | null>(null)
@@ -176,7 +185,7 @@ export function SignerDetailsDrawer({ workspace, row, actions, run, onClose }: S
         <Details {...{ row, actions, workspace }} />
         {actions.length > 0 && (
           <footer className="grid gap-3 border-t p-5">
-            {actions.includes('onDownload') && <LibraryNotices workspace={workspace} hasRows />}
+            {actions.includes('onDownload') && <LibraryNotices {...{ workspace, read }} hasRows />}
             <div className="flex flex-wrap gap-2">
               {actions.map((action, index) => (
                 <RowActionButton

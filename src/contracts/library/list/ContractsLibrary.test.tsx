@@ -1,9 +1,9 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
-import { ContractWorkspace } from '../actions/ContractWorkspace'
+import { ContractsWorkspace } from '../ContractsWorkspace'
 import { sampleCopy } from '../testing/sampleCopy'
-import { ContractsLibrary } from './ContractsLibrary'
 
 afterEach(cleanup)
 
@@ -11,20 +11,25 @@ it('shows a long library page by page, and searches all of it', async () => {
   const items = Array.from({ length: 120 }, (_, index) =>
     sampleCopy(`c${index}`, { groupId: `copy:${index}`, title: `Lease ${index}` }),
   )
-  const workspace = new ContractWorkspace({
+  const api = {
     listTemplates: async () => ({ items: [], nextCursor: null }),
     listCopies: async () => ({ items, nextCursor: null }),
     getHostSignEligibilities: async () => [],
-  } as unknown as ContractManagerApi)
-  const end = workspace.library.start()
+  } as unknown as ContractManagerApi
   render(
-    <ContractsLibrary
-      workspace={workspace}
+    <ContractsWorkspace
+      adapters={api}
+      host={{ identityKey: 'h', email: '', name: '', timeZone: 'UTC' }}
+      inline
       legacyContracts={[]}
-      hasHeading
+      editorRequest={null}
+      createAssetFolder={async () => {}}
+      onEditorRequestStarted={() => {}}
+      onDirtyChange={() => {}}
       onSend={() => {}}
       onResumeEmailDraft={() => {}}
     />,
+    { wrapper: WithQueries },
   )
   await screen.findByText('Lease 49')
   expect(screen.queryByText('Lease 50')).toBeNull()
@@ -34,5 +39,4 @@ it('shows a long library page by page, and searches all of it', async () => {
   screen.getByText('Lease 99')
   fireEvent.change(screen.getByRole('searchbox'), { target: { value: 'lease 119' } })
   await screen.findByText('Lease 119')
-  end()
 })

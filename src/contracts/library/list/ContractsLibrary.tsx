@@ -8,7 +8,6 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { SearchField } from '@/components/ui/SearchField'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { text, useTranslation } from '@/lib/language/translate'
-import { useLive } from '@/lib/live/useLive'
 import { WaitingLine } from '../../copies/dialogParts'
 import type { SendHandlers, ContractWorkspace } from '../actions/ContractWorkspace'
 import { SignerDetailsDrawer } from '../drawer/SignerDetailsDrawer'
@@ -20,6 +19,7 @@ import {
   normalizeLibraryRows,
 } from '../rows/libraryRows'
 import { getRowActions, type RowAction } from '../rows/rowActions'
+import type { LibraryLists } from '../state/useLibraryLists'
 import { LibraryTable } from './LibraryTable'
 import { bringIntoView, LibraryNotices, StatusFilters } from './listControls'
 import { SendPicker } from './SendPicker'
@@ -57,6 +57,7 @@ const findRow = (rows: readonly ListedRow[], uiKey: string | null): LibraryRow |
 
 interface ContractsLibraryProps extends SendHandlers {
   workspace: ContractWorkspace
+  lists: LibraryLists
   legacyContracts: readonly unknown[]
   /** Off where a dialog around the list has its own. */
   hasHeading: boolean
@@ -65,13 +66,13 @@ interface ContractsLibraryProps extends SendHandlers {
 /** Everything that the account has in contracts, to be filtered, searched and acted on. */
 export function ContractsLibrary({
   workspace,
+  lists,
   legacyContracts,
   hasHeading,
   ...handlers
 }: ContractsLibraryProps) {
   const t = useTranslation()
-  const { library } = workspace
-  const { read, records, copies, hostSignEligibility } = useLive(library)
+  const { read, records, copies, hostSignEligibility } = lists
   const rows = useMemo(
     () => normalizeLibraryRows(buildLibraryRecords(legacyContracts, records, copies)),
     [legacyContracts, records, copies],
@@ -80,7 +81,7 @@ export function ContractsLibrary({
   const [filter, setFilter] = useState<StatusFilter>('all')
   const [detailsKey, setDetailsKey] = useState<string | null>(null)
   const [isPicking, setPicking] = useState(false)
-  const { running, runRowAction } = useRowRunner(workspace, handlers)
+  const { running, runRowAction } = useRowRunner(workspace, lists, handlers)
 
   const searched = useDeferredValue(search)
   const shown = filterRows(rows, searched, filter)
@@ -92,7 +93,7 @@ export function ContractsLibrary({
   const actionsOf = (row: LibraryRow) => getRowActions(row, hostSignEligibility)
   const startNew = () => {
     setPicking(false)
-    library.newDraft()
+    workspace.editor.newDraft()
   }
   const sendTemplate = (template: LibraryRow) => {
     setPicking(false)
@@ -130,7 +131,7 @@ export function ContractsLibrary({
           onChange={setSearch}
         />
       </div>
-      <LibraryNotices workspace={workspace} hasRows={hasRows} />
+      <LibraryNotices {...{ workspace, read, hasRows }} />
       {running.at === 'unconfirmed' && (
         <Alert ref={bringIntoView}>{t('Action not confirmed. Try again when you’re ready.')}</Alert>
       )}
@@ -148,6 +149,7 @@ export function ContractsLibrary({
       {details && (
         <SignerDetailsDrawer
           workspace={workspace}
+          read={read}
           row={details}
           actions={actionsOf(details)}
           run={run}

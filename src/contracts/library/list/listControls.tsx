@@ -9,6 +9,7 @@ import { describeContractFailure } from '../../core/messages/describeContractFai
 import type { ContractWorkspace } from '../actions/ContractWorkspace'
 import { countRows, type StatusFilter } from '../rows/filterRows'
 import type { ListedRow } from '../rows/libraryRows'
+import type { LibraryLists } from '../state/useLibraryLists'
 
 const FILTERS: readonly (readonly [filter: StatusFilter, label: string])[] = [
   ['all', text('All')],
@@ -68,14 +69,16 @@ export function bringIntoView(notice: HTMLElement | null): void {
 
 /** What went wrong with reading and opening, and how the last download ended. */
 export function LibraryNotices({
-  workspace: { library, downloads },
+  workspace: { editor, downloads, refresh },
+  read,
   hasRows,
 }: {
   workspace: ContractWorkspace
+  read: LibraryLists['read']
   hasRows: boolean
 }) {
   const t = useTranslation()
-  const { read, editor } = useLive(library)
+  const opened = useLive(editor.state)
   const download = useLive(downloads.outcome)
   return (
     <>
@@ -87,13 +90,13 @@ export function LibraryNotices({
               {hasRows ? t('Showing the last available list.') : t('Try again later.')}
             </>
           }
-          onRetry={() => library.refresh()}
+          onRetry={refresh}
         />
       )}
-      {editor.at === 'failed' && (
-        <Alert ref={bringIntoView} onDismiss={() => library.closeEditor()}>
+      {opened.at === 'failed' && (
+        <Alert ref={bringIntoView} onDismiss={() => editor.close()}>
           {t(
-            describeContractFailure(editor.code, text('The contract could not be opened. Try again.'))
+            describeContractFailure(opened.code, text('The contract could not be opened. Try again.'))
               .sentence,
           )}
         </Alert>

@@ -28,11 +28,10 @@ export async function readAllPages<Item, Cursor>(
 }
 
 /** All saved templates and unsent drafts of the account. */
-export const readAllTemplates = (api: ContractManagerApi, signal: AbortSignal, folderId?: string) =>
-  readAllPages(
-    (cursor?: string) => api.listTemplates({ limit: PAGE_SIZE, cursor, folderId }, { signal }),
-    signal,
-  ).then(onePerId)
+export const readAllTemplates = (api: ContractManagerApi, signal: AbortSignal) =>
+  readAllPages((cursor?: string) => api.listTemplates({ limit: PAGE_SIZE, cursor }, { signal }), signal).then(
+    onePerId,
+  )
 
 /** All sent copies of the account. */
 export const readAllCopies = (api: ContractManagerApi, signal: AbortSignal) =>
