@@ -1,5 +1,5 @@
 import { MonitorX } from 'lucide-react'
-import { useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { useTranslation } from '@/lib/language/translate'
 import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
@@ -21,18 +21,13 @@ export function stopSharerOnStage({ room }: Studio) {
 function StopShareButton() {
   const t = useTranslation()
   const studio = useStudio()
-  const [isBusy, setIsBusy] = useState(false)
-  const stop = async () => {
-    setIsBusy(true)
-    await reportFailure(stopSharerOnStage(studio))
-    setIsBusy(false)
-  }
+  const { run, isBusy } = useAction(() => reportFailure(stopSharerOnStage(studio)))
   return (
     <button
       type="button"
       disabled={isBusy}
       className="hv-stage-button focus-ring px-3"
-      onClick={() => void stop()}
+      onClick={() => void run()}
     >
       <MonitorX aria-hidden className="size-4" />
       {t('Stop this share')}
