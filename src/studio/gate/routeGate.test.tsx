@@ -116,6 +116,7 @@ it.each([
   })
   const cache = waitFor(entry, search)
   expect(await screen.findByText('Waiting')).toBeTruthy()
+  await vi.waitFor(() => expect(cache.isFetching()).toBe(0))
   isCancelled = true
   await cache.invalidateQueries()
   expect(await screen.findByText(told)).toBeTruthy()
