@@ -3,7 +3,10 @@ import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
 import type { Message } from './outbox'
 
-export interface Letter extends Pick<Message, 'to' | 'fromName' | 'replyTo' | 'attachments' | 'files'> {
+export interface Letter extends Pick<
+  Message,
+  'to' | 'fromName' | 'fromEmail' | 'replyTo' | 'attachments' | 'files'
+> {
   subject: string
   /** Above the text; the subject when there is none. */
   heading?: string
@@ -69,6 +72,7 @@ export function letter(whole: Letter): Message {
     to,
     subject,
     fromName,
+    fromEmail,
     replyTo,
     attachments,
     files,
@@ -88,6 +92,7 @@ export function letter(whole: Letter): Message {
     to,
     subject: subject.replace(/\s+/g, ' '),
     fromName,
+    fromEmail,
     replyTo,
     attachments,
     files,

@@ -15,6 +15,8 @@ export interface Message {
   html?: string
   /** The sender as people see it; the product when there is none. */
   fromName?: string
+  /** The address it comes from; the product's own when there is none. */
+  fromEmail?: string
   replyTo?: string
   attachments?: readonly Attachment[]
   /** Stored files that go with a mail, by their keys: no message holds a copy of them. */
@@ -109,6 +111,7 @@ function pageOf({
   channel,
   to,
   subject,
+  fromEmail,
   text,
   html,
   attachments = [],
@@ -126,7 +129,7 @@ function pageOf({
 <title>${title}</title>
 <style>${STYLE}</style>
 <h1>${title}</h1>
-<p>To ${escapeHtml(to)} · ${new Date(createdAt).toUTCString()} · kept on this machine, not sent${[...attachments.map(downloadOf), ...files.map(linkOf)].join('')}</p>
+<p>${fromEmail ? `From ${escapeHtml(fromEmail)} · ` : ''}To ${escapeHtml(to)} · ${new Date(createdAt).toUTCString()} · kept on this machine, not sent${[...attachments.map(downloadOf), ...files.map(linkOf)].join('')}</p>
 <iframe title="Message" sandbox="allow-popups allow-popups-to-escape-sandbox" srcdoc="${escapeHtml(framed)}"></iframe>
 </html>`
 }

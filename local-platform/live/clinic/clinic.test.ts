@@ -297,6 +297,25 @@ it('sends one request, lets one specialist claim it, and only by the link in the
   await reaches('hosting')
 })
 
+it.each([
+  ['care@northlight.example.com', 'care@northlight.example.com'],
+  ['care@unproved.test', undefined],
+])(
+  'asks for a specialist from the address %s only once its domain is verified',
+  async (senderEmail, fromEmail) => {
+    const { call, signIn } = test.platform
+    await call('PATCH', '/api/agency/settings', {
+      token: await signIn('alma@example.com'),
+      body: { telehealthHandoff: { senderName: 'Care', senderEmail, allowDoctorOverride: true } },
+    })
+    const { letIn, request, invited } = await openVisit()
+    await request(await letIn(invited('Pia')))
+    const [mail] = await readMessages(test.platform, DESK)
+    expect(mail).toMatchObject({ fromName: 'Care' })
+    expect(mail?.fromEmail).toBe(fromEmail)
+  },
+)
+
 it('lets a specialist in however long the doctor has let them wait', async () => {
   const { letIn, request, reaches, invited } = await openVisit()
   await request(await letIn(invited('Pia')))

@@ -2,7 +2,7 @@ import type { HandoffHistoryEvent } from '@protocol/clinic'
 import { SPECIALIST_ACTIVE_STATUSES } from '@/lib/studio/specialistRequest'
 import { letter } from '../../ground/letters'
 import { oneOf } from '../../ground/storage/conditions'
-import { brandNameOf, findAgency, findAgencyAbove } from '../../partners/agency/agencies'
+import { handoffSenderOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { handoffEmailOf } from '../../workspace/account/handoffEmail'
 import { keepSession } from '../../workspace/history/savedSessions'
@@ -65,12 +65,10 @@ function noteEvent(
 export function notifySpecialists(live: LivePlatform, handoff: StoredHandoff): StoredHandoff {
   const { platform } = live
   const ownerId = handoff.ownerId ?? ''
-  const sender = (findAgency(platform, ownerId) ?? findAgencyAbove(platform, ownerId))?.handoffSender
   platform.outbox.send(
     letter({
       to: handoffEmailOf(platform, ownerId).email,
-      fromName: sender?.senderName || brandNameOf(platform, ownerId),
-      replyTo: sender?.replyToEmail || undefined,
+      ...handoffSenderOf(platform, ownerId),
       subject: `${handoff.doctorName} is asking for a specialist`,
       lines: ['The first to claim the call joins it. The request is open for one minute.'],
       facts: [['Clinic Room', handoff.roomName]],

@@ -95,6 +95,23 @@ export function whiteLabelOf(ground: Ground, accountId: string): { appName: stri
   return agency && { appName: agency.name, logoUrl: agency.logoUrl }
 }
 
+/**
+ * Nothing outside this machine is asked. The local DNS and mail provider know all names under
+ * example.com.
+ */
+export const isKnownOutside = (domain: string) => `.${domain}`.endsWith('.example.com')
+
+/** The sender of an account's hand-off mails. Its own address counts once the mail provider has verified the domain. */
+export function handoffSenderOf(ground: Ground, accountId: string) {
+  const agency = findAgency(ground, accountId) ?? findAgencyAbove(ground, accountId)
+  const { senderName, senderEmail = '', replyToEmail } = agency?.handoffSender ?? {}
+  return {
+    fromName: senderName || brandNameOf(ground, accountId),
+    fromEmail: isKnownOutside(senderEmail.split('@')[1] ?? '') ? senderEmail : undefined,
+    replyTo: replyToEmail || undefined,
+  }
+}
+
 /** The name under which an account meets its guests, registrants and colleagues. */
 export const brandNameOf = (ground: Ground, accountId: string | null | undefined): string =>
   whiteLabelOf(ground, accountId ?? '')?.appName ?? PRODUCT_NAME
@@ -175,10 +192,15 @@ export function takeAgencyMail({ records }: Ground, owner: Stored<User>, leaver:
   if (!agency) return
   const { id, supportEmail, handoffSender } = agency
   const settle = (address: string) => (address.toLowerCase() === leaver ? owner.email : address)
-  const replyToEmail = settle(handoffSender.replyToEmail)
-  records
-    .of(AGENCIES)
-    .update(id, { supportEmail: settle(supportEmail), handoffSender: { ...handoffSender, replyToEmail } })
+  const { senderEmail, replyToEmail } = handoffSender
+  records.of(AGENCIES).update(id, {
+    supportEmail: settle(supportEmail),
+    handoffSender: {
+      ...handoffSender,
+      senderEmail: settle(senderEmail),
+      replyToEmail: settle(replyToEmail),
+    },
+  })
 }
 
 /**

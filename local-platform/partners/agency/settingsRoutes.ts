@@ -29,6 +29,7 @@ import {
   AGENCIES,
   type Agency,
   agencyOf,
+  isKnownOutside,
   needAgency,
   needAgencyOfPatients,
   type PortalCaller,
@@ -38,12 +39,6 @@ import { publicHostOf, showOverview } from './overview'
 
 const LONGEST_NAME = 120
 const LONGEST_ADDRESS = 2048
-
-/**
- * Nothing outside this machine is asked. The local DNS and mail provider know all names under
- * example.com.
- */
-const isKnownOutside = (domain: string) => `.${domain}`.endsWith('.example.com')
 
 function refuse(fault: BrandFault | null): void {
   if (fault) throw badRequest(fault.message, { field: fault.field })
