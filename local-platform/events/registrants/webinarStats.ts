@@ -3,6 +3,7 @@ import { textOf } from '@protocol/fields'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { toInstant } from '@/public/model/eventFields'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { ORDERS, soldAtOf } from '../../commerce/orders/orders'
 import { SalesFigures } from '../../commerce/orders/salesFigures'
 import { PRODUCTS } from '../../commerce/products/products'
@@ -11,7 +12,7 @@ import { within } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
 import { type EndedRun, RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
-import { ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
+import { type Engagement, ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { LEADS } from '../../workspace/leads/leads'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
@@ -106,6 +107,31 @@ const countLinkViews = ({ records }: Platform, { id, ownerId }: EventRecord, isO
   )
 
 /**
+ * How many of the audience took part. Pages also report what the team did, and people whose
+ * registration says so already.
+ */
+function countEngaged(
+  { records }: Platform,
+  session: EventRecord,
+  attendees: readonly StoredRegistration[],
+  reports: readonly Engagement[],
+): number {
+  const { ownerId } = session
+  const known = new Set([
+    ...attendees.map(({ email }) => email),
+    ...readWebinarSetting(session, 'co_host_emails'),
+    ...readWebinarSetting(session, 'presenter_emails'),
+  ])
+  const isOther = ({ userId }: Engagement) =>
+    userId !== ownerId &&
+    !records.of(TEAM_MEMBERS).find({ userId, ownerId }) &&
+    !known.has(records.of(USERS).get(userId)?.email ?? '')
+  const active = reports.filter(({ chatMessages, reactionsGiven }) => chatMessages + reactionsGiven > 0)
+  const registered = attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart)
+  return registered.length + active.filter(isOther).length
+}
+
+/**
  * Sales in the session's room during the session, and the number of people who filled in its forms.
  */
 function countSalesAndLeads({ records }: Platform, session: EventRecord) {
@@ -171,9 +197,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     .list({ ownerId, folderId: id })
     .filter(({ createdAt }) => isOfMeeting(createdAt))
   const answered = questions.filter(({ status }) => status === 'answered').length
-  const engaged =
-    attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart).length +
-    engagements.filter(({ chatMessages, reactionsGiven }) => chatMessages + reactionsGiven > 0).length
+  const engaged = countEngaged(platform, session, attendees, engagements)
   // The length of a stay is only known for registrants.
   const isMeasured = attendees.length > 0 || joinedNotRegistered === 0
   const { sales, leadCount } = countSalesAndLeads(platform, session)

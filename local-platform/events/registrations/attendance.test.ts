@@ -110,3 +110,35 @@ it('keeps the attendance of each meeting of a series apart', async () => {
     'nobody has attended the rehearsal',
   ).toEqual(['2 of 3', '2 of 3', '2 of 3', '2 of 2', 'undefined of undefined'])
 })
+
+it('counts the part of the audience that took part: each person once, and nobody of the team', async () => {
+  const { platform } = live
+  const [host, other] = [await platform.signIn(), await platform.signIn('other@example.com')]
+  const plan = { title: 'Clinic', session_type: 'meeting', require_registration: true }
+  const body = { ...plan, scheduled_start: new Date(Date.now() + HOUR_MS).toISOString() }
+  const event = (await platform.call('POST', '/api/entities/scheduled-meeting', { token: host, body })).body
+  const enter = async (name: string, token?: string) => {
+    const email = `${name}@example.com`
+    const person = { meetingId: event.id, firstName: name, email }
+    await platform.call('POST', '/api/auth/pre-register', { body: person })
+    const registrationToken = /[?&]r=(\S+)/.exec((await readMessages(platform, email))[0]?.text ?? '')?.[1]
+    const door = { registrationToken, registrationDevice: name }
+    return live.page(name, { room: event.roomId, token, door }).enter()
+  }
+  const join = { scheduledMeetingId: event.id }
+  const hana = await live.host({ room: event.roomId, token: host, join }).enter()
+  await enter('gus')
+  await (await enter('other', other)).ask('meeting-state:reaction', { reaction: '🎉' })
+  for (const token of [host, other]) {
+    const report = { eventId: event.id, chatMessages: 1, reactionsGiven: 1 }
+    await platform.call('POST', '/api/functions/trackEngagement', { token, body: report })
+  }
+  await hana.ask('meeting-state:end')
+  const asked = { token: host, body: { webinarId: event.id } }
+  expect((await platform.call('POST', '/api/functions/analytics.getWebinarStats', asked)).body).toMatchObject(
+    {
+      totalAttendees: 2,
+      engagementRate: 50,
+    },
+  )
+})
