@@ -79,10 +79,14 @@ function HostActions({
 }) {
   const t = useTranslation()
   const isBusy = useLive(actions.state, (state) => state.isBusy)
-  const { copies = [], copy, shown, select } = launch
+  const { copies = [], copy, shown, select, refresh } = launch
   const choose = (copyId: string) => {
     select(copyId)
     actions.state.patch({ notice: '' })
+  }
+  const sign = async (selected: HostRow) => {
+    const isCurrent = shown?.edition === editionOf(selected)
+    if (isCurrent && !(await actions.startSigning(copies, selected))) refresh()
   }
   return (
     <>
@@ -105,10 +109,7 @@ function HostActions({
         </Button>
       )}
       {copy && countSignable(launch) > 0 && (
-        <Button
-          disabled={isBusy || !shown}
-          onClick={() => shown?.edition === editionOf(copy) && void actions.startSigning(copies, copy)}
-        >
+        <Button disabled={isBusy || !shown} onClick={() => void sign(copy)}>
           <PenLine aria-hidden />
           {t('Sign')}
         </Button>

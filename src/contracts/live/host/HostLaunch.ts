@@ -66,14 +66,18 @@ export class HostLaunch {
     this.#api = api
   }
 
-  /** Opens the signing of every copy that waits for this user, beginning with the one on the screen. */
-  async startSigning(rows: readonly HostRow[], selected: HostRow): Promise<void> {
-    if (this.state.get().isBusy) return
+  /**
+   * Opens the signing of every copy that waits for this user, beginning with the one on the screen. Returns false when
+   * none does any more, so that the rows are out of date.
+   */
+  async startSigning(rows: readonly HostRow[], selected: HostRow): Promise<boolean> {
+    if (this.state.get().isBusy) return true
     this.state.patch({ isBusy: true, notice: '' })
     const eligibility = await readEligibility(this.#api, rows).catch(() => [])
     if (eligibility.length < rows.length) {
       const notice = text("Couldn't check which copies need your signature. Try again.")
-      return this.state.patch({ isBusy: false, notice })
+      this.state.patch({ isBusy: false, notice })
+      return true
     }
     const group = rows.flatMap(({ id, title }) => {
       const answer = eligibility.find(({ copyId }) => copyId === id)
@@ -81,6 +85,7 @@ export class HostLaunch {
     })
     const copy = group.find(({ id }) => id === selected.id) ?? group[0]
     this.state.patch({ isBusy: false, signing: copy ? this.#signingOf(copy, group) : null })
+    return copy !== undefined
   }
 
   /** Saves the chosen copy's signed PDF, or else that of the first completed one. */
