@@ -24,6 +24,7 @@ export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Part
   shutOutFormerPatients(platform, room, room.state)
   callAfterRoom(live, room)
   clearForNextGuest(live, room)
+  room.tell('telehealth:handoff-changed', undefined)
 }
 
 /**

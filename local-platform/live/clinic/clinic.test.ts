@@ -9,6 +9,7 @@ import { wordsOf } from '../../workspace/recordings/words/recordingWords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
+import { HANDOFFS } from './handoffs'
 
 const test = startLiveTest()
 const room = 'riverside'
@@ -61,8 +62,7 @@ async function openVisit() {
   }
   const reaches = (status: string) =>
     vi.waitFor(
-      async () =>
-        expect((await call('GET', `${VISIT}/warm-handoff`, { token })).body.handoff.status).toBe(status),
+      () => expect(test.platform.records.of(HANDOFFS).find({}, { descending: true })?.status).toBe(status),
       8_000,
     )
   const invited = (name: string) =>
@@ -556,6 +556,24 @@ it('lets no specialist whose connection broke in one visit back into the next on
   expect((await sam.askDoor()).body.code).toBe('telehealth_offer_not_live')
   await sam.connect()
   expect(await sam.join()).not.toBe('in')
+})
+
+it('tells nobody in the next visit how the request for the patient before has ended', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  await request(pia)
+  await test.moveClock(61_000)
+  await reaches('expired')
+  pia.tell('meeting-state:leave')
+  await doctor.next(
+    'meeting-state:participant-left',
+    ({ participantId }) => participantId === pia.participantId,
+  )
+  const paul = await letIn(invited('Paul'))
+  await doctor.next('telehealth:handoff-changed')
+  const headers = { 'X-Halvo-Admission': paul.grant ?? '' }
+  const { body } = await test.platform.call('GET', `${VISIT}/warm-handoff`, { headers })
+  expect(body).toMatchObject({ success: true, handoff: null })
 })
 
 it('takes the rights of a specialist who was the host of the visit', async () => {

@@ -13,6 +13,7 @@ import type { LivePlatform } from '../live'
 import { deviceMarkOf, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roomKeyOf } from '../rooms/roomRecords'
+import { visitStartOf } from './currentVisit'
 import { STATUS_LIMITS_MS } from './handoffLife'
 import {
   currentHandoffOf,
@@ -174,7 +175,9 @@ export function handoffRoutes(api: FastifyInstance, live: LivePlatform) {
       ? needGrant(live, request)
       : needDoctor(live, request)
     const handoff = currentHandoffOf(platform, room)
-    return { success: true, handoff: handoff && showHandoff(handoff) }
+    // The next patient must not read how the request for the one before has ended.
+    const isOfVisit = isActive(handoff) || Date.parse(handoff?.createdAt ?? '') >= visitStartOf(room)
+    return { success: true, handoff: handoff && isOfVisit ? showHandoff(handoff) : null }
   })
 
   api.get(`${PATH}/patients`, (request: VisitRequest) => {
