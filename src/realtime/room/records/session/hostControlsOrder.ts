@@ -52,14 +52,13 @@ const highest = (mark: number | null, other: number | null) =>
 
 function advance(current: HostControlsOrder, incoming: HostControlsOrder): HostControlsOrder {
   const hasAdvanced = (incoming.waitingRoomRevision ?? 0) > (current.waitingRoomRevision ?? 0)
+  const revision = highest(incoming.revision, current.revision)
   return {
     sessionId: incoming.sessionId ?? current.sessionId,
     sessionStartedAt: Math.max(incoming.sessionStartedAt, current.sessionStartedAt),
     waitingRoomRevision: highest(incoming.waitingRoomRevision, current.waitingRoomRevision),
-    revision:
-      hasAdvanced && incoming.revision !== null
-        ? incoming.revision
-        : highest(incoming.revision, current.revision),
+    // Revisions may start again with each change of the waiting room.
+    revision: hasAdvanced && revision !== null ? (incoming.revision ?? 0) : revision,
   }
 }
 

@@ -120,6 +120,7 @@ describe('the order of host controls', () => {
     ['a lower revision', order(5, 1, 4), order(5, 1, 3), 'out-of-order'],
     ['the same revision again', order(5, 1, 4), order(5, 1, 4), order(5, 1, 4)],
     ['a newer waiting room with a lower revision', order(5, 1, 4), order(5, 2, 3), order(5, 2, 3)],
+    ['a newer waiting room without a revision', order(5, 1, 4), order(5, 2, null), order(5, 2, 0)],
     ['an older waiting room with a higher revision', order(5, 2, 4), order(5, 1, 9), 'out-of-order'],
     ['a copy without marks', order(5, 1, 4), order(5, null, null), 'out-of-order'],
     ['an old revision of unknown start', order(5, 1, 4), order(0, 1, 3, 's5'), 'out-of-order'],
