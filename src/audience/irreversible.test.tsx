@@ -158,12 +158,13 @@ walkQuestions({
     shows: (note) => {
       const chat = {
         room: createLive({ emitShadowBanParticipant: noting(note, 'hide') }),
-        people: createLive({ candidates: [{ id: 'ann' }] }),
+        // Ann only watches.
+        people: createLive({ candidates: [] }),
       }
-      return asking(() => setShadowBan(chat as never, { userId: 'ann', user: 'Ann' } as never, true))
+      return asking(() => setShadowBan(chat as never, { userId: 'wv:ann', user: 'Ann' } as never, true))
     },
     no: 'Cancel',
     yes: 'Shadow ban',
-    sends: ['hide ann'],
+    sends: ['hide wv:ann'],
   },
 })

@@ -1,3 +1,4 @@
+import { isViewerId } from '@protocol/room/viewers'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
@@ -60,8 +61,10 @@ export async function setShadowBan(
     icon: 'shield',
   } as const
   if (isBanned && !(await confirmDialog(question))) return
-  const hasLeft = !people.get().candidates.some(({ id }) => id === userId)
-  if (isBanned && hasLeft) toast.info(translate('{name} is not currently in the room', { name: user }))
-  // The room's client reports a refusal itself.
-  else await room.get().emitShadowBanParticipant(userId, isBanned, user)
+  // Attendees on the Viewer are on no list of the room's.
+  const isHere = isViewerId(userId) || people.get().candidates.some(({ id }) => id === userId)
+  if (isBanned && !isHere)
+    return void toast.info(translate('{name} is not currently in the room', { name: user }))
+  const { ok, error, duplicate } = await room.get().emitShadowBanParticipant(userId, isBanned, user)
+  if (!ok && !duplicate) toast.error(error || notConfirmed())
 }
