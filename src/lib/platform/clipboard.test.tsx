@@ -1,5 +1,9 @@
 import { beforeEach, expect, it, vi } from 'vitest'
-import { copyTextWithFallback, installDesktopClipboardFallback } from '@/lib/platform/clipboard'
+import {
+  copyTextWithFallback,
+  copyToClipboard,
+  installDesktopClipboardFallback,
+} from '@/lib/platform/clipboard'
 import { copyWithHiddenTextArea } from '@/lib/platform/copyWithHiddenTextArea'
 
 let copied: string[]
@@ -36,10 +40,14 @@ it.each([
   expect(copied).toEqual(['room link'])
 })
 
-it.each([refuse, undefined])('says so when nothing works', async (writeText) => {
+it.each([
+  [refuse, 'Not allowed'],
+  [undefined, 'Clipboard is unavailable'],
+])('says so when nothing works', async (writeText, message) => {
   stubCopyCommand(false)
   stubClipboard(writeText)
   await expect(copyTextWithFallback('x')).resolves.toBe(false)
+  await expect(copyToClipboard('x')).rejects.toThrow(message)
 })
 
 it('copies nothing for an empty text', async () => {

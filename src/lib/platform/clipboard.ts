@@ -14,17 +14,28 @@ async function fallbackCopyText(text: string): Promise<boolean> {
   )
 }
 
-/** Copies a text and returns whether it worked. */
+/** Copies by the page's own clipboard, else without it; rejects when nothing works. */
+export async function copyToClipboard(text: string): Promise<void> {
+  try {
+    const clipboard = getClipboard()
+    if (!clipboard) throw new Error('Clipboard is unavailable')
+    await clipboard.writeText(text)
+  } catch (error) {
+    if (!(await fallbackCopyText(text))) throw error
+  }
+}
+
+/**
+ * Copies a text and returns whether it worked. Screens use this one: it begins with the hidden field,
+ * which needs no permission and works inside dialogs.
+ */
 export async function copyTextWithFallback(text: string): Promise<boolean> {
   if (!text) return false
-  if (await fallbackCopyText(text)) return true
-  const writing = getClipboard()
-    ?.writeText(text)
-    .then(
-      () => true,
-      () => false,
-    )
-  return (await writing) ?? false
+  if (copyWithHiddenTextArea(text)) return true
+  return copyToClipboard(text).then(
+    () => true,
+    () => false,
+  )
 }
 
 let isFallbackInstalled = false
