@@ -1,12 +1,15 @@
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { SavedSignaturesSection } from '@/contracts/saved-signatures/SavedSignaturesSection'
 import { authApi } from '@/lib/api/authApi'
+import { AuthProvider } from '@/lib/session/AuthProvider'
 import { getAuthToken, setAuthToken } from '@/lib/session/tokenStore'
 import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import { isValidPhone } from './account/accountForm'
 import { AccountSettingsSection } from './account/AccountSettingsSection'
 import DeleteAccountDialog from './account/DeleteAccountDialog'
+import { PasswordCard } from './profile/PasswordCard'
 import { checkPasswords, checkPhoto, checkProfile } from './profile/profileRules'
 import { checkTeamValues, fillTeamForm, readTeamMember, toTeamValues } from './team/teamMember'
 import { TwoFactorSettingsCard } from './two-factor/TwoFactorSettingsCard'
@@ -53,6 +56,39 @@ it('goes on with the new token after a changed password, unless somebody else si
     await authApi.changePassword('old', 'new', 'this browser')
     expect(getAuthToken()).toBe(kept)
   }
+})
+
+it('still saves signatures after the password was changed beside them', async () => {
+  const user = { id: 'a'.repeat(24), contractSignaturesEnabled: true }
+  const signatures = { version: 0, operationEpoch: 1, entries: [] }
+  setAuthToken(tokenOf(user.id))
+  const sent = fakeApi({
+    'GET /auth/profile': () => ({ user }),
+    'POST /auth/change-password': () => ({ token: tokenOf(user.id, '2') }),
+    'GET /users/me/contract-signatures': () => signatures,
+    'POST /users/me/contract-signatures/entries': () => signatures,
+  })
+  const countReads = () => sent.filter(({ path }) => path.endsWith('/contract-signatures')).length
+  render(
+    <WithQueries>
+      <AuthProvider>
+        <PasswordCard />
+        <SavedSignaturesSection user={user} />
+      </AuthProvider>
+    </WithQueries>,
+  )
+  await screen.findByText('Add signature or initials')
+  type('Current password', 'Current123456')
+  type('New password', 'Another123456')
+  type('Confirm new password', 'Another123456')
+  fireEvent.submit(screen.getByLabelText('Current password'))
+  await waitFor(() => expect(countReads()).toBe(2))
+
+  fireEvent.click(await screen.findByText('Add signature or initials'))
+  type('Name', 'Work')
+  type('Type your signature', 'Ada')
+  fireEvent.submit(screen.getByLabelText('Name'))
+  await waitFor(() => expect(sent.at(-1)?.path).toContain('/entries'))
 })
 
 it('takes a photo of exactly 3 MB, and no other kind', () => {

@@ -9,6 +9,7 @@ import { statusOf } from '@/lib/api/ApiError'
 import { authApi } from '@/lib/api/authApi'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { useAuth } from '@/lib/session/AuthProvider'
 import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 import { SaveButton, SettingsCard } from '../SettingsCard'
 import { checkPasswords, EMPTY_PASSWORDS, evaluatePasswordRules } from './profileRules'
@@ -33,11 +34,16 @@ async function changePassword({ oldPassword, newPassword }: typeof EMPTY_PASSWOR
 export function PasswordCard() {
   const t = useTranslation()
   const form = useForm()
+  const { reloadUser } = useAuth()
   const [values, setValues] = useState(EMPTY_PASSWORDS)
   const change = useAction(changePassword, {
     done: t('Password updated'),
     failed: t('Could not change password.'),
-    onDone: () => setValues(EMPTY_PASSWORDS),
+    onDone() {
+      setValues(EMPTY_PASSWORDS)
+      // The sign-in has a new token, and the card of saved signatures works only with the present one.
+      void reloadUser()
+    },
   })
   const submit = () => {
     change.clearError()
