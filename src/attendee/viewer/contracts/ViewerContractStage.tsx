@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { listOf, recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { ContractStageRenderer } from '@/contracts/stage-element/card/ContractStageRenderer'
+import { OpenContractButton } from '@/contracts/stage-element/card/OpenContractButton'
 import {
   type ContractElement,
   contractSignatureList,
@@ -87,7 +88,11 @@ export default function ViewerContractStage({ element }: { element: StageElement
   const { roomId, viewerSessionId, name, email } = attendee
   const { contract, sign } = useViewerContract(attendee, element)
   const [dismissedRun, setDismissedRun] = useState('')
-  if (!contract || runKeyOf(contract) === dismissedRun) return null
+  if (!contract) return null
+  if (runKeyOf(contract) === dismissedRun)
+    return contract.canSign || contract.canPropose ? (
+      <OpenContractButton className="left-3 z-47" onClick={() => setDismissedRun('')} />
+    ) : null
   return (
     <div className="pointer-events-none absolute inset-0 z-47">
       <ContractStageRenderer

@@ -1,14 +1,12 @@
-import { FileSignature } from 'lucide-react'
 import { useState } from 'react'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
-import { Button } from '@/components/ui/Button'
 import type { ElementRendererProps } from '@/elements/layer/ElementStage'
 import { type ContractElement, getContractRunKey, readContract } from '@/elements/records/contract'
-import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { createLive } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
 import { ContractStageRenderer } from '../card/ContractStageRenderer'
+import { OpenContractButton } from '../card/OpenContractButton'
 import type { ESignSettings } from '../e-sign/eSignSettings'
 import { useRoomContract } from './useRoomContract'
 
@@ -18,21 +16,12 @@ const ContractFullView = lazyPage(() => import('../full-view/ContractFullView'))
 const eSignSettings = createLive<ESignSettings | undefined>(undefined)
 
 function RoomContract({ contract, ...props }: ElementRendererProps & { contract: ContractElement }) {
-  const t = useTranslation()
   const view = useRoomContract(props, contract)
   const integrationSettings = useLive(eSignSettings)
   const [shown, setShown] = useState<'card' | 'full' | 'button'>('card')
   const showCard = () => setShown('card')
   if (shown === 'button')
-    return (
-      <Button
-        className="pointer-events-auto absolute top-3 left-1/2 -translate-x-1/2 shadow-float"
-        onClick={showCard}
-      >
-        <FileSignature aria-hidden />
-        {t('Open contract')}
-      </Button>
-    )
+    return <OpenContractButton className="left-1/2 -translate-x-1/2" onClick={showCard} />
   if (shown === 'full')
     return (
       <LoadBoundary>
@@ -47,7 +36,6 @@ function RoomContract({ contract, ...props }: ElementRendererProps & { contract:
   return (
     <ContractStageRenderer
       {...view}
-      // A guest who puts the card away may still be asked to sign.
       onClose={view.isGuestSigner ? () => setShown('button') : props.onClose}
       onOpenFull={view.isPreview ? undefined : () => setShown('full')}
     />
