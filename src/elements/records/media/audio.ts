@@ -37,12 +37,13 @@ export function readAudio(data: unknown, forcedSoundType?: 'trigger'): AudioPayl
   const record = recordOf(data)
   const playback = recordOf(record.playback)
   const isTrigger = (forcedSoundType ?? record.sound_type) === 'trigger'
+  const source = readClipSource(record)
   return {
-    ...readClipSource(record),
+    ...source,
     category: isTrigger ? 'sound_effect' : textOf(record.category) || 'background_music',
     sound_type: isTrigger ? 'trigger' : 'ambient',
     playback: {
-      ...trimOf(playback),
+      ...trimOf(playback, source.duration),
       autoplay: typeof playback.autoplay === 'boolean' ? playback.autoplay : isTrigger,
       loop: playback.loop === true,
       volume: clampVolume(playback.volume ?? DEFAULT_AUDIO_VOLUME),

@@ -4,7 +4,7 @@ import { readAudio, toSoundEffectPresetElement } from './audio'
 import { readImageElement, readImage, toImagePayload } from './image'
 import { trimOf } from './playback'
 import { buildPdfSlides, deckKindOfAsset, notesStatusOf, readDeck, readPresentation } from './presentation'
-import { storedVideoVolume } from './video'
+import { readVideo, storedVideoVolume } from './video'
 
 it.each([
   [{ start_at: 5, end_at: 20 }, 20],
@@ -13,6 +13,15 @@ it.each([
   [{ end_at: 0 }, null],
 ])('reads the trim %o as ending at %s', (playback, end) => {
   expect(trimOf(playback).end_at).toBe(end)
+})
+
+it.each([
+  [{ end_at: 10 }, null],
+  [{ end_at: 9 }, 9],
+  [{ start_at: 2, end_at: 10 }, 10],
+])('plays a clip of some ten seconds with %o until %s', (playback, end) => {
+  for (const read of [readAudio, readVideo])
+    expect(read({ duration: 10, playback }).playback.end_at).toBe(end)
 })
 
 it.each([

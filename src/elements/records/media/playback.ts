@@ -6,12 +6,16 @@ export interface Trim {
   end_at: number | null
 }
 
-/** The trim of a record's `playback`. An end that is not after the start counts as none. */
-export function trimOf(playback: unknown): Trim {
+/**
+ * The trim of a record's `playback`. An end that is not after the start counts as none, and so does
+ * the end of an uncut clip: editors store its length in whole seconds, and the file may be longer.
+ */
+export function trimOf(playback: unknown, duration = 0): Trim {
   const { start_at, end_at } = recordOf(playback)
   const start = Math.max(0, numberOf(start_at))
   const end = numberOf(end_at)
-  return { start_at: start, end_at: end > start ? end : null }
+  const isUncut = start === 0 && end === duration
+  return { start_at: start, end_at: end > start && !isUncut ? end : null }
 }
 
 export const clampVolume = (volume: unknown): number => Math.min(100, Math.max(0, numberOf(volume)))

@@ -45,12 +45,13 @@ export function readVideo(data: unknown): VideoPayload {
   const record = recordOf(data)
   const playback = recordOf(record.playback)
   const pip = recordOf(record.pip_settings)
+  const source = readClipSource(record)
   return {
-    ...readClipSource(record),
+    ...source,
     thumbnail_url: textOf(record.thumbnail_url),
     display_mode: choiceOf(record.display_mode, ['pip', 'background'], 'fullscreen'),
     playback: {
-      ...trimOf(playback),
+      ...trimOf(playback, source.duration),
       autoplay: playback.autoplay !== false,
       loop: playback.loop === true,
       audio_mode: choiceOf(playback.audio_mode, ['muted', 'background'], 'normal'),
