@@ -32,15 +32,17 @@ export interface AccessFacts {
   membership: TeamAccess | null | undefined
 }
 
-function readMembership(answer: TeamAccess): ConsoleMembership {
+function readMembership(answer: TeamAccess, user: User | null): ConsoleMembership {
   const roomIds = getMemberRoomIds(answer)
+  const defaultRoomId = textOf(recordOf(user?.devicePreferences).defaultRoomId)
+  const ownRoomId = roomIds.includes(defaultRoomId) ? defaultRoomId : (roomIds[0] ?? '')
   const clinicRole = textOf(answer.telehealthRole || answer.telehealth_role)
   return {
     role: normalizeTeamRole(answer.role),
     roomScoped: Boolean(answer.room_scoped),
     allRooms: memberHasAllRooms(answer),
     roomIds,
-    roomId: idText(answer.roomId) || (roomIds[0] ?? ''),
+    roomId: idText(answer.roomId) || ownRoomId,
     telehealthRole: clinicRole && clinicRole !== 'none' ? clinicRole : null,
   }
 }
@@ -48,7 +50,7 @@ function readMembership(answer: TeamAccess): ConsoleMembership {
 /** What the signed-in user is in the workspace, and what follows from it. */
 export function describeAccess({ user, account, membership }: AccessFacts) {
   const isOwner = isRecordOwner(user, account) || membership?.role === 'owner'
-  const currentMember = !isOwner && membership ? readMembership(membership) : null
+  const currentMember = !isOwner && membership ? readMembership(membership, user) : null
   const currentRole: TeamRole | null = isOwner ? 'owner' : (currentMember?.role ?? null)
   const isUnresolved = !user || !account || (!isOwner && membership === undefined)
   const sectionFacts = {

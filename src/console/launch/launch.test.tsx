@@ -3,9 +3,9 @@ import { describeAccess } from '../access/consoleAccess'
 import { applyGuestIntent } from './applyGuestIntent'
 import { decideLaunch, decidePhoneMeeting, type LaunchFacts, type LaunchMode } from './decideLaunch'
 
-const as = (member: object | null) => ({
+const as = (member: object | null, defaultRoomId = '') => ({
   access: describeAccess({
-    user: { id: 'u' },
+    user: { id: 'u', devicePreferences: { defaultRoomId } },
     account: { id: 'a' },
     membership: member && { role: 'cohost', all_rooms: false, room_ids: [], ...member },
   }),
@@ -51,6 +51,18 @@ test.each<[string, LaunchMode, Partial<LaunchFacts>, object]>([
     'a co-host has a room',
     'meeting',
     as({ room_ids: ['mine'] }),
+    { path: '/Studio?roomId=mine&type=meeting' },
+  ],
+  [
+    'a co-host has chosen one of their rooms',
+    'meeting',
+    as({ room_ids: ['mine', 'chosen'] }, 'chosen'),
+    { path: '/Studio?roomId=chosen&type=meeting' },
+  ],
+  [
+    'a co-host has lost the chosen room',
+    'meeting',
+    as({ room_ids: ['mine'] }, 'lost'),
     { path: '/Studio?roomId=mine&type=meeting' },
   ],
   ['a co-host has none', 'meeting', as({}), { do: 'quickRoom' }],
