@@ -286,4 +286,5 @@ it('tells staff of a file that the disk will not delete, and tries again until t
   for (const one of [path, clipPath]) await rm(one, { recursive: true })
   await test.moveClock(2 * 3_600_000)
   await expect.poll(() => idOf('host@example.com')).toBe('')
+  expect(alertsOf('account_deletion_stalled')).toMatchObject([{ status: 'resolved' }])
 })

@@ -4,7 +4,7 @@ import { isMailingRegistrants } from '../../events/mails/registrantMails'
 import { cancelUpcoming, MAX_AT_ONCE } from '../../events/schedule/cancelUpcoming'
 import { letter } from '../../ground/letters'
 import type { Stored } from '../../ground/storage/records'
-import { deleteOrAlert } from '../../partners/ledger/systemAlerts'
+import { deleteOrAlert, endDeletionAlerts } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
@@ -49,6 +49,7 @@ export function openDeletions(platform: Platform) {
     records.transaction(() => {
       records.of(USERS).remove(userId)
       signIns.forget(userId)
+      endDeletionAlerts(platform, userId)
       deletions.update(id, { isCompleted: true })
     })
     events.announce('account.deleted', userId)

@@ -38,17 +38,26 @@ export function alertAbout(
   return raiseAlert(books, { type, message, data: { ...data, userId } })
 }
 
-/**
- * Closes the alerts about a payout, or about all payouts of a user, because staff can't do anything
- * about them any more.
- */
-export function endPayoutAlerts({ records, clock }: Books, id: string, resolutionNotes: string) {
+/** Closes some of the alerts that name an id, because staff can't do anything about them any more. */
+function endAlerts(
+  { records, clock }: Books,
+  id: string,
+  isOver: (alert: SystemAlert) => boolean,
+  resolutionNotes: string,
+) {
   const alerts = records.of(SYSTEM_ALERTS)
   const open = alerts.list({ status: oneOf(['new', 'acknowledged']), data: containing(id) })
-  for (const { id: alertId, data } of open)
-    if (data.payoutId)
-      alerts.update(alertId, { status: 'resolved', resolvedAt: clock.isoNow(), resolutionNotes })
+  for (const alert of open.filter(isOver))
+    alerts.update(alert.id, { status: 'resolved', resolvedAt: clock.isoNow(), resolutionNotes })
 }
+
+/** Closes the alerts about a payout, or about all payouts of a user. */
+export const endPayoutAlerts = (books: Books, id: string, resolutionNotes: string) =>
+  endAlerts(books, id, ({ data }) => Boolean(data.payoutId), resolutionNotes)
+
+/** Closes the alert about an account that could not be deleted at first. */
+export const endDeletionAlerts = (books: Books, userId: string) =>
+  endAlerts(books, userId, ({ type }) => type === 'account_deletion_stalled', 'The account was deleted.')
 
 /**
  * Staff get a mail, because a deletion that somebody has requested must not wait until they open
