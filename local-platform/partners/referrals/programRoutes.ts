@@ -84,7 +84,8 @@ export function summaryOf(platform: Platform, userId: string): ReferralProgramSu
 /** Names are looked up each time and not copied, so that they disappear with a deleted account. */
 const nameOf = ({ records }: Platform, userId: string) => records.of(USERS).get(userId)?.name ?? ''
 
-const STATES_BY_ORVANE: ReferralPaymentState[] = ['Awaiting Orvane', 'Paid by Orvane']
+/** The states of payments for which Orvane pays the referrer. */
+export const STATES_BY_ORVANE: ReferralPaymentState[] = ['Awaiting Orvane', 'Paid by Orvane']
 
 function showPayment(
   platform: Platform,

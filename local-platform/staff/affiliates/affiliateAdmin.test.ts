@@ -306,6 +306,10 @@ it('credits an order to its referrer once, and previews past payments without ch
   const [later, credited] = rows.filter(({ customer }: { customer: string }) => customer === rows[0].customer)
   expect(credited).toMatchObject({ _id: order._id, earnedCents: 990 })
   expect(later, 'the rate that it had').toMatchObject({ earnedCents: 0, commissionPercent: 0 })
+  // Orvane pays the referrer for this one.
+  affiliates.update(id, { affiliateType: 'genealogy_member' })
+  await flip({ switch: 'billing.paid', email: order.userId.email, cents: 5_000 })
+  affiliates.update(id, { affiliateType: 'organic_affiliate' })
   // Half an hour before midnight in New York.
   platform.records.of(CUSTOMER_PAYMENTS).update(later._id, { paidAt: '2026-03-08T04:30:00.000Z' })
   const preview = (await stella('POST', '/payments-preview', { dates: ['2026-03-07', '2026-03-08'] })).body

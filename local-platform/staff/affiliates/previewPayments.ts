@@ -10,6 +10,7 @@ import { CUSTOMER_PAYMENTS, type CustomerPayment } from '../../partners/ledger/c
 import type { Books } from '../../partners/ledger/ledger'
 import { AFFILIATES } from '../../partners/referrals/affiliates'
 import { REFERRALS } from '../../partners/referrals/commissions'
+import { STATES_BY_ORVANE } from '../../partners/referrals/programRoutes'
 
 /** What a catch-up would make of one payment. */
 type Verdict =
@@ -18,7 +19,9 @@ type Verdict =
 
 function judge({ records }: Books, payment: Stored<CustomerPayment>): Verdict {
   if (payment.earnedCents > 0) return { is: 'alreadyRecorded' }
-  if (payment.refundedAt || payment.clawbackReason) return { is: 'excluded' }
+  // Orvane pays for these, even if their referrer has left it since.
+  const isByOrvane = STATES_BY_ORVANE.includes(payment.state)
+  if (payment.refundedAt || payment.clawbackReason || isByOrvane) return { is: 'excluded' }
   const referrerId =
     payment.ownerId ?? records.of(REFERRALS).find({ customerId: payment.customerId })?.ownerId
   const affiliate = referrerId && records.of(AFFILIATES).find({ userId: referrerId })
