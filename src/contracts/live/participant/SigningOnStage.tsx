@@ -6,22 +6,28 @@ import { type Translate, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { ContractShareMarksContext } from '../../core/viewer/marks/ContractShareMarksContext'
 import { usePageRegistry } from '../../core/viewer/usePageRegistry'
-import { namesOfOthers } from '../../signing/page/describeCopy'
+import { describeObstacle, namesOfOthers } from '../../signing/page/describeCopy'
 import { SigningDocument, OpenSigningDialog } from '../../signing/page/signingParts'
 import { createLiveSigningSession } from '../../signing/session/createSigningSession'
 import { loadedCopyOf, type SigningState } from '../../signing/session/signingState'
 import { useSigningSession, useSigningFocus } from '../../signing/session/useSigningSession'
-import { areProposalsOpen, isFinalReady } from '../../signing/session/viewRules'
+import { areProposalsOpen, canRecipientSign, isFinalReady } from '../../signing/session/viewRules'
 import type { LiveContractsClient } from '../client/createLiveContractsClient'
 import { ContractStageFrame } from '../frame/ContractStageFrame'
 import { describeLeader, FrameMessage } from '../frame/frameParts'
 import { useFollowedView } from '../share/useFollowedView'
 import { countsOfView, RefreshStatusButton, SignerActions, SignerBanners, SignersOfCopy } from './signerParts'
 
-function describeStatus(t: Translate, view: ContractRecipientView, isSigned: boolean, name?: string): string {
+export function describeStatus(
+  t: Translate,
+  view: ContractRecipientView,
+  isSigned: boolean,
+  name?: string,
+): string {
   if (view.status === 'completed') return t('Fully executed. Every signer has signed this copy.')
   const names = namesOfOthers(view, false)
   if (isSigned) return names ? t('You signed. Waiting for {names}.', { names }) : t('You signed.')
+  if (!canRecipientSign(view)) return t(describeObstacle({ view, isLive: true }))
   return name
     ? t('{name} is scrolling through the agreement with you. Sign whenever you are ready.', { name })
     : t('The host is scrolling through the agreement with you. Sign whenever you are ready.')

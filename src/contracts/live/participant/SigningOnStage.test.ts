@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest'
+import { translate } from '@/lib/language/translate'
+import { signatureBy, viewOf } from '../../signing/testing/fakeSigning'
+import { describeStatus } from './SigningOnStage'
+
+it.each([
+  ['it is their turn', {}, /Sign whenever you are ready/],
+  ['the host signs first', { sequential: true }, /another recipient needs to sign first/],
+  ['the host has signed', { sequential: true, signatures: [signatureBy('host')] }, /Sign whenever you are/],
+  ['its time is up', { status: 'expired' as const }, /has expired/],
+])('asks a participant to sign only when they can: %s', (_, changes, sentence) => {
+  expect(describeStatus(translate, viewOf(changes), false)).toMatch(sentence)
+})
