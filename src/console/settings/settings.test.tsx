@@ -1,4 +1,5 @@
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
+import type { ReactNode } from 'react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { SavedSignaturesSection } from '@/contracts/saved-signatures/SavedSignaturesSection'
 import { authApi } from '@/lib/api/authApi'
@@ -19,6 +20,11 @@ vi.mock('@/lib/branding/WhiteLabelBrandingProvider', () => ({ useBrandAppName: (
 
 afterEach(cleanup)
 
+const InSession = ({ children }: { children: ReactNode }) => (
+  <WithQueries>
+    <AuthProvider>{children}</AuthProvider>
+  </WithQueries>
+)
 const type = (label: string, value: string) =>
   fireEvent.change(screen.getByLabelText(label), { target: { value } })
 const valueOf = (label: string) => screen.getByLabelText<HTMLInputElement>(label).value
@@ -70,12 +76,10 @@ it('still saves signatures after the password was changed beside them', async ()
   })
   const countReads = () => sent.filter(({ path }) => path.endsWith('/contract-signatures')).length
   render(
-    <WithQueries>
-      <AuthProvider>
-        <PasswordCard />
-        <SavedSignaturesSection user={user} />
-      </AuthProvider>
-    </WithQueries>,
+    <InSession>
+      <PasswordCard />
+      <SavedSignaturesSection user={user} />
+    </InSession>,
   )
   await screen.findByText('Add signature or initials')
   type('Current password', 'Current123456')
@@ -187,7 +191,7 @@ it('stays in the stage after an unusable answer, sends a code once, and closes a
     'POST /auth/mfa/settings/start': () => ({ success: true, challenge: 'c', stage: 'verify' }),
     'POST /auth/mfa/settings/verify': () => answers.shift() ?? null,
   })
-  const { result } = renderHook(() => useMfaChange('1'), { wrapper: WithQueries })
+  const { result } = renderHook(() => useMfaChange('1'), { wrapper: InSession })
   await waitFor(() => expect(result.current.query.data).toBeTruthy())
   const submit = async () => result.current.flow?.submitCode('123456')
   await act(() => result.current.start('set_totp'))
@@ -213,9 +217,9 @@ it('adds the first second factor with the password', async () => {
     'POST /auth/mfa/settings/verify': () => ({ success: true, stage: 'setup_sms' }),
   })
   render(
-    <WithQueries>
+    <InSession>
       <TwoFactorSettingsCard user={{ id: '1' }} />
-    </WithQueries>,
+    </InSession>,
   )
   fireEvent.click(await screen.findByRole('button', { name: 'Add phone' }))
   const password = await screen.findByLabelText('Your password')
@@ -227,4 +231,20 @@ it('adds the first second factor with the password', async () => {
     method: 'password',
     password: 'secret',
   })
+})
+
+it('reads the user again after a change, for the banner that asks for a second factor', async () => {
+  setAuthToken(tokenOf('1'))
+  const methods = { sms: { active: false }, totp: { active: true } }
+  const sent = fakeApi({
+    'GET /auth/profile': () => ({ user: { id: '1' } }),
+    'GET /auth/mfa/settings': () => ({ success: true, methods }),
+    'POST /auth/mfa/settings/start': () => ({ success: true, challenge: 'c', stage: 'verify' }),
+    'POST /auth/mfa/settings/verify': () => ({ success: true, stage: 'done', methods }),
+  })
+  const { result } = renderHook(() => useMfaChange('1'), { wrapper: InSession })
+  await waitFor(() => expect(result.current.query.data).toBeTruthy())
+  await act(() => result.current.start('remove_sms'))
+  await act(async () => result.current.flow?.submitCode('123456'))
+  expect(sent.at(-1)?.path).toBe('/auth/profile')
 })

@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 import { ApiError, refusalIn } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
+import { useAuth } from '@/lib/session/AuthProvider'
 import {
   mfaSettingsApi as api,
   type MfaAction,
@@ -44,6 +45,7 @@ function sendCodeOf({ challenge, stage }: MfaChange, code: string) {
 export function useMfaChange(userId: string) {
   const t = useTranslation()
   const cache = useQueryClient()
+  const { reloadUser } = useAuth()
   const queryKey = ['mfaSettings', userId]
   const query = useQuery({
     queryKey,
@@ -79,6 +81,8 @@ export function useMfaChange(userId: string) {
 
   function finish(action: MfaAction, { methods, replaced }: { methods: MfaMethods; replaced: boolean }) {
     cache.setQueryData<MfaMethodsState | null>(queryKey, (before) => before && { ...before, methods })
+    // The banners above the page say whether a second factor is still due.
+    void reloadUser()
     setChange(null)
     setMessage({
       severity: 'success',
