@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { toast } from '@/lib/toasts/toast'
 import { recordServerClockSample } from '../../socket/serverClock'
 import { DISCONNECTED } from '../MeetingStateValue'
 import { createFakeRoom } from '../testing/createFakeRoom'
@@ -165,4 +166,23 @@ it('runs an element only after it has gone on stage, however long its press wait
   await expect(added).resolves.toMatchObject({ ok: true })
   expect(timesOf('meeting-state:element-add')).toHaveLength(1)
   expect(timesOf('meeting-state:element-runtime')).toHaveLength(3)
+})
+
+it.each([
+  ['says that a co-host has not got the teleprompter', 'admin', 1],
+  ['says nothing of a co-host who has left', undefined, 0],
+])('%s', async (_what, role, times) => {
+  const { client, server, say, pass } = enterRoom()
+  const shown = vi.spyOn(toast, 'error')
+  const participants = {
+    7: { participantId: 'ben', agoraUid: '7', role: 'owner' },
+    ...(role && { 8: { participantId: 'ana', agoraUid: '8', role } }),
+  }
+  say('meeting-state:participants-sync', { participants, hostId: 'ben', cohostIds: ['ben', 'ana'] })
+  server.onEvent = (event) =>
+    event === 'meeting-state:prompter-sync' ? { ok: true, delivered: false } : undefined
+  const shared = client.actions.emitPrompterSync({ content: 'Welcome' })
+  await pass(1)
+  await shared
+  expect(shown).toHaveBeenCalledTimes(times)
 })

@@ -1,4 +1,5 @@
 import { recordOf } from '@protocol/fields'
+import { isManagerRole } from '@protocol/roles'
 import type { StageElement } from '@protocol/room/records'
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
@@ -98,9 +99,10 @@ async function syncPrompter(
   room.store.set({ sharedPrompter: prompter })
   const press = { key: 'press:prompter', quiet: true }
   const outcome = await pressRoomControl(room, 'meeting-state:prompter-sync', { prompter }, press)
-  const { snapshot } = room.store.get()
-  const hasCohosts = snapshot.cohostIds.some((id) => !room.isOwn({ participantId: id, agoraUid: id }))
-  const isAlone = !!room.inputs.isHost && !hasCohosts
+  // Roles outlast their people: the list of co-hosts also names those who have left, and this
+  // person's earlier pages.
+  const people = Object.values(room.store.get().snapshot.participants)
+  const isAlone = !people.some((person) => isManagerRole(person.role) && !room.isOwn(person))
   const isDelivered = outcome.ok && outcome.delivered
   if (quiet || outcome.superseded || outcome.duplicate || isDelivered || isAlone) return outcome
   const title = prompter
