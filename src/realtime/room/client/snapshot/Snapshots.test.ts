@@ -53,16 +53,19 @@ it('does not take back what the room said while a snapshot was on its way', asyn
 it('shows nothing of the last session in the next one', async () => {
   const stageLayout = { layoutId: 'focus', version: 3, setByParticipantId: 'ana', setAt: 6 }
   const featured = { featuredComment: { id: 'm1', message: 'Hi' }, featuredCommentUpdatedAt: 6 }
-  const room = openWith({ ...SNAPSHOT, stageLayout, ...featured } as Partial<MeetingSnapshot>)
+  const brandKit = { lowerThirdName: 'Hana' }
+  const first: object = { ...SNAPSHOT, stageLayout, brandKit, ...featured }
+  const room = openWith(first)
   room.admit()
   await room.pass(1)
-  expect(room.client.store.get()).toMatchObject({ stageLayout, ...featured })
+  expect(room.client.store.get()).toMatchObject({ stageLayout, liveBrandKit: brandKit, ...featured })
   const next = { ...SNAPSHOT, meetingStartedAt: 9, sessionId: 'demo-2' }
   room.server.readSnapshot = () => Promise.resolve({ exists: true, snapshot: next })
   await room.client.refreshSnapshot('reconnect')
   expect(room.client.store.get()).toMatchObject({
     stageLayout: { layoutId: null, version: 0 },
     featuredComment: null,
+    liveBrandKit: null,
   })
 })
 

@@ -57,7 +57,7 @@ function readPeople(snapshot: Snapshot) {
 }
 
 function readSessionState(snapshot: Snapshot, held: RoomState, sessionType: unknown) {
-  const { brandKit, reactionTotals, featuredComment = null, featuredCommentUpdatedAt = 0 } = snapshot
+  const { brandKit = null, reactionTotals, featuredComment = null, featuredCommentUpdatedAt = 0 } = snapshot
   // Versions start again in each session, so values from another session are never newer.
   const isSameSession = snapshot.sessionId === held.snapshot.sessionId
   const isCommentNewer = !isSameSession || featuredCommentUpdatedAt >= held.featuredCommentUpdatedAt
@@ -70,7 +70,7 @@ function readSessionState(snapshot: Snapshot, held: RoomState, sessionType: unkn
     oxaOn: snapshot.oxa === true,
     breakoutSession: snapshot.breakoutSession ?? null,
     breakoutAssignments: snapshot.breakoutAssignments ?? {},
-    ...(brandKit ? { liveBrandKit: brandKit } : {}),
+    ...(brandKit || !isSameSession ? { liveBrandKit: brandKit } : {}),
     ...(reactionTotals ? { serverReactionCount: reactionTotals.total } : {}),
     ...(isCommentNewer ? { featuredComment, featuredCommentUpdatedAt } : {}),
   } satisfies Partial<RoomState>
