@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { HandoffPatient, WarmHandoff } from '@protocol/clinic'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
+import { storeWarmHandoffClaim } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
 import WarmHandoffClaimPage from './claim/WarmHandoffClaimPage'
 import { measureHandoff } from './history/handoffWords'
 import { PatientPicker } from './request/PatientPicker'
@@ -20,6 +21,17 @@ const PATIENTS = 'GET /telehealth/visits/v1/warm-handoff/patients'
 const REQUEST = 'POST /telehealth/visits/v1/warm-handoff'
 const patient = (name: string): HandoffPatient => ({ participantId: name, name, ambiguous: false })
 
+function openClaimLink() {
+  render(
+    <MemoryRouter initialEntries={['/claim/h1']}>
+      <Routes>
+        <Route path="/claim/:token" element={<WarmHandoffClaimPage />} />
+      </Routes>
+    </MemoryRouter>,
+    { wrapper: WithQueries },
+  )
+}
+
 test.each([
   ['a request that is gone', [refusal(410)], 'Thanks for jumping in'],
   [
@@ -30,16 +42,21 @@ test.each([
   ['a server that comes back', [refusal(502), { view: 'open' }], 'Join the call'],
 ])('a claim link tells %s apart', async (_, answers, words) => {
   fakeApi({ 'GET /telehealth/warm-handoff-claims/h1': () => answers.shift() ?? refusal(500) })
-  render(
-    <MemoryRouter initialEntries={['/claim/h1']}>
-      <Routes>
-        <Route path="/claim/:token" element={<WarmHandoffClaimPage />} />
-      </Routes>
-    </MemoryRouter>,
-    { wrapper: WithQueries },
-  )
+  openClaimLink()
   await act(() => vi.advanceTimersByTimeAsync(5_100))
   expect(screen.getByText(words)).toBeTruthy()
+})
+
+test('a specialist who goes back from the room to their claim link does not stay there', async () => {
+  storeWarmHandoffClaim('h1', { handoffId: 'h1', claimSecret: 's', roomId: 'visit' })
+  fakeApi({ 'POST /telehealth/warm-handoff-claims/h1/claim': () => ({ roomId: 'visit', resume: true }) })
+  const enter = vi.spyOn(window.location, 'assign').mockReturnValue()
+  const reload = vi.spyOn(window.location, 'reload').mockReturnValue()
+  openClaimLink()
+  await act(() => vi.advanceTimersByTimeAsync(100))
+  expect(enter).toHaveBeenCalledOnce()
+  window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
+  expect(reload).toHaveBeenCalledOnce()
 })
 
 test('the only patient is chosen, until somebody else comes', async () => {

@@ -94,7 +94,12 @@ export default function WarmHandoffClaimPage() {
   })
   const state = claim.data
   useEffect(() => {
-    if (state?.at === 'entering') window.location.assign(state.address)
+    if (state?.at !== 'entering') return undefined
+    window.location.assign(state.address)
+    // The browser's "Back" may show this page as it was left, still on its way.
+    const onShow = ({ persisted }: PageTransitionEvent) => persisted && window.location.reload()
+    window.addEventListener('pageshow', onShow)
+    return () => window.removeEventListener('pageshow', onShow)
   }, [state])
 
   if (claim.isError)
