@@ -21,7 +21,8 @@ export const PANEL_TABS: Record<PanelId, Omit<PanelEntry, 'Part'>> = {
     Icon: Wallet,
     label: text('Wallet'),
     help: text('View your digital rewards balance, earn rewards, and manage withdrawals.'),
-    isShown: ({ isHost }) => BUILD_FEATURES.TOKEN_REWARDS && isHost,
+    // A guest who has been made host has no account, and so no rewards.
+    isShown: ({ isHost, isGuest }) => BUILD_FEATURES.TOKEN_REWARDS && isHost && !isGuest,
   },
   chat: {
     id: 'chat',
