@@ -18,6 +18,7 @@ it('keeps the attendance of each meeting of a series apart', async () => {
     scheduled_start: new Date(startsAt).toISOString(),
     recurringEvent: true,
     frequency: 'weekly',
+    co_host_emails: ['ada@example.com'],
   })
   const register = (firstName: string) =>
     platform.call('POST', '/api/auth/pre-register', {
@@ -37,6 +38,9 @@ it('keeps the attendance of each meeting of a series apart', async () => {
     await goTo(week, hours)
     const join = { scheduledMeetingId: series.id }
     const hana = await live.host({ room: series.roomId, token: await platform.signIn(), join }).enter()
+    await live
+      .page('Ada', { room: series.roomId, token: await platform.signIn('ada@example.com'), join })
+      .enter()
     await hana.ask('meeting-state:session-update', { webinarStarted: true })
     expect(await react(week + 1)).toBe(200)
     for (const name of guests) {

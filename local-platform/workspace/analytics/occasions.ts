@@ -1,6 +1,7 @@
 import { textOf } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
 import { toInstant } from '@/public/model/eventFields'
+import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import { USERS } from '../../accounts/users/users'
 import { type EventRecord, readFirstText, readFirst, sessionsIn } from '../../events/eventRecords'
 import { countTeam, countWebinarStats } from '../../events/registrants/webinarStats'
@@ -50,11 +51,20 @@ const NOBODY_REGISTERED = { landingVisits: 0, registered: 0, attendedLive: 0, wa
 
 const modeOf = (type: unknown) => normalizeSessionTypeKey(textOf(type)) || 'meeting'
 
+const hostOf = (event: EventRecord) => readFirstText(event, 'created_by') || (event.ownerId ?? '')
+
+const countGuests = (session: StoredSession, team: number) => Math.max(0, countPeople(session) - team)
+
 /**
- * The first person started the meeting, so they don't count as a guest. In events, the whole team
- * doesn't.
+ * Who doesn't count as a guest: the first person, who started the meeting, and an event's co-hosts
+ * and presenters.
  */
-const countGuests = (session: StoredSession, team = 1) => Math.max(0, countPeople(session) - team)
+function listTeam({ participants }: StoredSession, event: EventRecord | null) {
+  const helpers = event
+    ? [...readWebinarSetting(event, 'co_host_emails'), ...readWebinarSetting(event, 'presenter_emails')]
+    : []
+  return participants.filter(({ email }, index) => index === 0 || helpers.includes(email))
+}
 
 const countViews = (recordings: readonly StoredRecording[]) =>
   recordings.reduce((sum, { viewCount }) => sum + viewCount, 0)
@@ -69,9 +79,10 @@ function ofMeeting(platform: Platform, meeting: StoredSession, recordings: Store
     ...questions.map((one) => one.askerParticipantId ?? one.askerName),
     ...participants.filter((one) => one.tookPart).map(({ uid }) => uid),
   ])
-  engaged.delete(participants[0]?.uid ?? '')
-  const guestsKnown = Math.max(0, participants.length - 1)
   const event = eventId ? sessionsIn(platform).get(eventId) : null
+  const team = listTeam(meeting, event)
+  for (const { uid } of team) engaged.delete(uid)
+  const guestsKnown = participants.length - team.length
   const came = event
     ? listEarlierAttendance(platform, event.id, startedAt).filter((one) => one.attendedLive)
     : []
@@ -81,9 +92,9 @@ function ofMeeting(platform: Platform, meeting: StoredSession, recordings: Store
     replayViews: countViews(recordings),
     title: meeting.name,
     mode: modeOf(event ? readFirst(event, 'session_type') : records.of(ROOMS).get(roomId)?.sessionType),
-    hostId: starter?.id ?? ownerId ?? '',
+    hostId: event ? hostOf(event) : (starter?.id ?? ownerId ?? ''),
     startMs: startedAt,
-    attendees: countGuests(meeting),
+    attendees: countGuests(meeting, team.length),
     engaged: { count: Math.min(engaged.size, guestsKnown), of: guestsKnown },
     funnel: NOBODY_REGISTERED,
     watch: seconds > 0 ? { seconds, people: came.length, curve: [] } : NOT_WATCHED,
@@ -104,7 +115,7 @@ async function ofEvent(
   return {
     title: readFirstText(event, 'title', 'name'),
     mode: modeOf(readFirst(event, 'session_type')),
-    hostId: readFirstText(event, 'created_by') || (event.ownerId ?? ''),
+    hostId: hostOf(event),
     // Visits and registrations of a future event count for today.
     startMs: Math.min(startMs, platform.clock.now()),
     attendees: Math.max(totalAttendees, ...held.map((one) => countGuests(one, countTeam(event)))),
