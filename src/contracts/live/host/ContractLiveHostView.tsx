@@ -86,7 +86,7 @@ function HostActions({
   }
   const sign = async (selected: HostRow) => {
     const isCurrent = shown?.edition === editionOf(selected)
-    if (isCurrent && !(await actions.startSigning(copies, selected))) refresh()
+    if (isCurrent && !(await actions.startHostSigning(copies, selected))) refresh()
   }
   return (
     <>

@@ -70,7 +70,7 @@ export class HostLaunch {
    * Opens the signing of every copy that waits for this user, beginning with the one on the screen. Returns false when
    * none does any more, so that the rows are out of date.
    */
-  async startSigning(rows: readonly HostRow[], selected: HostRow): Promise<boolean> {
+  async startHostSigning(rows: readonly HostRow[], selected: HostRow): Promise<boolean> {
     if (this.state.get().isBusy) return true
     this.state.patch({ isBusy: true, notice: '' })
     const eligibility = await readEligibility(this.#api, rows).catch(() => [])
