@@ -108,12 +108,14 @@ function enterChannel(room: RoomCore): void {
   socket.emit('join-meeting', meetingId, participantId, self.name)
   const sourceRoomId = ownSourceRoomId(room)
   if (sourceRoomId) socket.emit('join-meeting', sourceRoomId, participantId, self.name)
-  if (inputs.isHost)
+  const { visitedRoomId: visitingRoomId } = store.get()
+  // A guest who was made co-host may visit a breakout room, too.
+  if (inputs.isHost || visitingRoomId)
     socket.emit('breakout:register-host', {
       meetingId,
       hostId: participantId,
       hostUserId: inputs.accountUserId ?? null,
-      visitingRoomId: store.get().visitedRoomId,
+      visitingRoomId,
     })
 }
 

@@ -70,6 +70,18 @@ describe('a join', () => {
     expect(room.timesOf(JOIN)).toHaveLength(2)
   })
 
+  it('also tells which breakout room a co-host visits', () => {
+    const room = createFakeRoom()
+    room.client.hold()
+    room.admit()
+    expect(room.timesOf('breakout:register-host')).toHaveLength(0)
+    room.client.actions.emitBreakoutHostRoomTransition('b1')
+    room.connection.disconnect('transport close')
+    room.connection.connect()
+    room.admit()
+    expect(room.timesOf('breakout:register-host')).toHaveLength(1)
+  })
+
   it('is not repeated by somebody whom the host removed', async () => {
     const room = createFakeRoom()
     room.client.hold()
