@@ -245,10 +245,15 @@ it('keeps a calendar up to date until the consent expires', async () => {
   await call('PUT', `/entities/scheduled-meeting/${id}`, { status: 'cancelled' })
   expect(await pageOf('/calendar/status')).not.toContain('Spring launch')
 
+  const calledOff = await scheduleWebinar('Autumn launch')
   await turnOn('calendar.expired')
   expect((await ask('GET', '/calendar/google/calendars')).code).toBe('CALENDAR_RECONSENT_REQUIRED')
   await turnAllOff()
   expect(await linkOf()).toMatchObject({ connected: false, needsReauth: true })
+  await call('PUT', `/entities/scheduled-meeting/${calledOff}`, { status: 'cancelled' })
+  expect(await pageOf('/calendar/status')).toContain('Autumn launch')
+  await fetch(`${authUrl}&allow=true`, { method: 'POST' })
+  expect(await pageOf('/calendar/status')).not.toContain('Autumn launch')
 })
 
 it('connects nothing by a link from before the password was changed, in this browser or another', async () => {

@@ -40,11 +40,14 @@ function syncSession(platform: Platform, ownerId: string, id: string, session: E
   handOver(platform, ownerId, { ...entry, title, detail: `${calendar} · ${when}` })
 }
 
-/** Puts what is still to come into the chosen calendar. */
+/**
+ * Puts what is still to come into the chosen calendar. Removes what was called off while the
+ * calendar couldn't be reached.
+ */
 export async function syncUpcoming(platform: Platform, ownerId: string): Promise<void> {
   const { records } = platform
   const sessions = sessionsIn(platform)
-  const ids = sessions.listPieces({ ...STILL_TO_COME, ownerId }).flat()
+  const ids = sessions.listPieces({ anyOf: STILL_TO_COME.anyOf, ownerId }).flat()
   // Works in pieces, because a clinic may have thousands of sessions.
   await inPieces(ids, 50, (some) =>
     records.transaction(() => some.map((id) => syncSession(platform, ownerId, id, sessions.get(id)))),
