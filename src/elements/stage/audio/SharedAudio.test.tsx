@@ -92,6 +92,19 @@ it('reports its position once a second, and a host’s press at once', () => {
   expect(sent.map(({ currentTime }) => currentTime)).toEqual([0, 1.2, 30])
 })
 
+it('keeps a pause when another press follows before the room has answered', () => {
+  const { shared, media, sent } = copyOf(AUTHORITY, { playback: { autoplay: true } })
+  media.arrives()
+  media.reaches(12)
+  shared.pause()
+  shared.seekTo(30)
+  shared.toggleMute()
+  expect(sent.slice(-2)).toMatchObject([
+    { isPlaying: false, currentTime: 30 },
+    { isPlaying: false, isMuted: true },
+  ])
+})
+
 it('follows the room within half a second, and keeps its place when only the volume changes', () => {
   const { media, sent, receives } = copyOf({ runtime: { isPlaying: true, currentTime: 42, seq: 1 } })
   vi.advanceTimersByTime(5000)

@@ -23,7 +23,7 @@ export interface SharedAudioInputs {
   runtime: PlaybackRuntime | null
   isHost?: boolean
   isBroadcastAuthority?: boolean
-  /** A host's press carries only what it changed; a report of the position carries everything. */
+  /** A host's press carries a position only if it changed that; a report of the position carries everything. */
   onPlaybackUpdate?: (report: PlaybackRuntime) => void
   onAudioEnd?: () => void
   onDuckingChange?: (isDucking: boolean) => void
@@ -272,8 +272,11 @@ export class SharedAudio {
     if (this.#inputs.audio.playback.ducking) this.#inputs.onDuckingChange?.(isDucking)
   }
 
+  /** Repeats what else was pressed, since the room may not have answered that yet. */
   #press(change: PlaybackRuntime): void {
-    if (this.#inputs.isHost) this.#send(change)
+    const held = { volume: this.view.get().volume, isMuted: this.#isMutedForRoom }
+    const isPlaying = this.#isPlayingForRoom
+    if (this.#inputs.isHost) this.#send({ ...held, ...(isPlaying !== undefined && { isPlaying }), ...change })
   }
 
   #reportPosition(): void {
