@@ -164,6 +164,8 @@ export function DisplayStep({ editor: { draft, patch, patchGroup } }: StepProps)
           label={t('Audience Scrolling')}
           description={t('Let viewers scroll inside the webpage.')}
           {...flag('allow_scroll')}
+          // A browser gives a frame both clicks and scrolling, or neither.
+          {...(!behavior.allow_interaction && { checked: false, disabled: true })}
         />
         <SettingToggleRow
           label={t('Overlay Header')}
