@@ -37,6 +37,18 @@ test('a contact address never changes who owns the workspace', async () => {
   expect((await ask('nora', 'GET', '/team/account')).body.data.owner_email).toBe('')
 })
 
+test('the owner’s name follows a new name of their account, unless they have given another one', async () => {
+  const rename = async (name: string) => {
+    await ask('other', 'PATCH', '/auth/profile', { name })
+    return (await ask('other', 'GET', '/team/account')).body.data.owner_name
+  }
+  await rename('Olga')
+  await ask('other', 'PUT', '/team/account', { owner_name: 'Olga' })
+  expect(await rename('Olga Brandt')).toBe('Olga Brandt')
+  await ask('other', 'PUT', '/team/account', { owner_name: 'Dr. Brandt' })
+  expect(await rename('Olga')).toBe('Dr. Brandt')
+})
+
 test('a new room has its address and its password at once, and an update keeps what it does not name', async () => {
   const created = await ask('host', 'POST', '/rooms', {
     roomName: 'Dashboard',

@@ -73,6 +73,13 @@ export const accountFamily: Family = {
 
     handoffEmailRoutes(api, platform)
 
+    // The tour has stored the owner's name here, too. Colleagues read it beside the rooms.
+    events.on('account.renamed', ({ ownerId, data }) => {
+      const stored = records.of(WORKSPACES).find({ ownerId })
+      if (stored?.ownerName && stored.ownerName === data.before)
+        records.of(WORKSPACES).update(stored.id, { ownerName: '' })
+    })
+
     api.get('/team/account', (request) => ({
       success: true,
       data: showAccount(platform, callers.need(request)),
