@@ -59,7 +59,7 @@ class LiveStreams implements Live<StreamsState> {
 
   constructor(studio: Studio) {
     this.#studio = studio
-    this.#state.patch({ pending: readPrelaunchStreams(roomKeyOf(studio)) })
+    this.#state.patch({ pending: readPrelaunchStreams(roomKeyOf(studio), studio.entry.get().webinarId) })
   }
 
   /** Has the next Go Live start what was planned, unless its host has picked something else or the room is live. */
@@ -69,7 +69,8 @@ class LiveStreams implements Live<StreamsState> {
     await this.#alone(async () => {
       try {
         const planned = await load()
-        if (isOpen()) this.#setPending(planned)
+        // Not stored: a reload reads the plan again, which its host may have changed.
+        if (isOpen()) this.#state.patch({ pending: planned })
       } catch (error) {
         logger.error('[Studio] Failed to load the planned streaming destinations:', error)
         toast.error(translate('The planned streaming destinations could not be loaded'), {
@@ -316,19 +317,17 @@ class LiveStreams implements Live<StreamsState> {
     return unconfirmed.length === 0
   }
 
-  /** Keeps saved destinations that should be live and aren't for the next Go Live. */
+  /** Keeps outside destinations that should be live and aren't for the next Go Live. */
   #keepPending(unconfirmed: Destinations) {
-    const liveIds = new Set(this.#outside.filter(isStreamActive).map(({ destinationId }) => destinationId))
-    const wanted = new Map([...this.get().pending, ...unconfirmed].map((one) => [one.destinationId, one]))
-    const pending = [...wanted.values()].filter(
-      ({ destinationId }) => destinationId && !liveIds.has(destinationId),
-    )
-    this.#setPending(pending)
+    const keyOf = ({ destinationId, platform }: StreamStartRequest) => destinationId || platform
+    const liveKeys = new Set(this.#outside.filter(isStreamActive).map(keyOf))
+    const wanted = new Map([...this.get().pending, ...unconfirmed].map((one) => [keyOf(one), one]))
+    this.#setPending([...wanted.values()].filter((one) => !isOwnStream(one) && !liveKeys.has(keyOf(one))))
   }
 
   #setPending(pending: readonly StreamStartRequest[]) {
     this.#state.patch({ pending })
-    persistPrelaunchStreams(roomKeyOf(this.#studio), pending)
+    persistPrelaunchStreams(roomKeyOf(this.#studio), this.#studio.entry.get().webinarId, pending)
   }
 
   #showOutside = (outside: Destinations) => this.#show([...this.#own, ...outside])

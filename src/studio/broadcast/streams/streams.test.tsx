@@ -116,7 +116,7 @@ it('adds a destination beside the others, replaces one of the same platform, and
   })
   expect(listed()).toEqual(['twitch error', 'youtube active'])
   expect(toasts.titles().at(-1)).toBe('Some destinations need attention')
-  expect(readPrelaunchStreams('demo')).toEqual([])
+  expect(readPrelaunchStreams('demo', '')).toEqual([])
   expect(sessionStorage.getItem('halvo-prelaunch-streams:demo')).not.toContain('hush')
   await expect(streams.startStreamDestination(typed('twitch'))).rejects.toMatchObject({
     code: 'RTMP_DESTINATION_NOT_LIVE',
@@ -137,9 +137,12 @@ it('goes live to the destinations that were chosen when the stream was scheduled
     }),
     'GET /streaming/destinations': () => ({ destinations }),
   }
+  // Left over from the event before in this room.
+  persistPrelaunchStreams('demo', 'b'.repeat(24), [saved('b')])
   const { studio, streams, room, listed } = openStudio(routes, sessionId)
   const plan = () => streams.plan(() => loadPlannedStreams(studio))
   await plan()
+  expect(readPrelaunchStreams('demo', sessionId), 'the plan may change until a reload').toEqual([])
   await streams.goLive()
   expect(listed()).toEqual(['Channel active'])
   // A page that is loaded anew while the room is live plans nothing more.
@@ -160,7 +163,7 @@ it.each([
 })
 
 it('takes a failed destination away, or tries it again, without a word to those that are live', async () => {
-  persistPrelaunchStreams('demo', [saved('a'), saved('b'), saved('c')])
+  persistPrelaunchStreams('demo', '', [saved('a'), saved('b'), saved('c')])
   const { streams, sent, broken, listed, toasts } = openStudio()
   broken.add('b').add('c')
   await streams.goLive()
@@ -168,7 +171,7 @@ it('takes a failed destination away, or tries it again, without a word to those 
   const starts = sent.length
   await streams.stopStreamDestination('stream-destination-b')
   expect([sent.length, listed()]).toEqual([starts, ['a active', 'c error']])
-  expect(readPrelaunchStreams('demo'), 'the next Go Live does without it').toMatchObject([
+  expect(readPrelaunchStreams('demo', ''), 'the next Go Live does without it').toMatchObject([
     { destinationId: 'c' },
   ])
   broken.delete('c')
@@ -201,7 +204,7 @@ it.each([
 )
 
 it('goes live to the picked destinations, and keeps those that failed for the next time', async () => {
-  persistPrelaunchStreams('demo', [saved('a'), saved('b')])
+  persistPrelaunchStreams('demo', '', [saved('a'), saved('b')])
   const { streams, broken, listed, isRoomLive } = openStudio()
   broken.add('a').add('b')
   await streams.goLive()
@@ -209,9 +212,17 @@ it('goes live to the picked destinations, and keeps those that failed for the ne
   broken.delete('a')
   await streams.goLive()
   expect([listed(), isRoomLive()]).toEqual([['a active', 'b error'], true])
-  expect(readPrelaunchStreams('demo')).toMatchObject([{ destinationId: 'b' }])
+  expect(readPrelaunchStreams('demo', '')).toMatchObject([{ destinationId: 'b' }])
   await streams.goLive()
   expect([listed(), isRoomLive()]).toEqual([[], false])
+
+  await streams.startStreamDestination(typed('x'))
+  await streams.goLive()
+  broken.add('x')
+  await streams.goLive()
+  broken.delete('x')
+  await streams.goLive()
+  expect(listed(), 'a typed one that failed is tried again').toEqual(['x active'])
 })
 
 it('goes live again to all that the host had chosen, after ending the stream', async () => {
@@ -241,7 +252,7 @@ it.each([
     'Started 1, but 1 destination needs to be started from the streaming settings.',
   ],
 ])('tells what has not started, also without a name for it', async (picked, words) => {
-  persistPrelaunchStreams('demo', [saved('a'), ...picked])
+  persistPrelaunchStreams('demo', '', [saved('a'), ...picked])
   const { streams, broken, toasts } = openStudio()
   broken.add('b')
   await streams.goLive()
@@ -392,7 +403,7 @@ it.each([
   'goes live with the event %j for %i waiting audience, and to the planned destination',
   async (...given) => {
     const [webinarId, launches, expected] = given
-    persistPrelaunchStreams('demo', [saved('yt')])
+    persistPrelaunchStreams('demo', webinarId, [saved('yt')])
     const { studio, room, sent, emitSessionUpdate } = openStudio({}, webinarId)
     room.patch({ sessionType: 'livestream' })
     await goLive(studio)

@@ -26,7 +26,7 @@ export function StreamSetupStep({ entry, children }: { entry: StudioEntry; child
         roomDisplayName={entry.sessionName}
         onBack={() => void navigate(createPageUrl('Dashboard'))}
         onContinue={({ streams }) => {
-          persistPrelaunchStreams(room.key, streams)
+          persistPrelaunchStreams(room.key, entry.webinarId, streams)
           setIsDone(true)
         }}
       />
