@@ -73,6 +73,18 @@ it('counts a colleague with the role co-host as one of their rooms, and as invit
   expect(await colleaguesOf('demo')).toEqual([])
 })
 
+it('calls colleagues by their new name, unless the owner has given them one', async () => {
+  const cole = await as('cole@example.com')
+  const rename = async (name: string) => {
+    await cole.call('PATCH', '/auth/profile', { name })
+    return (await findMember('cole@example.com')).name
+  }
+  expect(await rename('Cole Novak')).toBe('Cole Novak')
+  const { id } = await findMember('cole@example.com')
+  await (await as()).call('PATCH', `/team/members/${id}`, { name: 'Cole from sales' })
+  expect(await rename('Cole')).toBe('Cole from sales')
+})
+
 it('shows colleagues by their photos, but by no drawing that could freeze the page on which they are removed', async () => {
   const host = await as()
   const invite = { email: 'other@example.com', role: 'cohost', roomIds: [roomId('demo')] }

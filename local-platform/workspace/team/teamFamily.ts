@@ -21,6 +21,13 @@ export const teamFamily: Family = {
       tellOfNewAccess(platform, userId)
     })
 
+    // The owner may have given them another name, which stays.
+    events.on('account.renamed', ({ ownerId: userId, data }) => {
+      const [members, { name }] = [records.of(TEAM_MEMBERS), records.of(USERS).need(userId)]
+      const place = members.find({ userId, status: 'active', name: textOf(data.before) })
+      if (place) members.update(place.id, { name })
+    })
+
     // A closed account's device may still come back as a guest, and would find its role in the meeting.
     events.on('sign-in.ended', ({ ownerId: userId, data }) => {
       const user = records.of(USERS).get(userId)
