@@ -9,8 +9,11 @@ import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
 
 function obey(studio: Studio, { type, value }: ChatCommand, isDesk: boolean): void {
-  if (type === 'effect') reactionsOf(studio).triggerEffect(value === 'fireworks' ? 'party' : value)
-  else if (type === 'overlay')
+  if (type === 'effect') {
+    // Guests whose reactions are turned off must not throw effects by the chat. Hosts have a panel for them.
+    if (studio.room.get().hostControls.allowGuestReactions)
+      reactionsOf(studio).triggerEffect(value === 'fireworks' ? 'party' : value)
+  } else if (type === 'overlay')
     void import('./showCommandOverlay').then(({ showCommandOverlay }) => showCommandOverlay(studio, value))
   else if (value === 'qa') studio.panels.openPanel('qa')
   // Anybody can send this command. On a phone, the sidebar that it opens would cover the host's
