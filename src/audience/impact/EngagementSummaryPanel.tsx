@@ -23,7 +23,7 @@ export const FIRST_IMPACT_VIEW: ImpactView = {
 interface PanelProps {
   stream: ReactionStream
   roomId: string
-  isHost: boolean
+  showsSales: boolean
   view: ImpactView
   onViewChange: (change: Partial<ImpactView>) => void
 }
@@ -55,17 +55,17 @@ function CommerceTab({ roomId, view, onViewChange }: PanelProps) {
 
 /** What a session brings: the audience's reactions and, for the host alone, its sales. */
 export function EngagementSummaryPanel(props: PanelProps) {
-  const { stream, isHost, view, onViewChange } = props
+  const { stream, showsSales, view, onViewChange } = props
   const t = useTranslation()
   return (
     <Tabs
-      value={isHost ? view.tab : 'engagement'}
+      value={showsSales ? view.tab : 'engagement'}
       onValueChange={(tab) => onViewChange({ tab })}
       className="h-full min-h-0 overflow-y-auto p-3"
     >
       <TabsList className="flex *:grow">
         <TabsTrigger value="engagement">{t('Engagement')}</TabsTrigger>
-        {isHost && <TabsTrigger value="commerce">{t('Commerce')}</TabsTrigger>}
+        {showsSales && <TabsTrigger value="commerce">{t('Commerce')}</TabsTrigger>}
       </TabsList>
       <TabsContent value="engagement" className="mt-3">
         <EngagementSections

@@ -11,11 +11,14 @@ const impactViewOf = studioPart(() => createLiveRecord(FIRST_IMPACT_VIEW))
 export default function StudioImpactPanel() {
   const studio = useStudio()
   const view = impactViewOf(studio)
+  const { room } = useLive(studio.entry)
+  const isHost = useLive(studio.role, (role) => role.isHost)
   return (
     <EngagementSummaryPanel
       stream={reactionsOf(studio).stream}
-      roomId={useLive(studio.entry, ({ room }) => room.documentId || room.key)}
-      isHost={useLive(studio.role, ({ isHost }) => isHost)}
+      roomId={room.documentId || room.key}
+      // A guest who has been made host can't read the workspace's sales.
+      showsSales={isHost && room.standing !== null}
       view={useLive(view)}
       onViewChange={view.patch}
     />
