@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { MINUTE_MS } from '@protocol/durations'
 import { ORDERS } from '../commerce/orders/orders'
 import { startLiveTest } from '../live/startLiveTest'
+import { readMessages } from '../testMailbox'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 
 const live = startLiveTest()
@@ -128,6 +129,37 @@ it.each([
     peakConcurrent: null,
     attendanceBreakdown: { registered: 1, no_show: 0 },
   })
+})
+
+it.each([
+  ['with a colleague and a speaker', true],
+  ['whose speaker and co-host have stayed away', false],
+])('counts the audience of an open webinar %s', async (_, isTeamThere) => {
+  const { platform } = live
+  const named = {
+    presenter_emails: ['pia@example.com'],
+    co_host_emails: isTeamThere ? [] : ['coco@example.com'],
+  }
+  const hana = await openPlanned({ session_type: 'webinar', require_registration: false, ...named })
+  const { room = '', token, join } = hana.settings
+  const webinarId = join?.scheduledMeetingId
+  const countPeople = async (report: string, body: object) =>
+    (await platform.call('POST', `/api/functions/analytics.${report}`, { token, body })).body.totalAttendees
+  const countAll = () => countPeople('getGlobalStats', { mode: 'webinar' })
+  const before = await countAll()
+
+  if (isTeamThere) {
+    await live.page('Ada', { room, token: await platform.signIn('ada@example.com') }).enter()
+    const [{ text = '' } = {}] = await readMessages(platform, 'pia@example.com')
+    await live.page('Pia', { room, door: { registrationToken: /&r=(\S+)/.exec(text)?.[1] } }).enter()
+  }
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const asked = { viewerSessionId: 'gus', name: 'Gus', webinarId }
+  const { body } = await platform.call('POST', `/api/webinar-viewer/${room}/admit`, { body: asked })
+  const gus = await live.page('Gus', { room }).connect()
+  await gus.ask('meeting-state:viewer-join', { ...asked, admissionToken: body.admissionToken })
+  await hana.ask('meeting-state:end')
+  expect([await countPeople('getWebinarStats', { webinarId }), await countAll()]).toEqual([1, before + 1])
 })
 
 it('recognizes people who come to an open webinar in the browser in which they registered', async () => {

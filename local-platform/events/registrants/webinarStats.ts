@@ -53,8 +53,8 @@ function findRuns({ records }: Platform, session: EventRecord): EndedRun[] {
 }
 
 /**
- * The number of hosts, co-hosts and presenters. They are in the room but don't belong to the
- * audience.
+ * The number of hosts, co-hosts and presenters that an event names. Who really came is only known
+ * once it has ended.
  */
 export const countTeam = (session: EventRecord) =>
   1 +
@@ -182,8 +182,8 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   )
   const runs = findRuns(platform, session)
   // Most people of one run were also in the others, so the largest number counts.
-  const audience = Math.max(0, ...runs.map((run) => run.audience))
-  const joinedNotRegistered = Math.max(0, audience - countTeam(session) - attendees.length)
+  const guests = runs.map(({ audience, team = countTeam(session) }) => audience - team)
+  const joinedNotRegistered = Math.max(0, Math.max(0, ...guests) - attendees.length)
   const totalAttendees = attendees.length + joinedNotRegistered
   // People who came by the open link may have registered, but the room doesn't know that.
   const isJoinKnown = needsRegistration(platform, session) || joinedNotRegistered === 0 || notJoined === 0

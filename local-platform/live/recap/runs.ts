@@ -1,5 +1,8 @@
+import { speakersIn } from '../../events/speakers/speakers'
 import { recordKind } from '../../ground/storage/records'
+import type { Platform } from '../../platform'
 import type { LivePlatform } from '../live'
+import { registrationIdIn } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 
@@ -14,7 +17,10 @@ export interface EndedRun {
   endedByUserId: string | null
   /** The participant who ended it, which is all that is known of a guest. */
   endedByParticipantId?: string | null
+  /** Everybody who was there. */
   audience: number
+  /** The hosts and speakers among them; missing in runs of earlier versions. */
+  team?: number
   chatMessages: number
   /** With effects and raised hands; missing in runs of earlier versions. */
   reactions?: number
@@ -45,6 +51,16 @@ export function peopleOf({ identities, seats }: RoomState): Map<string, string> 
   )
 }
 
+/** How many people run the session or speak in it: they belong to no audience. */
+function countTeam(platform: Platform, state: RoomState): number {
+  const { attendance = {}, personKeys, eventId, formerEventId } = state
+  const speakers = speakersIn(platform).list({ webinarId: eventId ?? formerEventId ?? '' })
+  const isOfTeam = (id: string) =>
+    attendance[id]?.isHostOf !== undefined ||
+    speakers.some((speaker) => speaker.id === registrationIdIn(personKeys[id]))
+  return new Set([...peopleOf(state)].flatMap(([id, person]) => (isOfTeam(id) ? person : []))).size
+}
+
 /** Stores the numbers of a run that ends now, and tells the pages that wait for them. */
 export function finishRun(
   { platform }: LivePlatform,
@@ -64,6 +80,7 @@ export function finishRun(
     endedByUserId: endedBy?.userId ?? null,
     endedByParticipantId: endedBy?.participantId ?? null,
     audience: new Set(peopleOf(state).values()).size,
+    team: countTeam(platform, state),
     chatMessages: state.messageCount,
     reactions: state.reactionTotals.total,
   })

@@ -112,13 +112,14 @@ async function ofEvent(
   const startMs = toInstant(readFirst(event, 'started_at', 'scheduled_start')) ?? Date.parse(event.createdAt)
   const { engagementRate, totalAttendees, retentionCurve } = stats
   const seconds = stats.totalWatchSeconds ?? 0
+  const running = held.filter(({ hasEnded }) => !hasEnded)
   return {
     title: readFirstText(event, 'title', 'name'),
     mode: modeOf(readFirst(event, 'session_type')),
     hostId: hostOf(event),
     // Visits and registrations of a future event count for today.
     startMs: Math.min(startMs, platform.clock.now()),
-    attendees: Math.max(totalAttendees, ...held.map((one) => countGuests(one, countTeam(event)))),
+    attendees: Math.max(totalAttendees, ...running.map((one) => countGuests(one, countTeam(event)))),
     engaged:
       engagementRate === null
         ? { count: 0, of: 0 }
