@@ -62,8 +62,10 @@ function noteAttendance(
   status: string,
   changes: Partial<Registration>,
 ) {
-  const mayMove = hasSeat(registration) && !registration.manualStatusOverride
-  changeRegistration(platform, registration.id, { ...changes, ...(mayMove && { status }) }, 'attendance')
+  // Approving somebody by hand says nothing about whether they come.
+  const mayMove = registration.status === 'approved' || !registration.manualStatusOverride
+  const moved = hasSeat(registration) && mayMove && { status, manualStatusOverride: undefined }
+  changeRegistration(platform, registration.id, { ...changes, ...moved }, 'attendance')
 }
 
 /** The changes that end somebody's stay; none when they are not in. */

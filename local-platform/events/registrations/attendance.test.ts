@@ -77,6 +77,8 @@ it('keeps the attendance of each meeting of a series apart', async () => {
   const join = { scheduledMeetingId: series.id }
   const rehearsing = await live.host({ room: series.roomId, token: await platform.signIn(), join }).enter()
   await rehearsing.ask('meeting-state:end')
+  for (const { id } of await asHost('GET', `/entities/webinar-registration?folder_id=${series.id}`))
+    await asHost('PUT', `/entities/webinar-registration/${id}`, { status: 'approved' })
   await hold(0, ['ann'])
   expect(await attendance()).toEqual({ ann: came, bob: missed })
   await asHost('PATCH', `/rooms/webinars/${series.id}/registrants/bob@example.com/attendance`, {
