@@ -1,9 +1,14 @@
-import { getScheduledSessionId, scheduledSessionStatus } from '@/dashboard/sessions/sessionRecord'
+import {
+  getScheduledSessionId,
+  scheduledSessionStatus,
+  scheduledSessionType,
+} from '@/dashboard/sessions/sessionRecord'
 import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
 import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
 import { WebinarManageDialog } from '@/dashboard/webinars/manage/WebinarManageDialog'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
+import { roomsFor } from './actions/scheduleRules'
 import type { SchedulerDialogsProps } from './SchedulerDialogs'
 
 const LANDING_STEP = 3
@@ -19,10 +24,12 @@ export default function ManagedWebinar({ scheduler, sessions, rooms }: Scheduler
   if (!managed || !session) return null
   const access = sessionStartLinks(session, rooms, now, { viewer: user })
   const status = scheduledSessionStatus(session)
+  // The page and the mails of other sessions have no settings.
+  const isWebinar = scheduledSessionType(session) === 'webinar'
   return (
     <WebinarManageDialog
       session={session}
-      rooms={rooms}
+      rooms={roomsFor(session, { sessions, rooms })}
       section={managed.section}
       startAccess={access}
       onSectionChange={(section) => setManaged({ ...managed, section })}
@@ -32,8 +39,10 @@ export default function ManagedWebinar({ scheduler, sessions, rooms }: Scheduler
       onDelete={status === 'draft' ? scheduler.remove : undefined}
       onPublish={scheduler.publish}
       onStart={(link) => openStartLink(access.startUrl || link)}
-      onEditEmails={(webinar) => scheduler.edit(webinar, EMAILS_STEP)}
-      onEditLanding={(webinar) => scheduler.edit(webinar, LANDING_STEP)}
+      {...(isWebinar && {
+        onEditEmails: (webinar) => scheduler.edit(webinar, EMAILS_STEP),
+        onEditLanding: (webinar) => scheduler.edit(webinar, LANDING_STEP),
+      })}
     />
   )
 }

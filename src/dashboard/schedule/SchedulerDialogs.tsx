@@ -1,13 +1,13 @@
 import { Suspense } from 'react'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import type { Room } from '@/dashboard/rooms/room'
-import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { formatWeekday } from '@/lib/time/formats'
 import { CancelSessionDialog } from './actions/CancelSessionDialog'
+import { roomsFor } from './actions/scheduleRules'
 import { SessionTypeChooser } from './dialog/SessionTypeChooser'
 import type { Scheduler } from './useScheduler'
 
@@ -49,13 +49,9 @@ function OpenEditor({ scheduler, sessions, rooms, canCreatePersonalWebinar }: Sc
   if (!editor) return null
   if (editor.at === 'choice') return <KindChoice scheduler={scheduler} day={editor.day} />
 
-  // A room that was made for one session is not offered to others.
-  const reserved = new Set(
-    sessions.map(({ ownRoomId }) => ownRoomId).filter((id) => id !== editor.session?.room_id),
-  )
   const shared = {
     isOpen: true,
-    rooms: rooms.filter((room) => !reserved.has(getUnifiedRoomId(room))),
+    rooms: roomsFor(editor.session, { sessions, rooms }),
     currentUser: user,
     prefilledDate: editor.day,
     onSave: scheduler.save,

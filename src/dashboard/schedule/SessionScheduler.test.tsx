@@ -105,6 +105,15 @@ it.each([
   expect(screen.queryByText('Cancel this event') !== null).toBe(isOffered)
 })
 
+it.each([
+  ['webinar', true],
+  ['meeting', false],
+])('offers the mails and the page of a %s for editing: %s', async (session_type, isOffered) => {
+  show([session('Tour', { session_type })], '/?manage=tour&section=registrants')
+  const sections = within(await screen.findByRole('navigation', { name: 'Webinar' }))
+  for (const name of ['Emails', 'Landing page']) expect(sections.queryByText(name) !== null).toBe(isOffered)
+})
+
 it.each(['meeting', 'live_stream', 'webinar'])(
   'leaves a %s on the day to which a colleague has moved it while its editor was open',
   async (session_type) => {

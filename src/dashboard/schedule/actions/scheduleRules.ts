@@ -1,5 +1,7 @@
 import { differenceInCalendarDays } from 'date-fns/differenceInCalendarDays'
 import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
+import type { Room } from '@/dashboard/rooms/room'
+import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import {
   isLiveSessionStatus,
   scheduledSessionStart,
@@ -20,6 +22,15 @@ export function describeClosed(session: SessionRecord): string {
   return isClosed
     ? text('Changing the date keeps this event ended or cancelled. Schedule a new event to run it again.')
     : ''
+}
+
+/** The rooms that a session may take place in: one that was made for another session is not offered. */
+export function roomsFor(
+  session: SessionRecord | null,
+  { sessions, rooms }: { sessions: readonly SessionRecord[]; rooms: readonly Room[] },
+): Room[] {
+  const reserved = new Set(sessions.map(({ ownRoomId }) => ownRoomId).filter((id) => id !== session?.room_id))
+  return rooms.filter((room) => !reserved.has(getUnifiedRoomId(room)))
 }
 
 /** Running sessions first, then by start; one without a start comes last. */

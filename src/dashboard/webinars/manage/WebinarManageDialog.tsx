@@ -71,6 +71,10 @@ const SECTIONS = [
   { id: 'settings', label: text('Settings'), Icon: Settings, Content: SettingsSection },
 ] as const
 
+/** Only webinars have settings for their page and mails. */
+const sectionsOf = ({ onEditEmails, onEditLanding }: Partial<WebinarManageDialogProps>) =>
+  SECTIONS.filter(({ id }) => (id !== 'emails' || onEditEmails) && (id !== 'landing' || onEditLanding))
+
 /** The host's hub for one webinar. It fills the screen for as long as it has a session. */
 export function WebinarManageDialog({ session, ...props }: WebinarManageDialogProps) {
   return session ? <OpenDialog {...props} session={session} /> : null
@@ -79,7 +83,7 @@ export function WebinarManageDialog({ session, ...props }: WebinarManageDialogPr
 function OpenDialog(given: Omit<SectionProps, 'webinar' | 'onDirtyChange'>) {
   const webinar = useManagedWebinar(given.session)
   const [opener] = useState(() => document.activeElement)
-  const { id, Content } = SECTIONS.find((one) => one.id === given.section) ?? SECTIONS[0]
+  const { id, Content } = sectionsOf(given).find((one) => one.id === given.section) ?? SECTIONS[0]
   const [isDirty, setIsDirty] = useState(false)
   const leave = async (go: () => void) => {
     if (!isDirty || (await confirmDiscard())) go()
@@ -170,7 +174,9 @@ function ManageHeader({ session, onClose, webinar: { title, state, pending, star
 const bringIntoView = (entry: HTMLElement | null) =>
   entry?.scrollIntoView({ block: 'nearest', inline: 'center' })
 
-function SectionNavigation({ section, onSectionChange, webinar: { pending } }: SectionProps) {
+function SectionNavigation(props: SectionProps) {
+  const { section, onSectionChange, webinar } = props
+  const { pending } = webinar
   const t = useTranslation()
   const marker = useGlidingMarker(section)
   return (
@@ -183,7 +189,7 @@ function SectionNavigation({ section, onSectionChange, webinar: { pending } }: S
         aria-hidden
         className="absolute top-0 left-0 rounded-lg bg-primary/15 duration-300 motion-safe:data-placed:transition-all"
       />
-      {SECTIONS.map(({ id, label, Icon }) => (
+      {sectionsOf(props).map(({ id, label, Icon }) => (
         <Button
           key={id}
           ref={id === section ? bringIntoView : undefined}
