@@ -1,10 +1,12 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import type { AnyRecord } from '@protocol/fields'
+import { recordOf, type AnyRecord } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
+import { normalizeApiRecord } from '@/lib/api/recordSpellings'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { readAuction } from '../records/auction/auction'
 import type { ElementFolder, LibraryElement } from '../records/common/elementRecord'
+import { readAudio } from '../records/media/audio'
 import { readCheckout } from '../records/selling/checkout'
 import { createElementLibrary } from './ElementLibrary'
 import type { LibrarySource } from './ElementLibraryStore'
@@ -149,6 +151,19 @@ it('keeps the script that a colleague has written while somebody else had the pr
   expect(shown()[0]?.data).toMatchObject({ script: 'Hello, and welcome to our third evening.', speed: 3 })
   await elements.save(shown()[0]!, { name: 'Intro', script: '', speed: 3 })
   expect(shown()[0]?.data).toMatchObject({ script: '' })
+})
+
+it('keeps the volume that a colleague has set while somebody else renamed the sound', async () => {
+  const sound = (volume: number) => {
+    const data = recordOf(normalizeApiRecord(readAudio({ name: 'Tea', playback: { volume } })))
+    return inFolder('a', 0, { type: 'audio', name: 'Tea', data })
+  }
+  const stored = [sound(80)]
+  const { elements, shown } = await open(stored)
+  const opened = shown()[0]!
+  stored[0] = sound(20)
+  await elements.save(opened, { ...readAudio(opened.data), name: 'Coffee' })
+  expect(shown()[0]).toMatchObject({ name: 'Coffee', data: { playback: { volume: 20 } } })
 })
 
 it('tells of a refused save once, and hands it on as told', async () => {

@@ -1,5 +1,6 @@
 import { idText, listOf, recordOf, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
+import { normalizeApiRecord } from '@/lib/api/recordSpellings'
 import { fingerprintOf } from '@/lib/api/requestKeys'
 import { copySharedElementToFolder } from '@/lib/api/resources/sharedElements'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
@@ -46,9 +47,11 @@ const CHANGES_OF: Record<string, typeof changesOfCheckout | undefined> = {
   auction: changesOfAuction,
 }
 const changesOfOthers = (opened: AnyRecord, edited: AnyRecord): AnyRecord =>
-  Object.fromEntries(
-    Object.entries(edited).filter(([field, value]) => fingerprintOf(value) !== fingerprintOf(opened[field])),
-  )
+  Object.fromEntries(Object.entries(edited).filter(([field, value]) => !isSameValue(value, opened[field])))
+
+/** The API answers what lies in a field in several spellings, of which editors keep one. */
+const isSameValue = (edited: unknown, opened: unknown) =>
+  [edited, normalizeApiRecord(edited)].some((value) => fingerprintOf(value) === fingerprintOf(opened))
 
 const contentOf = ({ name, data }: LibraryElement): AnyRecord => ({ name, ...data })
 
