@@ -4,9 +4,11 @@ import { createLiveRecord, type Live } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import { isStreamActive } from '@/lib/streamPlatforms'
 import { toast } from '@/lib/toasts/toast'
+import { findHeldEvent } from '../../session/findHeldEvent'
 import type { Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
 import { roomKeyOf } from '../roomRequests'
+import { loadPlannedStreams } from './plannedStreams'
 import { persistPrelaunchStreams, readPrelaunchStreams } from './prelaunchStreams'
 import {
   connectingEntry,
@@ -56,21 +58,27 @@ class LiveStreams implements Live<StreamsState> {
   })
   readonly get = this.#state.get
   readonly subscribe = this.#state.subscribe
+  /** The event for which `pending` was chosen. Its host may stay for the next one. */
+  #plannedFor: string | null = null
 
   constructor(studio: Studio) {
     this.#studio = studio
-    this.#state.patch({ pending: readPrelaunchStreams(roomKeyOf(studio), studio.entry.get().webinarId) })
+    const { webinarId } = studio.entry.get()
+    const pending = readPrelaunchStreams(roomKeyOf(studio), webinarId)
+    this.#state.patch({ pending })
+    if (webinarId && pending.length > 0) this.#plannedFor = webinarId
   }
 
-  /** Has the next Go Live start what was planned, unless its host has picked something else or the room is live. */
-  async plan(load: () => Promise<readonly StreamStartRequest[]>): Promise<void> {
-    const isOpen = () => this.get().pending.length === 0 && !this.#studio.room.get().isLiveStreaming
-    if (!isOpen()) return
+  /** Has the next Go Live start what was planned for the room's event, unless its host has picked something else. */
+  async plan(): Promise<void> {
     await this.#alone(async () => {
+      const { room, webinarId } = this.#studio.entry.get()
+      const eventId = (await findHeldEvent(room.key).catch(() => '')) || webinarId
+      const isKept = this.#plannedFor === null ? this.get().pending.length > 0 : this.#plannedFor === eventId
       try {
-        const planned = await load()
         // Not stored: a reload reads the plan again, which its host may have changed.
-        if (isOpen()) this.#state.patch({ pending: planned })
+        if (!isKept) this.#state.patch({ pending: await loadPlannedStreams(this.#studio, eventId) })
+        this.#plannedFor = eventId
       } catch (error) {
         logger.error('[Studio] Failed to load the planned streaming destinations:', error)
         toast.error(translate('The planned streaming destinations could not be loaded'), {
@@ -97,8 +105,9 @@ class LiveStreams implements Live<StreamsState> {
 
   /** Goes live to the destinations that were picked, else to the platform's own stream; while live, it stops. */
   async goLive(): Promise<void> {
-    const { streams, pending } = this.get()
-    if (streams.length > 0 || this.#studio.room.get().isLiveStreaming) return this.stopLive()
+    if (this.get().streams.length > 0 || this.#studio.room.get().isLiveStreaming) return this.stopLive()
+    await this.plan()
+    const { pending } = this.get()
     if (pending.length > 0) await this.startPrelaunchDestinations()
     // If other destinations were picked, the platform's own stream starts only if it is among them.
     if (pending.length > 0 && !pending.some(isOwnStream)) return

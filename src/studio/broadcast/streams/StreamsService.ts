@@ -12,7 +12,6 @@ import type { Studio } from '../../state/Studio'
 import { watch, watchAll } from '../../state/watch'
 import { askAsManager, roomKeyOf } from '../roomRequests'
 import { streamsOf } from './LiveStreams'
-import { loadPlannedStreams } from './plannedStreams'
 import { isOwnStream } from './streamDestination'
 import { compositionOf, ownStreamPath } from './streamRequests'
 
@@ -102,7 +101,7 @@ export default service((studio, signal) => {
   streamLayoutRefresh(studio, signal)
   followWebinarEnd(studio, signal)
   followEndByOthers(studio, signal)
-  void streamsOf(studio).plan(() => loadPlannedStreams(studio))
+  if (!studio.room.get().isLiveStreaming) void streamsOf(studio).plan()
   const run = () => streamsOf(studio).stopOnLeave()
   signal.addEventListener('abort', onLeave(studio, { stage: 'streams', failure: 'stop streams failed', run }))
 })

@@ -20,13 +20,12 @@ export const savedStreamRequest = ({ id, provider, label }: RtmpDestination): St
   savedDestination: true,
 })
 
-/** The saved destinations that were chosen when this session was scheduled, as far as they can still be used. */
-export async function loadPlannedStreams(studio: Studio): Promise<StreamStartRequest[]> {
-  const { webinarId, room } = studio.entry.get()
-  if (!webinarId || !room.standing) return []
+/** The saved destinations that were chosen when an event was scheduled, as far as they can still be used. */
+export async function loadPlannedStreams(studio: Studio, eventId: string): Promise<StreamStartRequest[]> {
+  if (!eventId || !studio.entry.get().room.standing) return []
   // A co-host from outside the workspace reads no plan, and has none of its destinations.
   const session = recordOf(
-    await apiClient.entities.ScheduledMeeting.get(webinarId).catch((error: unknown) => {
+    await apiClient.entities.ScheduledMeeting.get(eventId).catch((error: unknown) => {
       if (![403, 404].includes(statusOf(error))) throw error
     }),
   )

@@ -16,12 +16,11 @@ import { StudioContext } from '../../state/useStudio'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { streamsOf } from './LiveStreams'
 import { matchRunningConverters, reconcileConverterStates } from './matchConverters'
-import { loadPlannedStreams } from './plannedStreams'
 import { persistPrelaunchStreams, readPrelaunchStreams } from './prelaunchStreams'
 import StreamsPanel from './screens/StreamsPanel'
 import { connectingEntry, isOwnStream, type StreamStartRequest } from './streamDestination'
 import { compositionOf } from './streamRequests'
-import { followEndByOthers, followWebinarEnd, streamLayoutRefresh } from './StreamsService'
+import StreamsService, { followEndByOthers, followWebinarEnd, streamLayoutRefresh } from './StreamsService'
 
 interface StartBody {
   platforms?: { name: string; requestIdentity: string }[]
@@ -123,7 +122,13 @@ it('adds a destination beside the others, replaces one of the same platform, and
   })
 })
 
-it('goes live to the destinations that were chosen when the stream was scheduled', async () => {
+const EARLIER_ID = 'b'.repeat(24)
+
+it.each([
+  ['by its link', 'a'.repeat(24)],
+  ['by the room', ''],
+  ['after another one', EARLIER_ID],
+])('goes live to the destinations that were chosen for the stream, for a host who came %s', async (_, by) => {
   const destination = { provider: 'youtube', enabled: true, hasStreamKey: true }
   const destinations = [
     { ...destination, id: 'a', label: 'Channel' },
@@ -132,23 +137,27 @@ it('goes live to the destinations that were chosen when the stream was scheduled
   ]
   const sessionId = 'a'.repeat(24)
   const routes = {
+    'GET /webinar-viewer/demo/status': () => ({ webinarId: sessionId }),
     [`GET /entities/scheduled-meeting/${sessionId}`]: () => ({
       streaming_settings: { selected_destination_ids: ['c', 'a', 'deleted'] },
     }),
     'GET /streaming/destinations': () => ({ destinations }),
   }
-  // Left over from the event before in this room.
-  persistPrelaunchStreams('demo', 'b'.repeat(24), [saved('b')])
-  const { studio, streams, room, listed } = openStudio(routes, sessionId)
-  const plan = () => streams.plan(() => loadPlannedStreams(studio))
-  await plan()
+  persistPrelaunchStreams('demo', EARLIER_ID, [saved('b')])
+  const { studio, streams, sent, room, listed } = openStudio(routes, by)
+  await streams.plan()
   expect(readPrelaunchStreams('demo', sessionId), 'the plan may change until a reload').toEqual([])
   await streams.goLive()
   expect(listed()).toEqual(['Channel active'])
   // A page that is loaded anew while the room is live plans nothing more.
   room.patch({ isLiveStreaming: true })
-  await plan()
-  expect(streams.get().pending).toEqual([])
+  const requests = sent.length
+  render(
+    <StudioContext value={studio}>
+      <StreamsService />
+    </StudioContext>,
+  )
+  expect(sent).toHaveLength(requests)
 })
 
 it.each([
@@ -157,8 +166,8 @@ it.each([
 ])('tells whoever may read the plan that it could not be loaded (%i)', async (status, told) => {
   const sessionId = 'a'.repeat(24)
   const routes = { [`GET /entities/scheduled-meeting/${sessionId}`]: () => refusal(status) }
-  const { studio, streams, toasts } = openStudio(routes, sessionId)
-  await streams.plan(() => loadPlannedStreams(studio))
+  const { streams, toasts } = openStudio(routes, sessionId)
+  await streams.plan()
   expect(toasts.titles()).toEqual(told)
 })
 

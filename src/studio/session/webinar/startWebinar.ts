@@ -73,6 +73,7 @@ async function launchWebinar(studio: Studio): Promise<void> {
 async function startPlannedStreams(studio: Studio): Promise<void> {
   const { streamsOf } = await import('../../broadcast/streams/LiveStreams')
   const streams = streamsOf(studio)
+  await streams.plan()
   if (streams.get().pending.length > 0) await streams.startPrelaunchDestinations()
 }
 

@@ -1,0 +1,11 @@
+import { idText } from '@protocol/fields'
+import { requestJson } from '@/lib/api/requestJson'
+
+/**
+ * The event that a room holds now; empty without one. The page's address names none if its host has
+ * only opened the room, and the event before if they have stayed for this one.
+ */
+export async function findHeldEvent(roomKey: string, signal?: AbortSignal): Promise<string> {
+  const path = `/webinar-viewer/${encodeURIComponent(roomKey)}/status`
+  return idText((await requestJson(path, { signal, failsOn: 'status' })).webinarId)
+}
