@@ -37,10 +37,10 @@ it('keeps the attendance of each meeting of a series apart', async () => {
   async function hold(week: number, guests: readonly string[], hours = 0) {
     await goTo(week, hours)
     const join = { scheduledMeetingId: series.id }
-    const hana = await live.host({ room: series.roomId, token: await platform.signIn(), join }).enter()
     await live
       .page('Ada', { room: series.roomId, token: await platform.signIn('ada@example.com'), join })
       .enter()
+    const hana = await live.host({ room: series.roomId, token: await platform.signIn(), join }).enter()
     await hana.ask('meeting-state:session-update', { webinarStarted: true })
     expect(await react(week + 1)).toBe(200)
     for (const name of guests) {

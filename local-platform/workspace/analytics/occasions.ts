@@ -56,14 +56,18 @@ const hostOf = (event: EventRecord) => readFirstText(event, 'created_by') || (ev
 const countGuests = (session: StoredSession, team: number) => Math.max(0, countPeople(session) - team)
 
 /**
- * Who doesn't count as a guest: the first person, who started the meeting, and an event's co-hosts
- * and presenters.
+ * Who doesn't count as a guest: the first person, who started the meeting, and an event's hosts and
+ * presenters.
  */
-function listTeam({ participants }: StoredSession, event: EventRecord | null) {
-  const helpers = event
-    ? [...readWebinarSetting(event, 'co_host_emails'), ...readWebinarSetting(event, 'presenter_emails')]
+function listTeam({ records }: Platform, { participants }: StoredSession, event: EventRecord | null) {
+  const emails = event
+    ? [
+        ...[event.ownerId ?? '', hostOf(event)].map((id) => records.of(USERS).get(id)?.email),
+        ...readWebinarSetting(event, 'co_host_emails'),
+        ...readWebinarSetting(event, 'presenter_emails'),
+      ]
     : []
-  return participants.filter(({ email }, index) => index === 0 || helpers.includes(email))
+  return participants.filter(({ email }, index) => index === 0 || emails.includes(email))
 }
 
 const countViews = (recordings: readonly StoredRecording[]) =>
@@ -80,7 +84,7 @@ function ofMeeting(platform: Platform, meeting: StoredSession, recordings: Store
     ...participants.filter((one) => one.tookPart).map(({ uid }) => uid),
   ])
   const event = eventId ? sessionsIn(platform).get(eventId) : null
-  const team = listTeam(meeting, event)
+  const team = listTeam(platform, meeting, event)
   for (const { uid } of team) engaged.delete(uid)
   const guestsKnown = participants.length - team.length
   const came = event
