@@ -15,6 +15,7 @@ import { guardEvents } from './guardEvents'
 import { limitOpenings, limitPayloads } from './limitPackets'
 import { putOut } from './putOut'
 import { watchForFlood } from './watchForFlood'
+import { writeTogether } from './writeTogether'
 
 interface SocketGround {
   records: Records
@@ -90,6 +91,7 @@ export function openSockets(
   sockets.engine.on('connection', (page: Socket['conn']) => limitPayloads(page, MAX_EVENTS))
   sockets.engine.on('connection', limitOpenings)
   sockets.engine.on('connection', closeWhenUnread)
+  sockets.engine.on('connection', writeTogether)
   sockets.engine.on('connection', noteClosedPage)
 
   sockets.use((socket: PersonSocket, next) => {
