@@ -5,7 +5,6 @@ import { getUserId } from '@/lib/session/user'
 import { createSessionEngine } from '@/realtime/engine/createSessionEngine'
 import { RealtimeSessionContext } from '@/realtime/engine/useRealtimeSession'
 import { preloadMediaEngine } from '@/realtime/media/loadMediaEngine'
-import { ChatComposerProvider } from '@/realtime/room/ChatComposerProvider'
 import { MeetingStateContext } from '@/realtime/room/MeetingStateContext'
 import { MeetingStateProvider } from '@/realtime/room/MeetingStateProvider'
 import { oxaOf } from './assistant/oxaOf'
@@ -40,12 +39,10 @@ function StudioInRoom({ entry, gate }: StudioPageProps) {
   return (
     <StudioContext value={studio}>
       <RealtimeSessionContext value={studio.media}>
-        <ChatComposerProvider>
-          <OxaLiveProvider value={oxaOf(studio)}>
-            <PlaceParts of={SERVICES} />
-            <StudioScreen />
-          </OxaLiveProvider>
-        </ChatComposerProvider>
+        <OxaLiveProvider value={oxaOf(studio)}>
+          <PlaceParts of={SERVICES} />
+          <StudioScreen />
+        </OxaLiveProvider>
       </RealtimeSessionContext>
     </StudioContext>
   )

@@ -11,6 +11,7 @@ import { lazyPage, preloadablePage } from '@/lib/lazy/lazyPage'
 import { useAuth } from '@/lib/session/AuthProvider'
 import type { User } from '@/lib/session/user'
 import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
+import { ChatComposerProvider } from '@/realtime/room/ChatComposerProvider'
 import { describeEntry } from './describeEntry'
 import { PendingScreen } from './screens/PendingScreen'
 import { StreamSetupStep } from './screens/StreamSetupStep'
@@ -76,6 +77,10 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
 
   const pending = <PendingScreen awaits="room" {...brand} />
   const whenLoaded = (screen: ReactElement) => <LoadBoundary pending={pending}>{screen}</LoadBoundary>
+  // Whoever is sent to the waiting room finds what they were writing when they are back. All other
+  // steps drop it: another person may take them.
+  const withDrafts = (screen: ReactElement) =>
+    whenLoaded(<ChatComposerProvider>{screen}</ChatComposerProvider>)
   if (detour) return pending
   switch (step.at) {
     case 'pending':
@@ -112,7 +117,7 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
         </StreamSetupStep>,
       )
     case 'waiting-room':
-      return whenLoaded(
+      return withDrafts(
         <StudioWaitingRoom
           entry={entry}
           address={way.address}
@@ -124,7 +129,7 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
         />,
       )
     case 'live':
-      return whenLoaded(
+      return withDrafts(
         <StudioPage
           key={`${entry.participantId}:${entry.mediaUid}`}
           entry={entry}

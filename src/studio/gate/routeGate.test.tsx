@@ -1,27 +1,39 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { render, screen, waitFor as waitUntil } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, waitFor as waitUntil } from '@testing-library/react'
 import { useState } from 'react'
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
-import { beforeEach, expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AuthProvider } from '@/lib/session/AuthProvider'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
-import type { StudioEntry } from '../state/StudioEntry'
+import { useChatComposerDraft } from '@/realtime/room/ChatComposerProvider'
+import type { StudioEntry, StudioGate } from '../state/StudioEntry'
+import { rememberPrejoin } from './prejoinMemory'
 import StudioWaitingRoom from './screens/StudioWaitingRoom'
 import { readStudioAddress } from './studioAddress'
 import StudioRouteGate from './StudioRouteGate'
 
 vi.mock('./screens/StudioPrejoin', () => ({ default: () => 'The prejoin screen' }))
-vi.mock('../StudioPage', () => ({ default: () => null }))
+vi.mock('../StudioPage', () => ({
+  default: function Page({ gate }: { gate: StudioGate }) {
+    const [{ channel }, update] = useChatComposerDraft('demo')
+    const write = () => {
+      update((state) => ({ ...state, channel: 'Hana' }))
+      gate.onWaitingRoomRequired()
+    }
+    return <button onClick={write}>Writes to {channel}</button>
+  },
+}))
 const stays = vi.hoisted(() => ({ begun: 0 }))
 vi.mock('@/entry/waiting-room/screen/GuestWaitingRoom', () => ({
-  GuestWaitingRoom() {
+  GuestWaitingRoom({ onAdmitted }: { onAdmitted: () => void }) {
     useState(() => (stays.begun += 1))
-    return 'Waiting'
+    return <button onClick={onAdmitted}>Waiting</button>
   },
 }))
 
 beforeEach(() => sessionStorage.clear())
+afterEach(cleanup)
 
 /** Somebody opens the personal link of a meeting that has ended. */
 function openLink({ isStillIn = false, meetingEnded = true }) {
@@ -86,7 +98,8 @@ it('tells a patient with an earlier mail that the visit was moved to another roo
 function waitFor(entry: Partial<StudioEntry>, search = '') {
   const cache = new QueryClient()
   const planned = { scheduled_start: '2099-01-05T15:00:00Z' }
-  const known = { room: { key: 'demo', record: {} }, ownerBrand: {}, webinarId: '', ...entry } as StudioEntry
+  const room = { key: 'demo', record: {} }
+  const known = { room, ownerBrand: {}, webinarId: '', isVisitRoom: false, ...entry } as StudioEntry
   const address = readStudioAddress(search, 'demo')
   render(
     <QueryClientProvider client={cache}>
@@ -131,4 +144,17 @@ it('asks anew for a patient whose visit was over, once their doctor is back', as
   valid = true
   await cache.invalidateQueries()
   await waitUntil(() => expect(stays.begun).toBe(begun + 1))
+})
+
+it('keeps what somebody was writing while they are sent to the waiting room', async () => {
+  fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })
+  const scope = { roomScope: 'demo', registrationToken: '', webinarId: '' }
+  rememberPrejoin(
+    { name: 'Gus', isCameraOn: false, isMicOn: false },
+    { ...scope, isGuest: true, waitingForSession: false },
+  )
+  openStudio('room=demo&guest=true')
+  fireEvent.click(await screen.findByText('Writes to Everyone', {}, PATIENCE))
+  fireEvent.click(await screen.findByText('Waiting', {}, PATIENCE))
+  expect(await screen.findByText('Writes to Hana', {}, PATIENCE)).toBeTruthy()
 })
