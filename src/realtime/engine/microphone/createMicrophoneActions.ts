@@ -128,6 +128,8 @@ export function createMicrophoneActions(
     },
     async forceMute({ preserveRestoreIntent = false, keepCapture = false } = {}) {
       if (!preserveRestoreIntent) call.keepMutedAfterwards()
+      // Whoever mutes while the server has ended their media comes back muted.
+      if (!preserveRestoreIntent && life.endedByServer) life.endedByServer.microphone = false
       await microphone.turnOff({ keepCapture })
     },
     async setNoiseSuppressionLevel(level) {

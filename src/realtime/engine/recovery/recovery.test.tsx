@@ -90,12 +90,16 @@ it.each([
   expect([anna.calls('join').length, anna.openDevices()]).toEqual(answer?.holder ? [2, 2] : [1, 0])
 })
 
-it('stays out after the server has ended the session, until the user asks to come back', async () => {
+it.each([
+  ['before', true],
+  ['since', false],
+])('comes back from an end by the server when the user asks, muted if they muted %s', async (_, isBefore) => {
   let holder = false
   const anna = await meeting({ confirmMediaSeat: () => ({ holder, reason: 'gone' }) })
-  await anna.session().toggleMute()
+  if (isBefore) await anna.session().toggleMute()
   anna.client().moveTo('DISCONNECTED', 'UID_BANNED')
   await anna.waits(40_000)
+  if (!isBefore) await anna.session().forceMute({ keepCapture: true })
   holder = true
   await anna.regainsNetwork()
   expect([anna.session().joined, anna.openDevices()]).toEqual([false, 0])
