@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
-import { USERS } from '../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../accounts/users/users'
 import type { ListedRoute } from '../ground/controls/listRoutes'
 import { RUNS } from '../live/recap/runs'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../startTestPlatform'
@@ -92,6 +92,16 @@ describe('users', () => {
     expect(await countRooms()).toBe(before + 1)
   })
 
+  it('have as many recordings for staff as in their own library', async () => {
+    const recordings = platform.records.of(RECORDINGS)
+    const [{ id: _, ...meeting } = expect.fail('no recording')] = recordings.list({ ownerId: idOf('host') })
+    recordings.create({ ...meeting, file: undefined, recordingType: 'transcript_only' })
+    const { total } = (await host('GET', '/recording/user/list?limit=1')).body.pagination
+    const { visitId } = (await admin('POST', `/view-as/users/${idOf('host')}`)).body.data
+    expect((await read(`/users/${idOf('host')}`)).user.counts.recordings).toBe(total)
+    expect((await read(`/view-as/${visitId}/dashboard`)).screen.recordings).toHaveLength(total)
+  })
+
   it('have used the minutes of a webinar once, even if there was a meeting around it', async () => {
     const ownerId = idOf('other')
     const now = Date.now()
@@ -128,6 +138,15 @@ describe('users', () => {
     expect((await read('/audit-log?action=platform.user.profile.update')).logs).toMatchObject([
       { actor: { email: 'adam@example.com' }, entityLabel: 'host@example.com', summary: 'Changed name' },
     ])
+  })
+
+  it('have the company that they entered, and are renamed for everybody when staff correct it', async () => {
+    const profile = `/users/${idOf('host')}/profile`
+    expect((await read(`/users/${idOf('host')}`)).user.companyName).toBe('Lumen Labs')
+    await admin('PUT', profile, { companyName: 'Lumen Works' })
+    expect((await host('GET', '/team/account')).body.data.company_name).toBe('Lumen Works')
+    await admin('PUT', `/users/${idOf('cole')}/profile`, { name: 'Cole Novak' })
+    expect(platform.records.of(TEAM_MEMBERS).find({ userId: idOf('cole') })?.name).toBe('Cole Novak')
   })
 
   it.each([

@@ -1,11 +1,10 @@
 import { randomBytes } from 'node:crypto'
-import { textOf } from '@protocol/fields'
 import { letter } from '../../ground/letters'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import type { Stored } from '../../ground/storage/records'
 import { brandNameOf, whiteLabelOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
-import { WORKSPACES } from '../../workspace/account/workspaces'
+import { companyOf } from '../../workspace/account/workspaces'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type User, USERS, TEAM_MEMBERS } from '../users/users'
 import { type Invitation, INVITATIONS } from './joinTeam'
@@ -57,15 +56,11 @@ export function describeInvitation(platform: Platform, invitation: Stored<Invita
   const { email, role, allRooms, roomIds, ownerId } = member
   const user = users.find({ email })
   const rooms = records.of(ROOMS)
-  const owner = users.get(ownerId ?? '')
   return {
     acceptedAt: invitation.acceptedAt,
     // The place is only given after the second factor, so an unfinished sign-in can be repeated.
     reopen: true,
-    orgName:
-      whiteLabelOf(platform, ownerId ?? '')?.appName ||
-      records.of(WORKSPACES).find({ ownerId })?.companyName ||
-      textOf(owner?.companyName),
+    orgName: whiteLabelOf(platform, ownerId ?? '')?.appName || companyOf(platform, ownerId ?? ''),
     inviterName: users.get(invitation.inviterId)?.name ?? '',
     role,
     allRooms,

@@ -9,7 +9,7 @@ import { dueKind } from '../../ground/dueWork'
 import { handleInRounds } from '../../ground/inRounds'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { WORKSPACES } from '../../workspace/account/workspaces'
+import { companyOf } from '../../workspace/account/workspaces'
 import { findBrandKit } from '../../workspace/brand-kits/roomBranding'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { findColleague } from '../colleagues'
@@ -53,10 +53,7 @@ function senderOf(platform: Platform, { ownerId, user, fromName }: DispatchWishe
     userId: user.id,
     name: senderName(user, fromName).slice(0, 120),
     email: user.email,
-    company: (records.of(WORKSPACES).find({ ownerId })?.companyName || textOf(user.companyName)).slice(
-      0,
-      120,
-    ),
+    company: companyOf(platform, ownerId).slice(0, 120),
     brandColor: /^#[0-9a-f]{6}$/i.test(color) ? color : PRODUCT_COLOR,
   }
 }

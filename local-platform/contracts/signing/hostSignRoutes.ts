@@ -6,6 +6,7 @@ import { recordOf, textOf } from '@protocol/fields'
 import type { Caller } from '../../accounts/users/callers'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
+import { companyOf } from '../../workspace/account/workspaces'
 import { copiesInReach, needCopy } from '../copies/changeCopy'
 import { hasSigned, whyCannotSign } from '../copies/copyLife'
 import { COPIES, type Copy, type StoredCopy } from '../copies/copyRecord'
@@ -31,16 +32,21 @@ function eligibilityOf({ clock }: Platform, copy: StoredCopy, caller: Caller): H
   return { copyId: copy.id, revision: copy.revision, canSign: reason === null, reason }
 }
 
-function showDefaults(platform: Platform, { user }: Caller, { fieldMetadata }: Copy): HostSigningDefaults {
+function showDefaults(
+  platform: Platform,
+  { user, accountId }: Caller,
+  { fieldMetadata }: Copy,
+): HostSigningDefaults {
   const profile = showProfile(readProfile(platform, user.id))
   // Only the defaults: a whole profile may be four times too large for this answer. The dialog
   // reads the others itself.
   const entries = profile.entries.filter(
     ({ id }) => id === profile.defaultSignatureId || id === profile.defaultInitialsId,
   )
-  const { name, email, phone, timezone, companyName } = user
+  const { name, email, phone, timezone } = user
+  const companyName = companyOf(platform, accountId)
   return {
-    user: { name, email, phone: textOf(phone), timezone: textOf(timezone), companyName: textOf(companyName) },
+    user: { name, email, phone: textOf(phone), timezone: textOf(timezone), companyName },
     profile: { ...profile, entries },
     fieldMetadata,
   }

@@ -427,7 +427,8 @@ it('lets a team member sign their role and nothing more, and another account not
   expect((await stranger.manager.listCopies()).items).toEqual([])
 
   const view = await member.manager.getHostSignView(copyId)
-  expect((await member.manager.getHostSigningDefaults(copyId, 1)).user).toMatchObject({ name, email })
+  const { user } = await member.manager.getHostSigningDefaults(copyId, 1)
+  expect(user).toMatchObject({ name, email, companyName: 'Lumen Labs' })
   await member.manager.readHostSignDocument(copyId, 1, view.document)
   const image = await member.manager.uploadHostSignatureImage(copyId, 1, {
     requestKey: randomUUID(),

@@ -145,7 +145,7 @@ export const VISIT_SCREENS: Record<AccountViewScreenId, ReadScreen> = {
     ...(await readRooms(platform, customer)),
     sessions: await listSessions(platform, customer),
     recordings: (await pageOfRecordings(platform, customer, new Fields({}))).recordings
-      .filter(({ ownerId }) => ownerId === customer.user.id)
+      .filter(({ recordingType }) => recordingType !== 'transcript_only')
       .map(({ id, startedAt }) => ({ id, createdAt: startedAt })),
   }),
   rooms: readRooms,

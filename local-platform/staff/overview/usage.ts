@@ -57,7 +57,11 @@ export async function countHoldings(platform: Platform, ownerId: string | Condit
     // Rooms that were created for a single session aren't in the list of rooms.
     rooms: await countInTurn(records.of(ROOMS), { ownerId, isStudioRoom: noneOf([true]) }),
     scheduledSessions: 0,
-    recordings: await countInTurn(records.of(RECORDINGS), { ownerId }),
+    // Meetings without a recording keep their transcript as one, which the library doesn't list.
+    recordings: await countInTurn(records.of(RECORDINGS), {
+      ownerId,
+      recordingType: noneOf(['transcript_only']),
+    }),
     // The host's own list of leads holds both.
     leads:
       (await countInTurn(records.of(LEADS), { ownerId })) +

@@ -7,6 +7,7 @@ import { balanceOf } from '../../partners/ledger/ledger'
 import { rewardsBalanceOf } from '../../partners/rewards/rewardRoutes'
 import { listTransactions } from '../../partners/rewards/transactions'
 import type { Platform } from '../../platform'
+import { companyOf } from '../../workspace/account/workspaces'
 import { countHoldings, countListedRooms, listLiveRooms, readFeatureUsage } from '../overview/usage'
 import { listValidSessions, showUserRow, STAFF_NOTES } from './staffUsers'
 
@@ -29,7 +30,7 @@ export async function showUserDetail(
       ...showUserRow(user),
       username: textOf(user.username),
       phone: textOf(user.phone),
-      companyName: textOf(user.companyName),
+      companyName: companyOf(platform, user.id),
       isAdmin: Boolean(user.adminRole),
       owedCommissionCents: maturing + available + reserved,
       counts: { ...(await countHoldings(platform, user.id)), rooms, liveRooms, tokenBalance },

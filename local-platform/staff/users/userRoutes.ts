@@ -1,12 +1,13 @@
-import { cutText, listOf, trimmedTextOf } from '@protocol/fields'
+import { cutText, listOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { LONGEST_STAFF_NOTE } from '@protocol/staff'
 import { text } from '@/lib/language/text'
 import { openResets } from '../../accounts/password-reset/resets'
 import { createAccount, needEmail, needName } from '../../accounts/users/newAccounts'
-import { USERS } from '../../accounts/users/users'
+import { type User, USERS } from '../../accounts/users/users'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, naming, notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
+import { companyOf, WORKSPACES } from '../../workspace/account/workspaces'
 import type { StaffRoutes } from '../guard/staffRoutes'
 import { findUsers, listUserTags } from './findUsers'
 import { showUserDetail } from './showUserDetail'
@@ -46,19 +47,24 @@ function readTags(body: Fields): string[] {
 }
 
 function profileRoutes(routes: StaffRoutes, platform: Platform) {
-  const users = platform.records.of(USERS)
+  const [users, workspaces] = [platform.records.of(USERS), platform.records.of(WORKSPACES)]
   const rule = { action: 'platform.user.profile.update' } as const
 
   routes.change('PUT', '/users/:userId/profile', rule, (call) => {
     const user = needRightOver(call, needUser(platform, call))
+    const shown: User = { ...user, companyName: companyOf(platform, user.id) }
     const changes = Object.entries(PROFILE_TEXTS)
       .filter(([field]) => field in call.body.all)
       .map(([field, longest]) => [field, cutText(call.body.text(field).trim(), longest)] as const)
-      .filter(([field, value]) => value !== (user[field] ?? ''))
+      .filter(([field, value]) => value !== (shown[field] ?? ''))
     if (changes.length === 0) return { audit: null }
     const changed = Object.fromEntries(changes)
     if (changed.name !== undefined) changed.name = needName(changed.name)
-    users.update(user.id, changed)
+    const { name, companyName } = users.update(user.id, changed)
+    if (name !== user.name) platform.events.announce('account.renamed', user.id, { before: user.name })
+    // Its owner has entered the company there.
+    const workspace = 'companyName' in changed && workspaces.find({ ownerId: user.id })
+    if (workspace) workspaces.update(workspace.id, { companyName: textOf(companyName) })
     return { audit: aboutUser(user, `Changed ${Object.keys(changed).join(', ')}`) }
   })
 
