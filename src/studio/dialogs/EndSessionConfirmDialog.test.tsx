@@ -1,5 +1,6 @@
 import { render, screen } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
+import { fakeApi } from '@/lib/testing/fakeApi'
 import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
 import { StudioContext } from '../state/useStudio'
 import { createTestStudio } from '../testing/createTestStudio'
@@ -32,4 +33,22 @@ it('asks anew, each time it is opened, who has won and can be sent no way to pay
   answer(false)
   page.rerender(question(true))
   expect(await screen.findByText(/Gus has won Vase, and is gone/)).not.toBeNull()
+})
+
+it('says that the event is over for good, also to a host who has only opened the room', async () => {
+  fakeApi({ 'GET /webinar-viewer/demo/status': () => ({ status: 'live', webinarId: 'w1' }) })
+  vi.mocked(emitRoomRequest).mockResolvedValueOnce({ ok: true })
+  const { studio } = createTestStudio({ as: 'host' })
+  render(
+    <StudioContext value={studio}>
+      <EndSessionConfirmDialog
+        isOpen
+        kind="webinar"
+        liveAttendeeCount={1}
+        launchShown={5}
+        onClose={() => {}}
+      />
+    </StudioContext>,
+  )
+  expect(await screen.findByText(/can't be started again/)).not.toBeNull()
 })
