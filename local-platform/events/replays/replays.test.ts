@@ -114,8 +114,10 @@ it('takes its kind of access from the host’s settings', async () => {
   const event = await eventNamed('Studio basics', { replay_access: '' })
   await event.share({ isPublic: true })
   expect(await event.shown()).toMatchObject({ replay_access: 'registration', replay_signup: true })
-  const { recording } = await event.signUp('sam')
+  const { recording } = await event.signUp('sam', { firstName: 'Sam@example.com' })
   expect(await play(recording)).toBe(206)
+  const sam = registrationsIn(test.platform).find({ webinarId: event.id, email: 'sam@example.com' })
+  expect(sam?.name, 'an address is no name').toBe('')
 
   await event.change({ require_registration_for_replay: false })
   expect(await event.shown()).toMatchObject({

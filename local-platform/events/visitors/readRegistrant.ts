@@ -32,6 +32,9 @@ export function needRegistrantEmail(body: Fields): string {
 }
 
 export function needRegistrantName(body: Fields): { firstName: string; lastName: string } {
+  // Pages that ask for the address alone, for a replay, send it as the name.
+  if (normalizeEmail(body.text('firstName')) === needRegistrantEmail(body))
+    return { firstName: '', lastName: '' }
   const [firstName, lastName] = [
     cleanPersonName(body.text('firstName')),
     cleanPersonName(body.text('lastName')),
