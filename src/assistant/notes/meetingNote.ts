@@ -154,15 +154,19 @@ export const normalizeTranscriptEntries = (list: unknown): TranscriptEntry[] =>
 
 /** The totals over recordings and recaps. A meeting that has both counts once, with the larger of its numbers. */
 export function meetingNotesStats(notes: readonly MeetingNote[], digests: readonly OxaRecapDigest[]) {
-  const byKey = new Map(digests.map((digest) => [digest.meetingKey, digest]))
-  const pairs = notes.map((note) => ({ note, digest: byKey.get(oxaRecapKey(note.recording)) }))
-  const matched = new Set(pairs.map(({ digest }) => digest))
+  // A session with several guests has a recap for each, all with the same key.
+  const unpaired = [...digests]
+  const pairs = notes.map((note) => {
+    const key = oxaRecapKey(note.recording)
+    const place = unpaired.findIndex(({ meetingKey }) => meetingKey === key)
+    return { note, digest: place < 0 ? undefined : unpaired.splice(place, 1)[0] }
+  })
   const meetings = [
     ...pairs.map(({ note, digest }) => ({
       actionItems: Math.max(note.action_items.length, digest?.actionItems ?? 0),
       decisions: Math.max(note.decisions.length, digest?.decisions ?? 0),
     })),
-    ...digests.filter((digest) => !matched.has(digest)),
+    ...unpaired,
   ]
   const sum = (numbers: number[]) => numbers.reduce((total, number) => total + number, 0)
   return {

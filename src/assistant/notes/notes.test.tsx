@@ -1,5 +1,6 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
+import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { OxaCommand, OxaRecapDigest } from '@protocol/oxa/records'
 import { translate } from '@/lib/language/translate'
@@ -119,6 +120,29 @@ test.each([
     </WithQueries>,
   )
   expect(screen.getByText(line)).toBeTruthy()
+})
+
+test.each([
+  ['with the first guest', '09:05', '09:30:00.500', 'For Ada'],
+  ['that began while the host waited for the second one', '09:20', '10:00', 'For Bea'],
+])('beside a recording %s stands that guest’s recap', async (_, from, to, title) => {
+  const at = (time: string) => `2027-01-01T${time}Z`
+  const visit = { roomName: 'Coaching', status: 'ended' }
+  fakeApi({
+    '*': () => ({
+      data: [
+        { ...visit, id: 'b', startedAt: at('09:30'), endedAt: at('10:00'), recap: { title: 'For Bea' } },
+        { ...visit, id: 'a', startedAt: at('09:00'), endedAt: at('09:30'), recap: { title: 'For Ada' } },
+      ],
+    }),
+  })
+  render(
+    <WithQueries>
+      <OxaRecapCard recording={{ ...RECORDING, createdAt: at(from), recordingStoppedAt: at(to) }} />
+    </WithQueries>,
+    { wrapper: MemoryRouter },
+  )
+  expect(await screen.findByText(title)).toBeTruthy()
 })
 
 test.each<[Partial<OxaCommand>, string]>([

@@ -57,7 +57,7 @@ export function OxaRecapCard({ recording, className }: { recording: AnyRecord; c
   const t = useTranslation()
   const { recaps } = useOxaStatus()
   const recordingId = idText(recording._id) || idText(recording.id)
-  const session = useOxaSessionOf(idText(recording.meetingId), recapSessionId(recording), FRESH_MS)
+  const session = useOxaSessionOf(idText(recording.meetingId), recapSessionId(recording), FRESH_MS, recording)
   if (!recaps || !recordingId) return null
   const name =
     session?.recap?.title || session?.roomName || textOf(recording.roomName) || textOf(recording.name)

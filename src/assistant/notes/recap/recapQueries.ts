@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { type AnyRecord, textOf } from '@protocol/fields'
 import type { OxaRecapDigest, OxaSessionRecap } from '@protocol/oxa/records'
 import { statusOf } from '@/lib/api/ApiError'
 import { getOxaSession, listOxaRecaps, listOxaSessions } from '../../chat/oxaApi'
@@ -41,11 +42,38 @@ export const useOxaSession = (id: string) =>
     refetchInterval: ({ state }) => (state.data && isWriting(state.data) ? WRITING_REFRESH_MS : false),
   })
 
-/** Her visit to one session of a meeting, one with a recap before any other; none for an account without recaps. */
+/** A visit or a recording that ends with one guest ends a moment after that of the next has begun. */
+const HANDOVER_MS = 2_000
+
+/**
+ * Hosts who stay may see one guest after the other in a session. Each has a visit and recordings of their own, so only
+ * visits from the time of a recording belong to it, and none that gave way to another meanwhile.
+ */
+export function listVisitsIn(
+  { createdAt, recordingStoppedAt }: AnyRecord,
+  visits: readonly OxaSessionRecap[],
+): OxaSessionRecap[] {
+  const beginOf = (time: unknown) => Date.parse(textOf(time)) || 0
+  const endOf = (time: unknown) => Date.parse(textOf(time)) || Infinity
+  const present = visits.filter(
+    ({ startedAt, endedAt }) =>
+      beginOf(startedAt) < endOf(recordingStoppedAt) - HANDOVER_MS && endOf(endedAt) > beginOf(createdAt),
+  )
+  return present.filter(
+    ({ endedAt }) =>
+      !present.some(({ startedAt }) => Math.abs(beginOf(startedAt) - endOf(endedAt)) < HANDOVER_MS),
+  )
+}
+
+/**
+ * Her visit to one session of a meeting, or to what a recording shows of it; one with a recap before any other. None for
+ * an account without recaps.
+ */
 export function useOxaSessionOf(
   meetingId: string,
   sessionId: string,
   staleTime: number,
+  recording?: AnyRecord,
 ): OxaSessionRecap | undefined {
   const enabled = useOxaStatus().recaps && meetingId !== '' && sessionId !== ''
   const { data } = useQuery({
@@ -55,5 +83,6 @@ export function useOxaSessionOf(
     staleTime,
     refetchInterval: ({ state }) => (state.data?.some(isWriting) ? WRITING_REFRESH_MS : false),
   })
-  return enabled ? (data?.find(({ recap }) => recap) ?? data?.[0]) : undefined
+  const visits = recording && data ? listVisitsIn(recording, data) : data
+  return enabled ? (visits?.find(({ recap }) => recap) ?? visits?.[0]) : undefined
 }
