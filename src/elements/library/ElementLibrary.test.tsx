@@ -153,7 +153,7 @@ it('keeps the script that a colleague has written while somebody else had the pr
   expect(shown()[0]?.data).toMatchObject({ script: '' })
 })
 
-it('keeps the volume that a colleague has set while somebody else renamed the sound', async () => {
+it('keeps the volume and the folder that a colleague has chosen while somebody else renamed the sound', async () => {
   const sound = (volume: number) => {
     const data = recordOf(normalizeApiRecord(readAudio({ name: 'Tea', playback: { volume } })))
     return inFolder('a', 0, { type: 'audio', name: 'Tea', data })
@@ -161,9 +161,11 @@ it('keeps the volume that a colleague has set while somebody else renamed the so
   const stored = [sound(80)]
   const { elements, shown } = await open(stored)
   const opened = shown()[0]!
-  stored[0] = sound(20)
-  await elements.save(opened, { ...readAudio(opened.data), name: 'Coffee' })
-  expect(shown()[0]).toMatchObject({ name: 'Coffee', data: { playback: { volume: 20 } } })
+  stored[0] = { ...sound(20), folder_id: 'g' }
+  await elements.save(opened, { ...readAudio(opened.data), name: 'Coffee', folder_id: 'f' })
+  expect(shown()[0]).toMatchObject({ name: 'Coffee', folder_id: 'g', data: { playback: { volume: 20 } } })
+  await elements.save(shown()[0]!, { folder_id: 'f' })
+  expect(shown()[0]).toMatchObject({ folder_id: 'f' })
 })
 
 it('tells of a refused save once, and hands it on as told', async () => {

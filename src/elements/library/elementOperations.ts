@@ -121,10 +121,13 @@ export function createElementOperations(store: ElementLibraryStore) {
     const changesOf = CHANGES_OF[element.type ?? ''] ?? changesOfOthers
     await store.reload()
     const stored = newest(element)
+    // An editor sends the folder that it was opened with. A colleague may have moved the element since.
+    const isMoved = folderId !== elementFolderIdOrNull(element)
+    const folder = (isMoved && folderId) || elementFolderIdOrNull(stored)
     const changes = {
       name: (name !== element.name && name) || stored.name,
       data: editedData(stored, changesOf(contentOf(element), fields, contentOf(stored))),
-      ...(folderId && { folder_id: folderId }),
+      ...(folder && { folder_id: folder }),
     }
     await store.write('Save', () => client().update(id, changes))
     const result = { ...stored, ...changes }
