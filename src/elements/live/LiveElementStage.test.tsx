@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { answerMemoryKey } from './layer/answerMemory'
 import type { LiveElementActions } from './layer/liveRuntimes'
 import { LiveElementStage, type LiveElementStageProps } from './LiveElementStage'
 
@@ -115,6 +116,12 @@ describe('a vote', () => {
     after.show({ element: { ...next, data: { ...next.data, _pollRound: 'next question' } } })
     expect(after.words()).toContain('Tap an option to vote')
   })
+})
+
+it('forgets the answers of one guest for the next at the same tab', () => {
+  const keyOf = (name: string) =>
+    answerMemoryKey({ room: { key: 'demo' }, person: { participantId: 'g', name } })
+  expect([keyOf('Ann') === keyOf('Ann'), keyOf('Ann') === keyOf('Bea')]).toEqual([true, false])
 })
 
 it('thanks for a sign-up only once it is stored', async () => {

@@ -15,9 +15,17 @@ export interface OwnAnswers {
 
 const storageKey = (memoryKey: string) => `halvo:card-answers:${memoryKey}`
 
-/** Names one person in one room; missing where nothing is to be remembered, as in previews. */
-export const answerMemoryKey = (stage: { room?: { key: string }; person?: { participantId: string } }) =>
-  stage.room && `${stage.room.key}:${stage.person?.participantId ?? ''}`
+interface Seat {
+  room?: { key: string }
+  person?: { participantId: string; name: string }
+}
+
+/**
+ * Names one person in one room; missing where nothing is to be remembered, as in previews. The next guest at the
+ * same tab has the id of the one before, so the name counts too.
+ */
+export const answerMemoryKey = ({ room, person }: Seat) =>
+  room && `${room.key}:${person?.participantId ?? ''}:${person?.name ?? ''}`
 
 /** What was answered to one showing of an element. */
 export function recallAnswers(memoryKey: string, showing: string): OwnAnswers {
