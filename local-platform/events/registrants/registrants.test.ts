@@ -148,6 +148,21 @@ it('lists the questions of all pages where people have registered', async () => 
   ])
 })
 
+it('counts who has seen the page of a webinar, but not its own team', async () => {
+  const webinar = { title: 'Seen', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
+  const { id } = await call('POST', '/entities/scheduled-meeting', webinar)
+  for (const [anonymousId, viewer] of [
+    ['hana', token],
+    ['gus', undefined],
+    ['olga', await platform.signIn('other@example.com')],
+  ]) {
+    const body = { type: 'landing_view', event_id: id, meeting_id: id, anonymousId }
+    await platform.call('POST', '/api/functions/analytics-event', { body, token: viewer })
+  }
+  const { conversionFunnel } = await call('POST', '/functions/analytics.getWebinarStats', { webinarId: id })
+  expect(conversionFunnel.pageVisitors).toBe(2)
+})
+
 it('counts the numbers of a past webinar from its registrations', async () => {
   const [{ id }] = await call('GET', '/entities/scheduled-meeting?title=Pricing teardown live')
   expect(await call('POST', '/functions/analytics.getWebinarStats', { webinarId: id })).toMatchObject({

@@ -24,9 +24,9 @@ export function notePageVisitor({ records }: Platform, session: EventRecord, ano
   return true
 }
 
-/** Counts who looks at an event's pages. Requests without a known event are ignored. */
+/** Counts the visitors of an event's pages. Requests without a known event are ignored. */
 export function landingViewRoutes(api: FastifyInstance, platform: Platform) {
-  const { clock, events } = platform
+  const { callers, clock, events } = platform
   // The daily limit per session. Browsers choose their ids themselves, and each id is stored
   // permanently.
   const newcomers = new RateLimit(clock.now, { allowed: 10_000, windowMs: DAY_MS })
@@ -37,6 +37,8 @@ export function landingViewRoutes(api: FastifyInstance, platform: Platform) {
     const session = sessionsIn(platform).get(body.text('meetingId'))
     const anonymousId = cutText(body.text('anonymousId'), 64)
     if (!session || !anonymousId || body.text('type') !== 'landing_view') return { success: true }
+    // The host and her colleagues look at their own page.
+    if (callers.find(request)?.accountId === session.ownerId) return { success: true }
     if (newcomers.waitSeconds(session.id) === 0 && notePageVisitor(platform, session, anonymousId))
       newcomers.count(session.id)
     return { success: true }

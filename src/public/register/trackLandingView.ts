@@ -22,5 +22,6 @@ export function trackLandingView({ eventId, meetingId, source, metadata = {} }: 
     source,
     metadata,
   }
-  requestJson('/functions/analytics-event', { method: 'POST', body, token: null }).catch(() => {})
+  // With the token of whoever is signed in: an event's own team is not counted.
+  requestJson('/functions/analytics-event', { method: 'POST', body }).catch(() => {})
 }
