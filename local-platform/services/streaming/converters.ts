@@ -1,5 +1,6 @@
 import { cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import type { Fields } from '../../ground/http/fields'
+import { oneOf } from '../../ground/storage/conditions'
 import type { PersonAtDoor } from '../../live/doors/describeEntrant'
 import { liveOf } from '../../live/live'
 import { otherIdsOf } from '../../live/people/carryDecisions'
@@ -22,6 +23,8 @@ export interface Converter {
   state: 'running' | 'failed'
   platform: string
   destinationId?: string
+  /** A co-host from outside streams to a destination of their own workspace. */
+  isOfOthers?: true
   requestIdentity?: string
   notice: string
   /** Whose page lists it. */
@@ -30,7 +33,16 @@ export interface Converter {
   starter?: PersonAtDoor
 }
 
-type Target = Pick<Converter, 'platform' | 'destinationId' | 'requestIdentity'> & { isUsable: boolean }
+type Target = Pick<Converter, 'platform' | 'destinationId' | 'isOfOthers' | 'requestIdentity'> & {
+  isUsable: boolean
+}
+
+interface Starter {
+  startedBy: string
+  starter: PersonAtDoor
+  /** Whose saved destinations their page lists. */
+  workspaceId: string | undefined
+}
 
 /** The outside destinations to which rooms are live. Nothing leaves this machine, and each of them says so. */
 export class Converters {
@@ -41,11 +53,11 @@ export class Converters {
   }
 
   /** Starts the saved destinations and the typed ones that a request names, if it says so in place of its sender's. */
-  start(room: LiveRoom, state: RoomState, body: Fields, startedBy: string, starter: PersonAtDoor) {
+  start(room: LiveRoom, state: RoomState, body: Fields, { startedBy, starter, workspaceId }: Starter) {
     const isKept = (one: Converter) => !body.flag('replaceExisting') || one.startedBy !== startedBy
     const kept = (state.converters ?? []).filter(isKept)
     const targets = [
-      ...this.#savedTargets(room, body.all.destinationIds),
+      ...this.#savedTargets(room, body.all.destinationIds, workspaceId),
       ...typedTargets(body.all.platforms),
     ]
     const started = targets.map(({ isUsable, ...target }, index): Converter => {
@@ -105,8 +117,8 @@ export class Converters {
     setLiveStreaming(this.#platform, room, state, isOnAir)
   }
 
-  #hasLostStarter(room: LiveRoom, { destinationId, startedBy, starter }: Converter): boolean {
-    if (destinationId !== undefined || !room.state) return false
+  #hasLostStarter(room: LiveRoom, { destinationId, isOfOthers, startedBy, starter }: Converter): boolean {
+    if ((destinationId !== undefined && !isOfOthers) || !room.state) return false
     const person = starter ?? { participantId: startedBy, accountUserId: null, standing: null }
     // Their role may have moved to another of their pages.
     const ids = [person.participantId, ...otherIdsOf(room.state, person.participantId)]
@@ -124,14 +136,17 @@ export class Converters {
     return converterIds
   }
 
-  #savedTargets({ ownerId }: LiveRoom, ids: unknown): Target[] {
+  #savedTargets({ ownerId }: LiveRoom, ids: unknown, workspaceId = ownerId): Target[] {
     return listOf(ids)
       .slice(0, MAX_CONVERTERS)
       .map((id) => {
         const destinationId = cutText(textOf(id), 64)
-        const saved = this.#platform.records.of(STREAMING_DESTINATIONS).find({ ownerId, id: destinationId })
+        const saved = this.#platform.records
+          .of(STREAMING_DESTINATIONS)
+          .find({ ownerId: oneOf([ownerId, workspaceId]), id: destinationId })
         return {
           destinationId,
+          ...(saved && saved.ownerId !== ownerId && { isOfOthers: true }),
           platform: saved?.provider ?? 'custom',
           isUsable: !!saved?.enabled && !!saved.hiddenKey,
         }

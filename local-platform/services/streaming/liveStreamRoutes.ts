@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { hasTeamPermission } from '@protocol/teamRoles'
 import { wait } from '@/lib/async/wait'
 import { text } from '@/lib/language/text'
 import { bodyOf } from '../../ground/http/fields'
@@ -70,9 +71,15 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/agora/streaming/start', (request) => {
     const found = needStreamer(find(request))
-    const { state, person } = needPresence(platform, found)
-    const { room, askedBy } = found
-    return { ...converters.start(room, state, bodyOf(request), askedBy, person), channelName: room.key }
+    const { state, person: starter } = needPresence(platform, found)
+    const { room, askedBy: startedBy } = found
+    const caller = platform.callers.find(request)
+    const mayUseOwn = caller && hasTeamPermission(caller.member ?? caller.role, 'studio.manageSession')
+    const workspaceId = mayUseOwn ? caller.accountId : undefined
+    return {
+      ...converters.start(room, state, bodyOf(request), { startedBy, starter, workspaceId }),
+      channelName: room.key,
+    }
   })
   api.post('/agora/streaming/stop', (request) => ({
     results: converters.stop(find(request).room, bodyOf(request)),

@@ -322,6 +322,23 @@ it('ends the stream of a co-host who started it by their account alone, or has l
   expect((await hana.next('meeting-state:livestream-changed')).isLiveStreaming).toBe(false)
 })
 
+it('streams to a saved destination of a co-host from outside, for as long as they are co-host', async () => {
+  const { hana } = await hostInRoom()
+  const { call, signIn } = test.platform
+  const token = await signIn('other@example.com')
+  const own = { provider: 'youtube', rtmpUrl: 'rtmp://live.example.com/app', streamKey: 'key' }
+  const { destination } = (await call('POST', '/api/streaming/destinations', { token, body: own })).body
+  const olga = await test.page('Olga', { token }).enter()
+  const role = { participantId: olga.participantId }
+  await hana.ask('meeting-state:cohost-set', { ...role, isCohost: true })
+  const body = { channelName: 'demo', admissionGrant: olga.grant, destinationIds: [destination.id] }
+  const { converters } = (await call('POST', '/api/agora/streaming/start', { token, body })).body
+  expect(converters).toMatchObject([{ platform: 'youtube', state: 'running' }])
+  await hana.next('meeting-state:livestream-changed')
+  await hana.ask('meeting-state:cohost-set', { ...role, isCohost: false })
+  expect((await hana.next('meeting-state:livestream-changed')).isLiveStreaming).toBe(false)
+})
+
 it("keeps a room live for as long as the platform's own stream runs", async () => {
   fakeBrowsers()
   const { hana, ask, staysLive } = await hostInRoom()
