@@ -14,7 +14,7 @@ import { useStudio, useStudioRole } from '../state/useStudio'
 export default function StudioSettingsDialog(dialog: DialogProps & { initialTab?: SettingsTab }) {
   const t = useTranslation()
   const studio = useStudio()
-  const { canManage, canPublish, areControlsLocked, isGuest } = useStudioRole()
+  const { canManage, canPublish, areControlsLocked, hasStanding } = useStudioRole()
   const { picker, background } = useDevices()
   const view = ownViewOf(studio)
   const { hideSelfView, hideNoVideoParticipants } = useLive(view)
@@ -36,7 +36,7 @@ export default function StudioSettingsDialog(dialog: DialogProps & { initialTab?
         onToggle: canPublish ? () => void toggleStudioCamera(studio) : undefined,
         background,
         backgroundStatus,
-        canUploadBackground: !isGuest,
+        canUploadBackground: hasStanding,
       }}
       microphone={{
         track: localUser?.audioTrack,

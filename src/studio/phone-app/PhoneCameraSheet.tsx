@@ -7,7 +7,7 @@ import { useStudio, useStudioRole } from '../state/useStudio'
 /** The phone's camera controls, for the session's camera. */
 export default function PhoneCameraSheet(dialog: DialogProps) {
   const studio = useStudio()
-  const { isGuest } = useStudioRole()
+  const { hasStanding } = useStudioRole()
   const { background } = useLive(devicesOf(studio))
   const camera = useLive(studio.media, ({ isCameraOn, cameraStarting, backgroundStatus }) => ({
     isCameraOn: isCameraOn && !cameraStarting,
@@ -18,7 +18,7 @@ export default function PhoneCameraSheet(dialog: DialogProps) {
       {...dialog}
       {...camera}
       background={background ?? undefined}
-      canUploadBackground={!isGuest}
+      canUploadBackground={hasStanding}
     />
   )
 }

@@ -15,6 +15,8 @@ export interface StudioRole {
   isHost: boolean
   /** The account owns the room, whoever hosts it. */
   isOwner: boolean
+  /** The account runs the room also when no session is on: its files and pictures are open to it. */
+  hasStanding: boolean
   /** Host or co-host. */
   canManage: boolean
   /**
@@ -83,6 +85,7 @@ export function readStudioRole(entry: StudioEntry, room: RoomFacts): StudioRole 
     role,
     isHost: role === 'owner',
     isOwner: entry.room.standing === 'owner',
+    hasStanding: entry.room.standing !== null,
     canManage,
     managesDoor: canManage && (!entry.isVisitRoom || entry.room.standing !== null),
     controlsStage: canManage,

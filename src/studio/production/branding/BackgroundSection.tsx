@@ -26,8 +26,7 @@ async function drawBackground(prompt: string, roomId: string): Promise<string> {
   }
 }
 
-/** What lies behind the tiles: the stage's own navy, the brand's color, or a picture made from a sentence. */
-export function BackgroundSection({ branding, onChange, roomId }: BrandingProps & { roomId: string }) {
+function BackgroundGenerator({ onChange, roomId }: Pick<BrandingProps, 'onChange'> & { roomId: string }) {
   const t = useTranslation()
   const [prompt, setPrompt] = useState('')
   const generate = useAction(
@@ -38,19 +37,8 @@ export function BackgroundSection({ branding, onChange, roomId }: BrandingProps 
       }),
     { failed: t('Failed to generate background. Please try again.') },
   )
-  const choices = {
-    standard: text('Standard'),
-    color: text('Background color'),
-    ...(branding.generatedBgUrl && { generated: text('Generated picture') }),
-  }
   return (
     <>
-      <SelectField
-        label={t('Stage background')}
-        value={branding.activeBackground || 'standard'}
-        options={optionsOf(t, choices)}
-        onChange={(activeBackground) => onChange({ activeBackground })}
-      />
       <TextAreaField
         rows={2}
         maxLength={500}
@@ -66,6 +54,27 @@ export function BackgroundSection({ branding, onChange, roomId }: BrandingProps 
         {generate.isBusy ? <Spinner /> : <Sparkles aria-hidden />}
         {t('Generate background')}
       </Button>
+    </>
+  )
+}
+
+/** What lies behind the tiles: the stage's own navy, the brand's color, or a picture made from a sentence. */
+export function BackgroundSection({ branding, onChange, roomId }: BrandingProps & { roomId: string | null }) {
+  const t = useTranslation()
+  const choices = {
+    standard: text('Standard'),
+    color: text('Background color'),
+    ...(branding.generatedBgUrl && { generated: text('Generated picture') }),
+  }
+  return (
+    <>
+      <SelectField
+        label={t('Stage background')}
+        value={branding.activeBackground || 'standard'}
+        options={optionsOf(t, choices)}
+        onChange={(activeBackground) => onChange({ activeBackground })}
+      />
+      {roomId && <BackgroundGenerator onChange={onChange} roomId={roomId} />}
     </>
   )
 }

@@ -134,13 +134,14 @@ function FrameSection(props: BrandingProps) {
   )
 }
 
-function LogoSection(props: BrandingProps) {
+function LogoSection({ canUpload, ...props }: BrandingProps & { canUpload: boolean }) {
   const { t, tied, choice, toggle } = useControls(props)
   const { branding, onChange } = props
   return (
     <>
       <PictureField
         goesOnUnseen
+        canUpload={canUpload}
         label={t('Logo')}
         failed={text('Failed to upload logo. Please try again.')}
         value={branding.logoUrl}
@@ -186,8 +187,14 @@ function LowerThirdSection(props: BrandingProps) {
   )
 }
 
+interface StudioBrandKitEditorProps extends BrandingProps {
+  canUpload: boolean
+  /** The room that keeps generated backgrounds; null for a host who may not add to its pictures. */
+  roomId: string | null
+}
+
 /** The look of a running room: a stored kit to start from, and every part of it by hand. */
-export function StudioBrandKitEditor({ roomId, ...props }: BrandingProps & { roomId: string }) {
+export function StudioBrandKitEditor({ canUpload, roomId, ...props }: StudioBrandKitEditorProps) {
   const { t, tied, color } = useControls(props)
   return (
     <div className="flex flex-col gap-3 overflow-y-auto p-3">
@@ -202,7 +209,7 @@ export function StudioBrandKitEditor({ roomId, ...props }: BrandingProps & { roo
         <FrameSection {...props} />
       </Section>
       <Section title={t('Logo')}>
-        <LogoSection {...props} />
+        <LogoSection {...props} canUpload={canUpload} />
       </Section>
       <Section title={t('Stage background')}>
         <BackgroundSection {...props} roomId={roomId} />

@@ -1,5 +1,5 @@
 import { useLive } from '@/lib/live/useLive'
-import { useStudio } from '../../state/useStudio'
+import { useStudio, useStudioRole } from '../../state/useStudio'
 import { brandingOf } from './brandingOf'
 import { StudioBrandKitEditor } from './StudioBrandKitEditor'
 
@@ -7,11 +7,13 @@ import { StudioBrandKitEditor } from './StudioBrandKitEditor'
 export default function StudioBrandingPanel() {
   const studio = useStudio()
   const { current, change } = brandingOf(studio)
+  const { isGuest, hasStanding } = useStudioRole()
   return (
     <StudioBrandKitEditor
       branding={useLive(current)}
       onChange={change}
-      roomId={studio.entry.get().room.documentId}
+      canUpload={!isGuest}
+      roomId={hasStanding ? studio.entry.get().room.documentId : null}
     />
   )
 }

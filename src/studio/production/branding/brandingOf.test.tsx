@@ -1,11 +1,13 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
 import { readStudioRoom } from '../../gate/lookups/lookUpRoom'
+import { StudioContext } from '../../state/useStudio'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { brandingOf } from './brandingOf'
+import StudioBrandingPanel from './StudioBrandingPanel'
 import { StudioBrandKitEditor } from './StudioBrandKitEditor'
 
 afterEach(() => void vi.useRealTimers())
@@ -76,6 +78,29 @@ it('sends again what a link took that was dead already, but not without end', ()
   expect(emitBrandKitUpdate).toHaveBeenCalledTimes(21)
 })
 
+it.each([
+  ['the owner', { standing: 'owner' }, true, true],
+  ['a host from another workspace', { standing: null }, true, false],
+  ['a host without an account', { standing: null, user: null }, false, false],
+] as const)(
+  'offers %s only what the platform stores for them',
+  (_, { standing, ...person }, uploads, draws) => {
+    fakeApi({ '*': () => [] })
+    const entry = { room: { ...readStudioRoom('demo'), documentId: 'r', standing }, ...person }
+    const { studio } = createTestStudio({ as: 'host', entry })
+    const { container } = render(
+      <QueryClientProvider client={new QueryClient()}>
+        <StudioContext value={studio}>
+          <StudioBrandingPanel />
+        </StudioContext>
+      </QueryClientProvider>,
+    )
+    const panel = within(container)
+    expect(!!panel.queryByRole('button', { name: 'Upload', hidden: true })).toBe(uploads)
+    expect(!!panel.queryByRole('button', { name: 'Generate background', hidden: true })).toBe(draws)
+  },
+)
+
 it('offers a kit as its host has just corrected it in the console', async () => {
   let name = 'Early'
   const sent = fakeApi({ '*': () => [{ id: 'kit', name }] })
@@ -84,7 +109,12 @@ it('offers a kit as its host has just corrected it in the console', async () => 
     <QueryClientProvider
       client={new QueryClient({ defaultOptions: { queries: { refetchOnWindowFocus: false } } })}
     >
-      <StudioBrandKitEditor roomId="r" branding={{ ...current.get(), brandKitId: 'kit' }} onChange={change} />
+      <StudioBrandKitEditor
+        canUpload
+        roomId="r"
+        branding={{ ...current.get(), brandKitId: 'kit' }}
+        onChange={change}
+      />
     </QueryClientProvider>,
   )
   await screen.findByText('Early')

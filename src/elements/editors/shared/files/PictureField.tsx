@@ -25,6 +25,8 @@ interface PictureFieldProps {
   placeholder?: string
   value: string
   onChange: (address: string) => void
+  /** People without an account can only name an address. */
+  canUpload?: boolean
   /** An upload goes on after the field has unmounted, and still calls `onChange`. */
   goesOnUnseen?: boolean
   /** Another sentence for an upload that fails. */
@@ -38,6 +40,7 @@ export function PictureField({
   placeholder = 'https://',
   value,
   onChange,
+  canUpload = true,
   goesOnUnseen,
   failed,
 }: PictureFieldProps) {
@@ -68,16 +71,18 @@ export function PictureField({
             onChange={(event) => onChange(event.target.value.trim())}
           />
           {chooser.input}
-          <Button
-            type="button"
-            variant="outline"
-            disabled={upload.isUploading}
-            aria-busy={upload.isUploading}
-            onClick={chooser.open}
-          >
-            {upload.isUploading ? <Spinner /> : <Upload aria-hidden />}
-            <span className="max-sm:sr-only">{t('Upload')}</span>
-          </Button>
+          {canUpload && (
+            <Button
+              type="button"
+              variant="outline"
+              disabled={upload.isUploading}
+              aria-busy={upload.isUploading}
+              onClick={chooser.open}
+            >
+              {upload.isUploading ? <Spinner /> : <Upload aria-hidden />}
+              <span className="max-sm:sr-only">{t('Upload')}</span>
+            </Button>
+          )}
           {value && (
             <Button
               type="button"
