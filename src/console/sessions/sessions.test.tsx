@@ -150,3 +150,11 @@ test.each([
   show(<OxaHistoryRecap meetingId="r1" sessionId="s1" />)
   expect(await screen.findByText(shown)).toBeTruthy()
 })
+
+test('a host who saw two guests in one session finds both recaps', async () => {
+  const recapOf = (title: string) => ({ id: title, recap: { title } })
+  fakeApi({ '*': () => ({ data: [recapOf('For Bea'), recapOf('For Ada')] }) })
+  show(<OxaHistoryRecap meetingId="r1" sessionId="s1" />)
+  await screen.findByText('For Bea')
+  await screen.findByText('For Ada')
+})

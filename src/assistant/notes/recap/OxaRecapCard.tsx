@@ -10,7 +10,7 @@ import { useOxaStatus } from '../../chat/useOxaStatus'
 import { OxaOrb } from '../../face/OxaOrb'
 import { hasMeetingNotes } from '../meetingNote'
 import { RECAP_SURFACE, RecapChips } from './RecapChips'
-import { useOxaSessionOf } from './recapQueries'
+import { listVisitsIn, useOxaVisitsTo } from './recapQueries'
 import { recapPagePath, recapSessionId } from './recapTexts'
 
 const FRESH_MS = 60_000
@@ -57,7 +57,9 @@ export function OxaRecapCard({ recording, className }: { recording: AnyRecord; c
   const t = useTranslation()
   const { recaps } = useOxaStatus()
   const recordingId = idText(recording._id) || idText(recording.id)
-  const session = useOxaSessionOf(idText(recording.meetingId), recapSessionId(recording), FRESH_MS, recording)
+  const visits = useOxaVisitsTo(idText(recording.meetingId), recapSessionId(recording), FRESH_MS)
+  const recorded = listVisitsIn(recording, visits)
+  const session = recorded.find(({ recap }) => recap) ?? recorded[0]
   if (!recaps || !recordingId) return null
   const name =
     session?.recap?.title || session?.roomName || textOf(recording.roomName) || textOf(recording.name)

@@ -65,16 +65,12 @@ export function listVisitsIn(
   )
 }
 
-/**
- * Her visit to one session of a meeting, or to what a recording shows of it; one with a recap before any other. None for
- * an account without recaps.
- */
-export function useOxaSessionOf(
+/** Her visits to one session of a meeting, newest first; none for an account without recaps. */
+export function useOxaVisitsTo(
   meetingId: string,
   sessionId: string,
   staleTime: number,
-  recording?: AnyRecord,
-): OxaSessionRecap | undefined {
+): readonly OxaSessionRecap[] {
   const enabled = useOxaStatus().recaps && meetingId !== '' && sessionId !== ''
   const { data } = useQuery({
     queryKey: ['oxa-recap-for', meetingId, sessionId],
@@ -83,6 +79,5 @@ export function useOxaSessionOf(
     staleTime,
     refetchInterval: ({ state }) => (state.data?.some(isWriting) ? WRITING_REFRESH_MS : false),
   })
-  const visits = recording && data ? listVisitsIn(recording, data) : data
-  return enabled ? (visits?.find(({ recap }) => recap) ?? visits?.[0]) : undefined
+  return (enabled && data) || []
 }

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 import { Link } from 'react-router'
 import { type AnyRecord, idText, isRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { OxaOrb } from '@/assistant/face/OxaOrb'
-import { useOxaSessionOf } from '@/assistant/notes/recap/recapQueries'
+import { useOxaVisitsTo } from '@/assistant/notes/recap/recapQueries'
 import { recapPagePath } from '@/assistant/notes/recap/recapTexts'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
@@ -138,8 +138,11 @@ function RecapCard({ session }: { session: AnyRecord }) {
   )
 }
 
-/** The assistant's recap of a meeting, where the user gets recaps and she was there. */
+/** The assistant's recap of a meeting, where the user gets recaps and she was there. One for each guest of a host who stayed. */
 export function OxaHistoryRecap({ meetingId, sessionId }: { meetingId: string; sessionId: string }) {
-  const session = useOxaSessionOf(meetingId, sessionId, FRESH_MS)
-  return session ? <RecapCard session={{ ...session }} /> : null
+  const visits = useOxaVisitsTo(meetingId, sessionId, FRESH_MS)
+  const written = visits.filter(({ recap }) => recap)
+  return (written.length > 0 ? written : visits.slice(0, 1)).map((visit) => (
+    <RecapCard key={visit.id} session={{ ...visit }} />
+  ))
 }
