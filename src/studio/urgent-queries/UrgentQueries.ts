@@ -14,7 +14,8 @@ const CANNOT_FOLLOW =
 /** Whether a message calls for help, or says that somebody cannot take part. */
 export const isUrgentText = (words = ''): boolean => PRESSING_WORDS.test(words) || CANNOT_FOLLOW.test(words)
 
-const isUrgent = (message: ChatMessage) => !message.isDeleted && isUrgentText(message.message)
+/** The assistant may repeat somebody's call for help, and needs none herself. */
+const isUrgent = ({ isDeleted, isOxa, message }: ChatMessage) => !isDeleted && !isOxa && isUrgentText(message)
 
 /** The urgent chat messages that the host has neither answered nor dismissed, the oldest first. */
 export const urgentQueriesOf = studioPart(() => createLive<readonly ChatMessage[]>([]))

@@ -25,7 +25,12 @@ it('queues only new urgent messages of others, and lets go of those that are del
       .map(({ id }) => id)
   expect(chatPreferencesOf(studio).get().urgentQueries).toBe(true)
 
-  const quiet = [said('old'), said('own', { userId: 'me' }), said('replay', { _historyReplay: true })]
+  const quiet = [
+    said('old'),
+    said('own', { userId: 'me' }),
+    said('replay', { _historyReplay: true }),
+    said('oxa', { isOxa: true }),
+  ]
   room.patch({ chatHistory: [...quiet, said('first'), said('second')] })
   expect(queued()).toEqual(['first', 'second'])
   room.patch({ chatHistory: [...quiet, said('first', { isDeleted: true }), said('second')] })
