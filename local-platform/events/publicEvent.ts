@@ -137,7 +137,7 @@ const showClosed = ({ status, session_noun, registration_target_id, ...state }: 
 /** What a page needs of a brand kit. */
 export const showBrandKit = (kit: AnyRecord): AnyRecord => ({
   ...pickNamed(kit, 'id colors fonts'),
-  logos: pickNamed(recordOf(kit.logos), 'main_logo_url'),
+  logos: pickNamed(recordOf(kit.logos), 'main_logo_url light_bg_logo_url square_logo_url'),
   backgrounds: listOf(kit.backgrounds).slice(0, 1),
 })
 

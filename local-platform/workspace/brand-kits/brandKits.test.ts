@@ -9,7 +9,8 @@ const create = async (kit: object): Promise<string> => (await ask('POST', 'entit
 
 it('has one default, which cannot be deleted and is used for rooms and events without a kit of their own', async () => {
   const first = await create({ name: 'First', is_global_default: true })
-  const second = await create({ name: 'Second', colors: { secondary_text: '#123456' } })
+  const logos = { square_logo_url: 'https://www.example.com/square.png' }
+  const second = await create({ name: 'Second', colors: { secondary_text: '#123456' }, logos })
   await ask('PUT', `entities/brand-kit/${second}`, { is_global_default: true })
   await ask('PUT', `entities/brand-kit/${second}`, { name: 'Renamed' })
 
@@ -19,7 +20,8 @@ it('has one default, which cannot be deleted and is used for rooms and events wi
   expect(snapshot.brandKit).toMatchObject({ brandKitId: second, secondaryTextColor: '#123456' })
   const plan = { title: 'Calm', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
   const { id } = (await ask('POST', 'entities/scheduled-meeting', plan)).body
-  expect(JSON.stringify((await ask('GET', `auth/webinar/${id}/public`)).body)).toContain('#123456')
+  const shown = JSON.stringify((await ask('GET', `auth/webinar/${id}/public`)).body)
+  for (const part of ['#123456', logos.square_logo_url]) expect(shown).toContain(part)
 })
 
 it("reads a kit from a site's page and style sheets", async () => {
