@@ -358,4 +358,13 @@ it('stores a proposal to a contract element once, for people who run the room', 
 
   await hana.ask('meeting-state:contract-proposals-read', { contractId: null, ids: [page.proposals[0].id] })
   expect(await list()).toMatchObject({ unreadCount: 0, proposals: [{ unread: false }] })
+
+  // Hosts' pages read the list again after each notice, so a crowd's proposals are told together.
+  hana.heard = []
+  const tom = await live.page('Tom').enter()
+  const send = (page: TestPage, count: number) =>
+    page.ask('meeting-state:contract-proposal', { ...proposal, requestId: `more ${count}` })
+  for (const page of [gus, tom])
+    await Promise.all(Array.from({ length: 19 }, (_, count) => send(page, count)))
+  expect((await hana.all('meeting-state:contract-proposals-changed')).length).toBeLessThan(20)
 })

@@ -57,11 +57,18 @@ function scopeIn({ live, room, state, participant }: RoomCaller, contractId: unk
   }
 }
 
-/** The version grows with each proposal and with each one that is read. */
+/**
+ * The version grows with each proposal and with each one that is read. The hosts' pages then read
+ * the latest proposals, which counts as told: a crowd's proposals must not fill their connections.
+ */
 function tellManagers(caller: RoomCaller) {
-  const all = { roomId: caller.room.id }
-  const version = proposalsOf(caller).count(all) + proposalsOf(caller).count({ ...all, unread: false })
-  caller.room.tell('meeting-state:contract-proposals-changed', { version }, { to: 'managers' })
+  const { room } = caller
+  room.tellInSteps('contract proposals', () => {
+    const all = { roomId: room.id }
+    const version = proposalsOf(caller).count(all) + proposalsOf(caller).count({ ...all, unread: false })
+    room.tell('meeting-state:contract-proposals-changed', { version }, { to: 'managers' })
+    room.countTold(proposalsOf(caller).list(all, { descending: true, limit: PAGE }))
+  })
 }
 
 /** Keeps a proposal, once for each request id. */
