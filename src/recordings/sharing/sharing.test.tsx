@@ -172,6 +172,16 @@ test.each([true, false])(
   },
 )
 
+test('no recording is made public for a recap whose link has expired', async () => {
+  const sent = fakeApi({})
+  const session = { recordingId: 'r1', hasReplay: true, expiresAt: '2020-01-01T00:00:00Z' }
+  render(<MeetingShareModal isOpen onClose={() => {}} session={session} />)
+  fill('Recipients', 'a@example.com')
+  await press('Send Email')
+  screen.getByText(/^This share link has expired/)
+  expect(sent).toEqual([])
+})
+
 test('a recap that is sent again, since its answer was lost, reaches nobody twice', async () => {
   const keys: unknown[] = []
   fakeApi({

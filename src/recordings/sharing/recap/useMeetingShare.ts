@@ -54,12 +54,19 @@ export function useMeetingShare(session: MeetingSession, { onClose, onPublished 
     return token
   }
 
-  async function copy() {
-    setError('')
-    if (isPastExpiry(recapExpiryOf(session)))
-      return setError(
+  /** Asked first: a recording isn't made public for a link that opens for nobody. */
+  function refuseExpired(): boolean {
+    const isExpired = isPastExpiry(recapExpiryOf(session))
+    if (isExpired)
+      setError(
         t('This share link has expired. Update its expiration in Recording Sharing settings before sharing.'),
       )
+    return isExpired
+  }
+
+  async function copy() {
+    setError('')
+    if (refuseExpired()) return
     // `madeToken` means that a first try has made the recording public, even if `session` doesn't
     // say so yet: the second press can copy during the click.
     const isAlreadyActive =
@@ -92,6 +99,7 @@ export function useMeetingShare(session: MeetingSession, { onClose, onPublished 
       return setError(
         t('Enter at least one valid email address (e.g. {example}).', { example: 'alex@example.com' }),
       )
+    if (withRecording && refuseExpired()) return
     setMail('sending')
     setError('')
     try {
