@@ -142,12 +142,13 @@ test.each([
   }
 })
 
-test('a link opens only the shared parts of its own capture, and counts each viewer once', async () => {
+test('a link opens only the shared parts of its own capture, and counts each viewer once, but no colleague', async () => {
   const [first, second] = [await named('Pricing workshop'), await named('Pricing workshop, after the break')]
   await ask('PUT', `/${first.id}/share`, host, { isPublic: true, allowDownload: false })
   const link = `/share/${first.shareToken}`
   for (const viewerId of ['a', 'a', 'b'])
     expect((await ask('GET', `${link}?viewerId=${viewerId}`)).body.allParts).toHaveLength(1)
+  await ask('GET', `${link}?viewerId=ada`, await platform.signIn('ada@example.com'))
   expect((await named('Pricing workshop')).viewCount).toBe(2)
   for (const { id } of [second, await named('Open house')])
     expect((await ask('GET', `${link}/transcript?recordingId=${id}`)).status).toBe(404)

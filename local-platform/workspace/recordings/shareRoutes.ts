@@ -7,7 +7,14 @@ import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { changeRecording } from './changeRecording'
 import { sendGuardedFile } from './files/guardedFiles'
-import { hasSameGuests, isShared, listParts, mayWatchByLink, needRecording } from './recordingAccess'
+import {
+  hasSameGuests,
+  isShared,
+  listParts,
+  mayWatchByLink,
+  needRecording,
+  recordingRoleOf,
+} from './recordingAccess'
 import { RECORDING_VIEWS, RECORDINGS, type ShareSettings, type StoredRecording } from './recordingRecords'
 import { showRecording, showToWatcher } from './showRecording'
 import { endViewOnlyLinks, findByViewOnlyLink } from './viewOnlyLinks'
@@ -97,7 +104,9 @@ export function shareRoutes(api: FastifyInstance, platform: Platform) {
   api.get('/recording/share/:token', OPEN_TO_VISITORS, (request: LinkRequest) => {
     const { caller, recording, parts, isOwner, viewOnlyLinkId } = openLink(platform, request)
     const viewerId = queryOf(request).text('viewerId')
-    if (viewerId && !isOwner) keepVisit(request, () => countView(platform, recording, viewerId))
+    // The host and her colleagues are no audience.
+    const isOfTeam = caller !== null && recordingRoleOf(platform, caller, recording) !== null
+    if (viewerId && !isOfTeam) keepVisit(request, () => countView(platform, recording, viewerId))
     const show = (part: StoredRecording) =>
       showToWatcher(platform, part, { caller, isByLink: true, viewOnlyLinkId })
     return { success: true, recording: show(recording), allParts: parts.map(show), isOwner }
