@@ -5,6 +5,7 @@ import { forbidden, notFound } from '../../ground/refusal'
 import { isKeptFromVisits, mayLookInto } from '../../workspace/rooms/pastMeetings'
 import type { LivePlatform } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
+import { isShareBlocked } from '../rooms/rights'
 import { roleOf } from '../rooms/roles'
 import { snapshotFor } from '../rooms/snapshot'
 import { readGrant } from './admissionGrants'
@@ -60,7 +61,7 @@ export function snapshotRoute(api: FastifyInstance, live: LivePlatform) {
       serverNow,
       presenterKey: own?.presenterKey,
       controlEvent: null,
-      localScreenShareBlocked: readerId !== null && readerId in state.shareBlocks,
+      localScreenShareBlocked: readerId !== null && isShareBlocked(state, readerId),
     }
   })
 }

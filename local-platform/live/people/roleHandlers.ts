@@ -2,7 +2,7 @@ import { canPresentRole, normalizePermissionRole } from '@protocol/roles'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { personForOthers } from '../rooms/personForOthers'
-import { maySend } from '../rooms/rights'
+import { isShareBlocked, maySend } from '../rooms/rights'
 import { applyRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
@@ -43,7 +43,7 @@ export function applyNewRole({ room, state }: Pick<RoomCaller, 'room' | 'state'>
   if (name && state.hostControls.peopleListHidden)
     room.tell('meeting-state:participant-renamed', { agoraUid, name, nameUpdatedAt }, { except: target })
   sendElements(room, target)
-  endForbiddenShares(room)
+  endForbiddenShares(room, couldPresent && !canPresentRole(target.person.role) ? target : undefined)
   room.changed()
 }
 
@@ -144,7 +144,7 @@ export const roleHandlers: Handlers = {
       ...idsOf(target),
       role,
       sendingAllowed: true,
-      screenShareBlocked: id in state.shareBlocks,
+      screenShareBlocked: isShareBlocked(state, id),
       clearCohost: before === 'admin' && wanted !== 'admin',
     })
     if (!couldSend && maySend(state, id)) noteStageEntry(caller.live, state, target)

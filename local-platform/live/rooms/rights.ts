@@ -68,8 +68,16 @@ export const mayShowAsGuest = (
   control: 'allowGuestScreenShare' | 'allowGuestAnnotate' | 'allowGuestLaserPointer',
 ) => maySend(state, participantId) && mayAsGuest(state, participantId, control)
 
+/**
+ * Whether a host has taken the room's lead from this person, and with it the screen share. Whoever
+ * has only come down from the stage shares like others of their role.
+ */
+export const isShareBlocked = ({ shareBlocks }: RoomState, participantId: string): boolean =>
+  shareBlocks[participantId] === 'demoted_from_admin'
+
 /** Why somebody may not share their screen; null when they may. */
 export function shareRefusal(state: RoomState, participantId: string): string | null {
   const isAllowed = mayShowAsGuest(state, participantId, 'allowGuestScreenShare')
-  return state.shareBlocks[participantId] ?? (isAllowed ? null : 'disabled_by_host')
+  if (isAllowed && !isShareBlocked(state, participantId)) return null
+  return state.shareBlocks[participantId] ?? 'disabled_by_host'
 }

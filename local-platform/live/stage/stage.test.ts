@@ -265,6 +265,29 @@ it('ends a share when its person loses the right to it', async () => {
   await gus.next('meeting-state:screen-share-changed', ({ screenShare }) => !screenShare.isSharing)
 })
 
+it('lets a guest who has come down from the stage share again like the others, but no former co-host', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const isBlocked = async () => (await gus.snapshot()).body.localScreenShareBlocked
+  const become = (role: string) =>
+    hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role })
+  await become('presenter')
+  const { reservationId } = await gus.ask('meeting-state:screen-share-start')
+  const screenShareAgoraUid = String(screenShareUidFor(gus.uid))
+  await gus.ask('meeting-state:screen-share-start', { reservationId, screenShareAgoraUid })
+  await become('attendee')
+  expect((await gus.snapshot()).body.snapshot.screenShare.isSharing).toBe(false)
+  expect([(await gus.ask('meeting-state:screen-share-start')).allowed, await isBlocked()]).toEqual([
+    true,
+    false,
+  ])
+
+  await become('admin')
+  await become('attendee')
+  expect(await gus.ask('meeting-state:screen-share-start')).toMatchObject({ reason: 'demoted_from_admin' })
+  expect(await isBlocked()).toBe(true)
+})
+
 it('relays the pointer of its holder, in order', async () => {
   await test.host().enter()
   const [gus, nia] = [await test.page('Gus').enter(), await test.page('Nia').enter()]
