@@ -30,12 +30,14 @@ export interface PlaybackRuntime {
   isMuted?: boolean
   /** The sender's clock at sending. Stamps of different senders are never compared. */
   seq?: number
+  /** The `seq` of the latest press that the sender knew of; a press names itself. */
+  runtimeSeq?: number
 }
 
 /** A runtime slot with only those of its fields that can be used; null when there is no slot. */
 export function readPlaybackRuntime(slot: unknown): PlaybackRuntime | null {
   if (!slot) return null
-  const { isPlaying, currentTime, volume, isMuted, seq } = recordOf(slot)
+  const { isPlaying, currentTime, volume, isMuted, seq, runtimeSeq } = recordOf(slot)
   const position = numberOrNull(currentTime)
   return {
     ...(typeof isPlaying === 'boolean' && { isPlaying }),
@@ -43,6 +45,7 @@ export function readPlaybackRuntime(slot: unknown): PlaybackRuntime | null {
     ...(typeof volume === 'number' && { volume: clampVolume(volume) }),
     ...(typeof isMuted === 'boolean' && { isMuted }),
     ...(typeof seq === 'number' && { seq }),
+    ...(typeof runtimeSeq === 'number' && { runtimeSeq }),
   }
 }
 

@@ -74,19 +74,16 @@ export interface VideoRuntime extends PlaybackRuntime {
   seek?: boolean
   /** Set when somebody pressed a control; missing in reports of how the video plays. */
   playbackActionId?: string
-  /** The slot's generation. The page that plays for the room answers each new one once. */
-  runtimeSeq?: number
 }
 
 export function readVideoRuntime(slot: unknown): VideoRuntime | null {
-  const { seek, playbackActionId, runtimeSeq } = recordOf(slot)
+  const { seek, playbackActionId } = recordOf(slot)
   const runtime = readPlaybackRuntime(slot)
   return (
     runtime && {
       ...runtime,
       ...(seek === true && { seek }),
       ...(typeof playbackActionId === 'string' && { playbackActionId }),
-      ...(typeof runtimeSeq === 'number' && { runtimeSeq }),
     }
   )
 }

@@ -105,6 +105,19 @@ it('keeps a pause when another press follows before the room has answered', () =
   ])
 })
 
+it('stays muted when a co-host’s press crosses a report of the host’s page', () => {
+  const host = copyOf(AUTHORITY, { playback: { autoplay: true } })
+  host.media.arrives()
+  host.media.reaches(3)
+  const [cohost, guest] = [copyOf({ isHost: true, runtime: host.sent[0] }), copyOf({ runtime: host.sent[0] })]
+  cohost.shared.toggleMute()
+  vi.advanceTimersByTime(1000)
+  host.media.reaches(4)
+  for (const update of [...cohost.sent, ...host.sent.slice(1)])
+    for (const copy of [cohost, guest]) copy.receives(update)
+  expect([cohost.media.muted, guest.media.muted]).toEqual([true, true])
+})
+
 it('follows the room within half a second, and keeps its place when only the volume changes', () => {
   const { media, sent, receives } = copyOf({ runtime: { isPlaying: true, currentTime: 42, seq: 1 } })
   vi.advanceTimersByTime(5000)

@@ -55,10 +55,11 @@ export class SharedAudio {
   #attempt = 0
   #cancelStart: (() => void) | undefined
   #lastReportAt = -Infinity
-  readonly #ownReports = new OwnReports()
+  readonly #ownReports: OwnReports
 
   constructor(inputs: SharedAudioInputs) {
     this.#inputs = inputs
+    this.#ownReports = new OwnReports(inputs.runtime)
     const { volume, loop, start_at } = inputs.audio.playback
     this.view = createLiveRecord<AudioView>({
       isPlaying: false,
@@ -191,8 +192,8 @@ export class SharedAudio {
   }
 
   #follow(runtime: PlaybackRuntime, before: PlaybackRuntime | null): void {
-    const { isPlaying, currentTime, volume, isMuted, seq } = runtime
-    if (!this.#media || this.#ownReports.has(seq)) return
+    const { isPlaying, currentTime, volume, isMuted } = runtime
+    if (!this.#media || !this.#ownReports.isNews(runtime)) return
     // A change of the volume comes with the last position again, which is old by now.
     const isNewPosition = currentTime !== undefined && currentTime !== before?.currentTime
     if (isNewPosition && Math.abs(currentTime - this.#position()) > DRIFT_TOLERANCE_SECONDS)
@@ -276,7 +277,8 @@ export class SharedAudio {
   #press(change: PlaybackRuntime): void {
     const held = { volume: this.view.get().volume, isMuted: this.#isMutedForRoom }
     const isPlaying = this.#isPlayingForRoom
-    if (this.#inputs.isHost) this.#send({ ...held, ...(isPlaying !== undefined && { isPlaying }), ...change })
+    if (this.#inputs.isHost)
+      this.#send({ ...held, ...(isPlaying !== undefined && { isPlaying }), ...change }, true)
   }
 
   #reportPosition(): void {
@@ -290,9 +292,9 @@ export class SharedAudio {
     this.#send({ isPlaying, currentTime: this.#position(), volume, isMuted: this.#isMutedForRoom })
   }
 
-  #send(report: PlaybackRuntime): void {
+  #send(report: PlaybackRuntime, isPress = false): void {
     this.#isPlayingForRoom = report.isPlaying ?? this.#isPlayingForRoom
     this.#lastReportAt = Date.now()
-    this.#inputs.onPlaybackUpdate?.({ ...report, seq: this.#ownReports.stamp() })
+    this.#inputs.onPlaybackUpdate?.({ ...report, ...this.#ownReports.mark(isPress) })
   }
 }

@@ -86,16 +86,19 @@ it('plays on for the room when the authority’s own copy fails', async () => {
   expect(sent.map(({ isPlaying }) => isPlaying)).toEqual([true])
 })
 
-it('ends with everybody paused when a co-host’s pause crosses a report', async () => {
+it('pauses for everybody, and at once, when a co-host’s pause crosses a report', async () => {
   const host = copyOf(AUTHORITY)
-  const cohost = copyOf({ isHost: true, runtime: host.sent[0] })
+  const [cohost, guest] = [copyOf({ isHost: true, runtime: host.sent[0] }), copyOf({ runtime: host.sent[0] })]
+  const copies = [host, cohost, guest]
   host.reaches(5)
   await vi.advanceTimersByTimeAsync(500)
   cohost.reaches(5)
   cohost.shared.pause()
-  for (const update of [cohost.sent[0], host.sent[1]])
-    for (const copy of [host, cohost]) copy.receives(update)
-  expect([host.player.isPlaying, cohost.player.isPlaying]).toEqual([false, false])
+  for (const update of [cohost.sent[0], host.sent[1]]) {
+    for (const copy of copies) copy.receives(update)
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  expect(copies.map(({ player }) => player.isPlaying)).toEqual([false, false, false])
   await vi.advanceTimersByTimeAsync(500)
   expect(host.sent.at(-1)).toMatchObject({ isPlaying: false, currentTime: 5 })
 })

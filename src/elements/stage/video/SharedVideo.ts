@@ -74,10 +74,11 @@ export class SharedVideo {
   #intent: PlaybackIntent | null = null
   #hasEnded = false
   #nextReport: ReturnType<typeof setTimeout> | undefined
-  readonly #ownReports = new OwnReports()
+  readonly #ownReports: OwnReports
 
   constructor(inputs: SharedVideoInputs) {
     this.#inputs = inputs
+    this.#ownReports = new OwnReports(inputs.runtime)
     this.#shared = this.#over(openingPlayback(inputs.video), inputs.runtime)
     this.view = createLiveRecord<VideoView>({
       ...this.#shared,
@@ -181,7 +182,7 @@ export class SharedVideo {
 
   #follow(runtime: VideoRuntime, before: VideoRuntime | null): void {
     const { isPlaying, playbackActionId, seq } = runtime
-    if (this.#ownReports.has(seq)) return
+    if (!this.#ownReports.isNews(runtime)) return
     if (isRecentPlaybackIntent(isPlaying, this.#intent, Date.now(), playbackActionId)) return
     if (isPlaying !== undefined && seq === undefined) this.#intent = null
     this.#shared = this.#over(this.#shared, runtime)
@@ -275,9 +276,8 @@ export class SharedVideo {
   #publish(change: VideoRuntime): void {
     this.#cancelReport()
     this.#shared = this.#over({ ...this.#shared, currentTime: this.#position() }, change)
-    const { runtime, onPlaybackUpdate } = this.#inputs
-    const generation = runtime?.runtimeSeq !== undefined && { runtimeSeq: runtime.runtimeSeq }
-    onPlaybackUpdate?.({ ...change, ...this.#shared, ...generation, seq: this.#ownReports.stamp() })
+    const marks = this.#ownReports.mark(!!change.playbackActionId)
+    this.#inputs.onPlaybackUpdate?.({ ...change, ...this.#shared, ...marks })
   }
 
   #reportSoon(): void {
