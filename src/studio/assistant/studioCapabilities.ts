@@ -26,7 +26,7 @@ import { endMeetingForAll } from '../session/ending/endMeetingForAll'
 import { endWebinar } from '../session/ending/endWebinar'
 import { goLive, startStudioWebinar } from '../session/webinar/startWebinar'
 import { isChoiceForAll, selectLayout } from '../stage/selectLayout'
-import { ownViewOf, peopleLayout } from '../stage/shownLayout'
+import { choicesThatCount, ownViewOf, peopleLayout } from '../stage/shownLayout'
 import type { Studio } from '../state/Studio'
 
 const BRAND_ECHO_WAIT_MS = 3_000
@@ -78,8 +78,9 @@ function lookControls(studio: Studio) {
   const { activeSceneId, activeLayout, stageLayout: shared, liveBrandKit } = studio.room.get()
   const scenes = hasScenes(studio.role.get()) ? scenesOf(studio) : null
   const hasScene = activeSceneId !== null
+  const { choice } = choicesThatCount(ownViewOf(studio).get(), shared, studio.role.get())
   return {
-    layout: peopleLayout({ hasScene, activeLayout, shared, choice: ownViewOf(studio).get().choice }),
+    layout: peopleLayout({ hasScene, activeLayout, shared, choice }),
     selectLayout: (layoutId) =>
       hasScene
         ? { ok: false, error: text('The live scene decides the layout.') }

@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { createTestStudio } from '../testing/createTestStudio'
 import { selectLayout, selectShareLayout, shareLayout } from './selectLayout'
+import { choicesThatCount, ownViewOf, peopleLayout } from './shownLayout'
 
 function host(sessionType: string) {
   const emitStageLayout = vi.fn<MeetingStateValue['emitStageLayout']>(async () => ({ ok: true }))
@@ -30,4 +31,15 @@ it("keeps a meeting host's choices their own until everybody is to see them", as
     { shareLayoutId: 'screen_filmstrip' },
     { layoutId: null, shareLayoutId: null },
   ])
+})
+
+it.each([
+  ['webinar', 'gallery'],
+  ['meeting', 'focus'],
+])('in the next %s, a host who chose "focus" in the session before sees "%s"', async (sessionType, seen) => {
+  const { studio, room } = host(sessionType)
+  await selectLayout(studio, 'focus')
+  const { stageLayout: shared, activeLayout } = room.get()
+  const { choice } = choicesThatCount(ownViewOf(studio).get(), shared, studio.role.get())
+  expect(peopleLayout({ hasScene: false, activeLayout, shared, choice })).toBe(seen)
 })

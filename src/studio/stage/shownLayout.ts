@@ -3,6 +3,7 @@ import { createLiveRecord } from '@/lib/live/Live'
 import { normalizeStudioLayoutId } from '@/lib/studio/normalizeStudioLayoutId'
 import { DEFAULT_SHARE_LAYOUT, isShareLayout } from '@/stage/rules/layouts/shareLayouts'
 import { studioPart } from '../state/studioPart'
+import type { StudioRole } from '../state/StudioRole'
 
 /** How this person wants to see the stage. */
 export interface OwnView {
@@ -34,6 +35,22 @@ export interface LayoutFacts extends Pick<OwnView, 'choice' | 'shareChoice'> {
   activeLayout: string
   shared: Pick<SharedStageLayout, 'layoutId' | 'version' | 'shareLayoutId' | 'shareLayoutVersion'>
   isShareActive: boolean
+}
+
+/**
+ * A person's choices, as far as they count. Whoever arranges the stage for an audience sees it as
+ * the audience does, and not as they chose it for themselves or in the session before.
+ */
+export function choicesThatCount(
+  { choice, shareChoice }: Pick<OwnView, 'choice' | 'shareChoice'>,
+  shared: LayoutFacts['shared'],
+  { controlsStage, isWebinarLike }: Pick<StudioRole, 'controlsStage' | 'isWebinarLike'>,
+): Pick<OwnView, 'choice' | 'shareChoice'> {
+  if (!controlsStage || !isWebinarLike) return { choice, shareChoice }
+  return {
+    choice: choice?.layoutId === shared.layoutId ? choice : null,
+    shareChoice: shareChoice?.layoutId === shared.shareLayoutId ? shareChoice : null,
+  }
 }
 
 /**
