@@ -60,7 +60,7 @@ export function TagChips({
   )
 }
 
-/** Stands wherever an aspect ratio is chosen: a cut copies the picture and does not crop it. */
+/** Stands wherever an aspect ratio is chosen, also by a platform: a cut copies the picture and does not crop it. */
 export function UncroppedNote() {
   const t = useTranslation()
   return (

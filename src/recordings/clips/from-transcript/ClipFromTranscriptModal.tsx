@@ -15,7 +15,7 @@ import { toast } from '@/lib/toasts/toast'
 import type { RecordingFolder } from '../../folders/recordingFolders'
 import type { Recording } from '../../record/recording'
 import { ClipDialog, FolderField, toggled } from '../clipControls'
-import { PlatformName } from '../clipMarks'
+import { PlatformName, UncroppedNote } from '../clipMarks'
 import { createClip, type RepurposedClip, SHORT_FORM_PLATFORMS } from '../clipRecord'
 import { RepurposeClipModal } from '../repurpose/RepurposeClipModal'
 import {
@@ -23,6 +23,7 @@ import {
   draftOfLines,
   fetchClipTranscript,
   findSelectionFault,
+  lineClipRatioOf,
   type LineClipDetails,
   rangeOfLines,
 } from './clipTranscript'
@@ -177,6 +178,7 @@ export function ClipFromTranscriptModal({
         <NoLines transcript={transcript} />
       )}
       {!transcript.isPending && <Details details={details} folders={folders} onChange={setDetails} />}
+      {!transcript.isPending && lineClipRatioOf(details.platform) !== '16:9' && <UncroppedNote />}
       <DialogFooter className="sm:flex-wrap sm:items-center">
         <SelectionSummary selected={selected} />
         <Button variant="ghost" onClick={onClose}>

@@ -84,6 +84,9 @@ export interface LineClipDetails {
   folderId: string
 }
 
+export const lineClipRatioOf = (platform: ShortFormPlatform) =>
+  platform === 'youtube' || platform === 'tiktok' ? '9:16' : '16:9'
+
 export const draftOfLines = (
   recording: Pick<Recording, 'id' | 'title'>,
   lines: readonly ClipTranscriptEntry[],
@@ -95,7 +98,7 @@ export const draftOfLines = (
   description: lines.map((line) => line.text).join(' '),
   ...rangeOfLines(lines),
   platform,
-  aspect_ratio: platform === 'youtube' || platform === 'tiktok' ? '9:16' : '16:9',
+  aspect_ratio: lineClipRatioOf(platform),
   tags: [...new Set(lines.map(({ topic }) => topic).filter(Boolean))],
   status: 'pending',
 })
