@@ -1,8 +1,9 @@
-import { cutText, textOf } from '@protocol/fields'
+import { cutText, idText, recordOf, textOf } from '@protocol/fields'
 import { OXA_LONGEST_REQUEST } from '@protocol/oxa/live'
 import { wordsToOxa } from '@protocol/oxa/spokenNames'
 import type { OxaPerson } from '@protocol/oxa/tools'
 import { applyWorkspaceEdit } from '@protocol/oxa/workspaceEdits'
+import { isViewerId } from '@protocol/room/viewers'
 import { text } from '@/lib/language/text'
 import { zonedDayOf } from '@/lib/time/wallClock'
 import { idMadeAt } from '../../ground/storage/ids'
@@ -160,16 +161,22 @@ export class RoomAssistant {
   }
 
   #actOn(errand: Errand, state: RoomState): void {
+    const { room } = this.presence
     const { wish, problem } =
       understandAction(bareRequest(inEnglish(errand.asked)), {
         asker: personOf(errand.asked.participant),
-        people: [...this.presence.room.participants.values()].map(personOf),
-        messages: messagesBefore(this.presence.room, errand.asked.participant),
+        people: [...room.participants.values()].map(personOf),
+        watching: errand.isFromManager
+          ? room.audience.present().map(({ participant }) => personOf(participant))
+          : [],
+        messages: messagesBefore(room, errand.asked.participant),
       }) ?? {}
     const notUnderstood = text(
       "I don't know how to do that yet. Try “add a to-do …”, “brainstorm ideas for …” or “mute everyone”.",
     )
     if (!wish) return errand.answer('failed', problem ?? notUnderstood)
+    // An audience's names are for the hosts.
+    errand.isPrivate ||= isViewerId(idText(recordOf(wish.args.participant).participantId))
     if (wish.rule.action === 'set_session_title') wish.args.before = state.sessionName
     this.goAheads
       .begin(errand, wish)

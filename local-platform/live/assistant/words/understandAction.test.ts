@@ -6,6 +6,7 @@ const [hana, gus] = ['Hana', 'Gus Grey'].map((name) => ({ participantId: name, n
 const around = {
   asker: hana,
   people: [hana, gus, ...['Pollyanna', 'Sam One', 'Sam Two'].map((name) => ({ participantId: name, name }))],
+  watching: ['Vera Vale', 'Sam Three'].map((name) => ({ participantId: `wv:${name}`, name })),
   messages: [
     { id: 'm1', user: 'Gus Grey', words: 'First', isPinned: true },
     { id: 'm2', user: 'Gus Grey', words: 'Second', isPinned: false },
@@ -25,6 +26,7 @@ const REQUESTS: [request: string, action: string, args?: object][] = [
   ['take the spotlight off Gus', 'remove_spotlight', onGus],
   ['remove Gus from the meeting', 'remove_participant', onGus],
   ['ban Gus', 'ban_participant', onGus],
+  ['remove Vera', 'remove_participant', { participant: { participantId: 'wv:Vera Vale' } }],
   ['make Gus the host', 'transfer_host', onGus],
   ['tag Gus as VIP', 'tag_participant', { category: 'vip' }],
   ["lower Gus's hand", 'lower_hand', onGus],
@@ -116,6 +118,8 @@ it('has words for each of the 63 actions', () => {
 
 it.each([
   ['mute Sam', { problem: 'Which one: Sam One, Sam Two?' }],
+  ['ban Sam', { problem: { text: expect.stringContaining('More than one'), vars: { name: 'Sam' } } }],
+  ['mute Vera', { problem: { text: "There's nobody called {name} here.", vars: { name: 'Vera' } } }],
   ['mute Zed', { problem: { text: "There's nobody called {name} here.", vars: { name: 'Zed' } } }],
   ["pin Pollyanna's message", { problem: "I can't find that message in the chat." }],
   ['order a pizza', null],

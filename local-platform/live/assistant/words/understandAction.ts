@@ -10,6 +10,8 @@ import { ACTION_RULES, type ActionRule, type Said } from './actionWords'
 export interface Surroundings {
   asker: OxaPerson
   people: readonly OxaPerson[]
+  /** Attendees in the Viewer. Only hosts may refer to them. */
+  watching: readonly OxaPerson[]
   /** Those that everybody can read, oldest first. */
   messages: readonly { id: string; user: string; words: string; isPinned: boolean }[]
 }
@@ -22,6 +24,9 @@ export interface ActionWish {
 
 /** `problem`: what she says instead, because she cannot tell who or what is meant. */
 type Understanding = { wish: ActionWish; problem?: never } | { wish?: never; problem: OxaLine }
+
+/** Actions that also reach those who only watch. */
+const AGAINST_WATCHERS = ['remove_participant', 'ban_participant', 'shadow_ban']
 
 const nobodyCalled = (name: string): OxaLine => ({
   text: text("There's nobody called {name} here."),
@@ -59,13 +64,18 @@ function resolve(rule: ActionRule, said: Said, around: Surroundings): Understand
   if (rule.needsMessage) return withMessage({ rule, args }, author, around)
   if (who === undefined) return { wish: { rule, args } }
   const isAsker = /^(me|my|myself)$/i.test(who)
-  const { item: participant, error } = isAsker ? { item: around.asker } : matchOxaName(around.people, who)
+  const watching = AGAINST_WATCHERS.includes(rule.action) ? around.watching : []
+  const { item: participant, error } = isAsker
+    ? { item: around.asker }
+    : matchOxaName([...around.people, ...watching], who)
   const hasNamesake = ({ participantId, name }: OxaPerson) =>
     around.people.some((one) => one.participantId !== participantId && isAlsoCalled(one.name, name))
   if (participant && GIVING_RIGHTS.includes(rule.action) && hasNamesake(participant))
     return { problem: severalCalled(participant.name) }
   if (participant) return { wish: { rule, args: { ...args, participant } } }
-  return error ? { problem: error } : null
+  if (!error) return null
+  // The question would name attendees, and everybody in the room may read it.
+  return { problem: watching.length > 0 ? severalCalled(who) : error }
 }
 
 /** The action that a request asks for; null when it asks for none. */
