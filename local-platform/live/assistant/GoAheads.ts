@@ -2,6 +2,7 @@ import { recordOf } from '@protocol/fields'
 import type { OxaCard, OxaCardStatus, OxaCommandOutcome, OxaDecision, OxaLine } from '@protocol/oxa/records'
 import type { OxaActionResult } from '@protocol/oxa/tools'
 import { text } from '@/lib/language/text'
+import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import type { Errand } from './Errand'
 import { executeThrough, hostPageOf, lookThrough, ownPageOf } from './hostPage'
 import { englishOf, updateOxaCard } from './oxaChat'
@@ -133,8 +134,10 @@ export class GoAheads {
     this.withdraw('replaced')
     const { platform, room } = this.#presence
     const askedAt = platform.clock.now()
+    const description = describeWish(wish, found)
     const card: OxaCard = {
-      ...describeWish(wish, found),
+      ...description,
+      lines: [...(description.lines ?? []), ...this.#listEntering(wish)],
       type: 'confirm',
       confirmId: platform.records.nextId(),
       status: 'pending',
@@ -150,6 +153,17 @@ export class GoAheads {
     room.tell('oxa:ask', { meetingId: room.key, card }, { to: 'managers' })
     errand.log('waiting')
     this.#showWaiting()
+  }
+
+  /** Switching the waiting room off lets in everybody who waits. */
+  #listEntering({ args }: ActionWish): OxaLine[] {
+    if (recordOf(args.controls).waitingRoomEnabled !== false) return []
+    const count = [...waitingRoomOf(this.#presence.room).entries.values()].filter(
+      ({ decision, guest }) => !decision && !guest.requiresHostDecision,
+    ).length
+    if (count === 0) return []
+    if (count === 1) return [text('1 waiting guest will enter now.')]
+    return [{ text: text('{count} waiting guests will enter now.'), vars: { count } }]
   }
 
   #showWaiting(): void {

@@ -175,6 +175,37 @@ it('tells a guest no names from the host’s library, unless a host agrees', asy
   expect(JSON.stringify(gus.everHeard)).not.toMatch(/Settlement|Schmidt/)
 })
 
+it('puts out somebody who only watches, for hosts alone', async () => {
+  const { hana, gus } = await meet()
+  const own = { viewerSessionId: 'vera', name: 'Vera Vale', registrationDevice: 'vera' }
+  const { body } = await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body: own })
+  await test
+    .page('Vera')
+    .connect()
+    .then((vera) => vera.ask('meeting-state:viewer-join', { ...own, admissionToken: body.admissionToken }))
+  const executed = serve(hana, 'oxa:execute', { ok: true, message: 'Removed Vera Vale from the meeting.' })
+  await writes(gus, '@Oxa remove Vera')
+  expect(await answerTo(gus)).toMatchObject({ message: "There's nobody called Vera here." })
+  await writes(hana, '@Oxa remove Vera')
+  const { confirmId } = await cardOf(hana)
+  await hana.ask('oxa:confirm', { confirmId, decision: 'confirm' })
+  await cardOf(hana, 'done')
+  const { participantId } = executed[0].args.participant
+  expect(await hana.ask('meeting-state:kick', { participantId })).toMatchObject({ ok: true })
+  await gus.all('oxa:state')
+  expect(JSON.stringify(gus.everHeard)).not.toContain('Vera Vale')
+})
+
+it('says who comes in before it switches the waiting room off', async () => {
+  const hana = await test.host({ room: 'lobby' }).enter()
+  await hana.ask('oxa:invite')
+  const gus = await test.page('Gus', { room: 'lobby' }).connect()
+  gus.tell('join-waiting-room', { odId: gus.participantId, odName: 'Gus' })
+  await gus.next('waiting-room-join-complete')
+  await hana.ask('oxa:command', { text: 'turn off the waiting room' })
+  expect((await cardOf(hana)).lines).toContain('1 waiting guest will enter now.')
+})
+
 it('lets a host replace a card, but no guest, and lets it expire', async () => {
   const { hana, gus } = await meet()
   await hana.ask('oxa:command', { text: 'mute everyone' })
