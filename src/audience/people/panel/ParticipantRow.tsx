@@ -68,6 +68,8 @@ function RowFacts({ row, people }: Omit<RowProps, 'handlers'>) {
   const category = useLive(people.labels.categories, (all) =>
     row.category === null ? null : (all.find(({ id }) => id === row.category) ?? UNKNOWN_CATEGORY),
   )
+  // A host can have the assistant tag somebody with any word.
+  const isOwnWord = category === UNKNOWN_CATEGORY && !row.category?.startsWith('cat-')
   const words = [
     STAGE_ROLE_WORDS[row.role],
     row.isBackstage && text('Backstage'),
@@ -88,7 +90,7 @@ function RowFacts({ row, people }: Omit<RowProps, 'handlers'>) {
       {category && (
         <span className="flex min-w-0 items-center gap-1">
           <CategoryIcon category={category} className="size-4 rounded" />
-          <span className="truncate">{t(category.name)}</span>
+          <span className="truncate">{isOwnWord ? row.category : t(category.name)}</span>
         </span>
       )}
     </>
