@@ -78,7 +78,7 @@ export interface ElementStage {
   /** The key that the room stamps as `_presenterKey` on what this page presents. */
   presenterKey?: string
   /** Missing in previews. */
-  room?: { key: string; recordId: string | null; eventId: string | null }
+  room?: { key: string; recordId: string | null }
   person?: { participantId: string; userId: string | null; name: string; email: string; ownsRoom?: boolean }
   /** The room's live brand, for elements without colors of their own. */
   branding?: unknown

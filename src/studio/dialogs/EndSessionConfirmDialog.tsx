@@ -8,7 +8,7 @@ import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
 import type { DialogProps } from '../places/Place'
 import { endMeetingForAll } from '../session/ending/endMeetingForAll'
 import { endWebinar } from '../session/ending/endWebinar'
-import { findHeldEvent } from '../session/findHeldEvent'
+import { heldEventOf } from '../session/heldEvent'
 import { useStudio, useStudioRole } from '../state/useStudio'
 import { QuestionDialog } from './QuestionDialog'
 
@@ -45,17 +45,6 @@ function useOpenSales(isAsked: boolean): OpenSales {
   return sales
 }
 
-/** Whether an event ends with its launch, also where its host has only opened the room. */
-function useIsPlanned(isAsked: boolean): boolean {
-  const { room, webinarId } = useLive(useStudio().entry)
-  const [heldId, setHeldId] = useState('')
-  const mustAsk = isAsked && !webinarId
-  useEffect(() => {
-    if (mustAsk) void findHeldEvent(room.key).then(setHeldId, () => {})
-  }, [mustAsk, room.key])
-  return !!(webinarId || heldId)
-}
-
 /** Asks before the webinar or the whole session ends for everybody. */
 export default function EndSessionConfirmDialog({
   kind,
@@ -69,8 +58,7 @@ export default function EndSessionConfirmDialog({
   const { isStream } = useStudioRole()
   const isWebinar = kind === 'webinar'
   const { winners = [], leaders = [] } = useOpenSales(dialog.isOpen)
-  const wasLaunched = launchShown !== null
-  const isPlanned = useIsPlanned(dialog.isOpen && wasLaunched)
+  const isPlanned = useLive(heldEventOf(studio)) !== ''
   const ofWebinar = isStream
     ? {
         title: t('End stream for everyone?'),
@@ -104,7 +92,7 @@ export default function EndSessionConfirmDialog({
       {isWebinar
         ? ofWebinar.outcome
         : t('Everyone, including co-hosts, will be removed and the room will close.')}
-      {isPlanned && wasLaunched && ` ${t("The event is over then, and can't be started again.")}`}
+      {isPlanned && launchShown !== null && ` ${t("The event is over then, and can't be started again.")}`}
       {!isWebinar &&
         leaders.map(({ name, item, price, hasAddress, isHere }) => (
           <span key={`${name} ${item}`} className="mt-2 block font-medium text-warning">

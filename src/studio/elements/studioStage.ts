@@ -65,10 +65,10 @@ export function describeStage(
   studio: Studio,
   facts: Pick<ElementStage, 'view' | 'isPlaybackAuthority' | 'isWatched' | 'presenterKey' | 'branding'>,
 ): ElementStage {
-  const { room, webinarId, participantId, user, name, email } = studio.entry.get()
+  const { room, participantId, user, name, email } = studio.entry.get()
   return {
     ...facts,
-    room: { key: room.key, recordId: room.documentId || null, eventId: webinarId || null },
+    room: { key: room.key, recordId: room.documentId || null },
     person: { participantId, userId: user?.id ?? null, name, email, ownsRoom: room.standing === 'owner' },
     actions: actionsOf(studio, facts.view),
   }

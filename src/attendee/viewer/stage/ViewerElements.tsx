@@ -32,13 +32,13 @@ function useAttendeeStage(onOpenChat: () => void): ElementStage {
   const branding = useMeetingState((state) => state.liveBrandKit)
   const hasSmallTiles = useMediaQuery(UPRIGHT_PHONE)
   return useMemo(() => {
-    const { roomId, meetingId, webinarId, name, email } = attendee
+    const { roomId, meetingId, name, email } = attendee
     return {
       view: 'attendee',
       isPlaybackAuthority: false,
       hasSmallTiles,
       branding,
-      room: { key: roomId, recordId: meetingId || null, eventId: webinarId || null },
+      room: { key: roomId, recordId: meetingId || null },
       person: { participantId, userId: getTokenUserId() || null, name, email },
       actions: {
         ...viewerElementActions(attendee, room.socket),

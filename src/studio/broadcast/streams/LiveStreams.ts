@@ -4,7 +4,7 @@ import { createLiveRecord, type Live } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import { isStreamActive } from '@/lib/streamPlatforms'
 import { toast } from '@/lib/toasts/toast'
-import { findHeldEvent } from '../../session/findHeldEvent'
+import { heldEventOf } from '../../session/heldEvent'
 import type { Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
 import { roomKeyOf } from '../roomRequests'
@@ -72,8 +72,7 @@ class LiveStreams implements Live<StreamsState> {
   /** Has the next Go Live start what was planned for the room's event, unless its host has picked something else. */
   async plan(): Promise<void> {
     await this.#alone(async () => {
-      const { room, webinarId } = this.#studio.entry.get()
-      const eventId = (await findHeldEvent(room.key).catch(() => '')) || webinarId
+      const eventId = await heldEventOf(this.#studio).ask()
       const isKept = this.#plannedFor === null ? this.get().pending.length > 0 : this.#plannedFor === eventId
       try {
         // Not stored: a reload reads the plan again, which its host may have changed.
