@@ -11,6 +11,7 @@ import type { RoomSocket } from '@/realtime/room/client/RoomCore'
 import { EMPTY_SNAPSHOT, type RoomSnapshot } from '@/realtime/room/client/state/RoomState'
 import { readStudioRoom } from '../../gate/lookups/lookUpRoom'
 import { webinarViewersOf } from '../../panels/people/webinarViewers'
+import { heldEventOf } from '../../session/heldEvent'
 import { goLive, startStudioWebinar } from '../../session/webinar/startWebinar'
 import { StudioContext } from '../../state/useStudio'
 import { createTestStudio } from '../../testing/createTestStudio'
@@ -406,15 +407,18 @@ it('starts no second broadcast for a webinar that a co-host has just launched', 
 })
 
 it.each([
-  ['', 0, ['POST /agora/streaming/start']],
-  ['event', 1, ['POST /webinar-broadcast/demo/start', 'POST /agora/streaming/start']],
+  ['', '', 0, ['POST /agora/streaming/start']],
+  ['event', 'event', 1, ['POST /webinar-broadcast/demo/start', 'POST /agora/streaming/start']],
+  ['', 'event', 1, ['POST /webinar-broadcast/demo/start', 'POST /agora/streaming/start']],
 ])(
-  'goes live with the event %j for %i waiting audience, and to the planned destination',
+  'goes live by the link of %j, in a room that holds %j, for %i waiting audience, and to the planned destination',
   async (...given) => {
-    const [webinarId, launches, expected] = given
+    const [webinarId, heldId, launches, expected] = given
     persistPrelaunchStreams('demo', webinarId, [saved('yt')])
-    const { studio, room, sent, emitSessionUpdate } = openStudio({}, webinarId)
+    const routes = { 'GET /webinar-viewer/demo/status': () => ({ webinarId: heldId }) }
+    const { studio, room, sent, emitSessionUpdate } = openStudio(routes, webinarId)
     room.patch({ sessionType: 'livestream' })
+    await heldEventOf(studio).ask()
     await goLive(studio)
     await vi.waitFor(() => expect(streamsOf(studio).get().pending).toEqual([]))
     expect(emitSessionUpdate).toHaveBeenCalledTimes(launches)

@@ -8,6 +8,7 @@ import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
 import type { Studio } from '../../state/Studio'
+import { heldEventOf } from '../heldEvent'
 
 const FINAL_CODES = new Set([
   'WEBINAR_BROADCAST_FORBIDDEN',
@@ -115,7 +116,9 @@ export function askAboutGuests(studio: Studio): void {
  * other stream goes on or off air.
  */
 export async function goLive(studio: Studio): Promise<void> {
-  if (studio.entry.get().webinarId) return askToStartWebinar(studio)
+  const { isLiveStreaming } = studio.room.get()
+  const isPlanned = !isLiveStreaming && heldEventOf(studio).get() !== ''
+  if (isPlanned || studio.entry.get().webinarId) return askToStartWebinar(studio)
   const { streamsOf } = await import('../../broadcast/streams/LiveStreams')
   await streamsOf(studio).goLive()
 }
