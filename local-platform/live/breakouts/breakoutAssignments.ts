@@ -115,7 +115,8 @@ export function tellOfBreakouts(room: LiveRoom, breakouts: BreakoutSession) {
   room.tell('breakout:session-updated', breakoutsFor(room, breakouts, { runsRoom: false }), { to: 'others' })
 }
 
-const tellOfPlaces = (room: LiveRoom) =>
+/** The same for what guests cause. In a crowd, that is told in steps. */
+export const tellOfPlaces = (room: LiveRoom) =>
   room.tellInSteps('breakouts', () => {
     if (room.state?.breakouts) tellOfBreakouts(room, room.state.breakouts)
   })

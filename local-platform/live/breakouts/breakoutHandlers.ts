@@ -6,7 +6,7 @@ import type { Participant } from '../rooms/participant'
 import { rightsOf } from '../rooms/snapshot'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type RoomCaller } from '../socket/roomCaller'
-import { breakoutOf, breakoutsFor, pagesOf, tellOfBreakouts } from './breakoutAssignments'
+import { breakoutOf, breakoutsFor, pagesOf, tellOfBreakouts, tellOfPlaces } from './breakoutAssignments'
 import { closeBreakouts, closeStage, runTimers } from './breakoutTimers'
 
 const MAX_ROOMS = 100
@@ -269,7 +269,8 @@ export const breakoutHandlers: Handlers = {
     // A call for help sends all rooms to everybody, so it counts like a chat message.
     if (!room.chatLimit.allow(participant.personKey)) throw new Denied('throttled', '', { retryable: true })
     member.helpRequestedAt = live.platform.clock.now()
-    tellBreakouts(room)
+    tellOfPlaces(room)
+    room.changed()
     return { success: true }
   },
 
@@ -279,8 +280,10 @@ export const breakoutHandlers: Handlers = {
     const asking = members.filter(
       ({ odId, helpRequestedAt }) => odId === agoraUid && helpRequestedAt !== null,
     )
+    if (asking.length === 0) return { success: true }
     for (const member of asking) member.helpRequestedAt = null
-    if (asking.length > 0) tellBreakouts(caller.room)
+    tellOfPlaces(caller.room)
+    caller.room.changed()
     return { success: true }
   },
 

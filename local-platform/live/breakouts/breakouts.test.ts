@@ -316,7 +316,7 @@ it('sends no notice about calls for help that change nothing, and not a flood of
     await gus.ask('breakout:request-help', call)
     await gus.ask('breakout:cancel-help')
   }
-  expect(await hana.all('breakout:session-updated')).toHaveLength(80)
+  expect((await hana.all('breakout:session-updated')).length).toBeLessThan(40)
 })
 
 it('accepts nothing for the main stage from people in a breakout room', async () => {
