@@ -151,6 +151,7 @@ export class RoomAssistant {
       workspace: visit.workspace,
       editor,
       people: [...room.participants.values()].map(personOf),
+      asker: personOf(participant),
       isManager: errand.isFromManager,
       today: zonedDayOf(editor.now, this.timeZones.get(participant) ?? 'UTC'),
     })

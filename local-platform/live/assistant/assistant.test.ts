@@ -43,9 +43,12 @@ it('is invited, paused and sent away by hosts only', async () => {
 
   await hana.ask('oxa:pause')
   await says('Gus', 'We decided to keep this off the record.')
-  await gus.ask('oxa:command', { text: 'add a to-do call Ana' })
+  await gus.ask('oxa:command', { text: 'add a to-do for me to call Ana' })
   expect(await answerTo(gus)).toMatchObject({ recipientId: gus.participantId, oxa: { kind: 'paused' } })
-  expect(await workspaceOf(hana)).toMatchObject({ notes: { blocks: [] }, todos: [{ text: 'Call Ana' }] })
+  expect(await workspaceOf(hana)).toMatchObject({
+    notes: { blocks: [] },
+    todos: [{ text: 'Call Ana', owner: 'Gus' }],
+  })
 
   await hana.ask('meeting-state:host-controls-update', { controls: { transcriptionOff: true } })
   await gus.next('oxa:state', ({ deaf }) => deaf)

@@ -28,6 +28,7 @@ export interface Desk {
   workspace: OxaWorkspace
   editor: OxaEditor
   people: readonly OxaPerson[]
+  asker: OxaPerson
   /** Whether the asker runs the room. */
   isManager: boolean
   /** The asker's calendar day, as YYYY-MM-DD. */
@@ -76,7 +77,8 @@ function brainstorm(desk: Desk, { topic = '' }: Said): Work {
 
 function addTodo(desk: Desk, { who = '', task = '' }: Said): Work {
   const [, what = task, due] = /^(.+) (?:by|due) (.+)$/i.exec(task) ?? []
-  const person = who ? matchOxaName(desk.people, who).item : undefined
+  const isAsker = /^(me|myself)$/i.test(who)
+  const person = isAsker ? desk.asker : matchOxaName(desk.people, who).item
   const owner = who && { owner: person?.name ?? who, ownerId: person?.participantId }
   const workspace = edit(desk, 'todos_update', { add: [{ text: capitalize(what), due, ...owner }] })
   return workspace ? { workspace, line: text('Added to the to-dos.'), made: { view: 'todos' } } : FULL
