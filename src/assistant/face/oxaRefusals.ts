@@ -37,6 +37,7 @@ const EDIT_ERRORS = new Map<unknown, string>([
     ),
   ],
   ['oxa_left', text('Oxa has left the room.')],
+  ['workspace_full', text('The workspace is full. Remove something first.')],
   [
     'not_allowed',
     text('Only people on stage can change Oxa’s workspace. You can ask the host to bring you up.'),
