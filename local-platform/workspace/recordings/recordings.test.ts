@@ -4,6 +4,7 @@ import { HOUR_MS } from '@protocol/durations'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { sessionsIn } from '../../events/eventRecords'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { SAVED_SESSIONS } from '../history/savedSessions'
 import { measureMedia } from './capture/measureMedia'
 import { RECORDINGS } from './recordingRecords'
 import { SAMPLE_FACTS, SAMPLE_LINES, SAMPLE_VIDEO } from './seed/sampleMeeting'
@@ -124,6 +125,21 @@ test.each([
     expect((await ask('PUT', `/${id}/share`, token, { isPublic: true })).status).toBe(shares)
   },
 )
+
+test('only the owner gets the addresses of the recorded people, and none that may be a namesake’s', async () => {
+  const { id } = await named('Demo for Northwind')
+  const sessions = platform.records.of(SAVED_SESSIONS)
+  const session = sessions.list().find(({ recordingIds }) => recordingIds.includes(id))
+  const person = (name: string, email: string) => ({ name, email, uid: email })
+  const [marco, priya] = [person('Marco Rossi', 'marco@example.com'), person('Priya Nair', 'priya@a.com')]
+  sessions.update(session?.id ?? '', { participants: [marco, priya, person('Priya Nair', 'priya@b.com')] })
+  const addressesFor = async (token: string) =>
+    (await ask('GET', `/${id}`, token)).body.recording.participants.flatMap(
+      ({ email }: { email?: string }) => email ?? [],
+    )
+  expect(await addressesFor(host)).toEqual(['marco@example.com'])
+  expect(await addressesFor(await platform.signIn('ada@example.com'))).toEqual([])
+})
 
 test.each([
   ['is switched off', { isPublic: false }, 404],

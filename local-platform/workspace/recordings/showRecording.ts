@@ -1,6 +1,7 @@
 import type { Caller } from '../../accounts/users/callers'
 import { findRegistrantsReplay } from '../../events/replays/replayAccess'
 import type { Platform } from '../../platform'
+import { findSavedSession } from '../history/savedSessions'
 import { videoAddressOf, type Watcher } from './files/videoAddress'
 import { recordingRoleOf } from './recordingAccess'
 import type { StoredRecording } from './recordingRecords'
@@ -59,9 +60,22 @@ export function showRecording(platform: Platform, recording: StoredRecording, ca
   }
 }
 
+/**
+ * The recorded people with their addresses, so that the owner can mail them a recap. Two people of a
+ * session may have the same name, and only one of them may be in this recording: they get none.
+ */
+function listAddressed(platform: Platform, recording: StoredRecording) {
+  const known = findSavedSession(platform, recording)?.participants ?? []
+  return recording.participants.map(({ name }) => {
+    const [person, ...namesakes] = known.filter((one) => one.name === name)
+    return { name, email: namesakes.length === 0 ? person?.email : undefined }
+  })
+}
+
 /** The same with its tracks. There is only one, because the whole stage is recorded together. */
 export function showWithTracks(platform: Platform, recording: StoredRecording, caller: Caller) {
   const shown = showRecording(platform, recording, caller)
+  const isOwn = recording.ownerId === caller.user.id
   const { key: _, ...facts } = recording.file ?? { key: '' }
   const statusOfFile = shown.partial ? 'partial' : 'ready'
   const master = {
@@ -73,5 +87,9 @@ export function showWithTracks(platform: Platform, recording: StoredRecording, c
     status: recording.file ? statusOfFile : recording.status,
     url: shown.s3VideoUrl,
   }
-  return { ...shown, tracks: recording.status === 'failed' ? [] : [master] }
+  return {
+    ...shown,
+    ...(isOwn && { participants: listAddressed(platform, recording) }),
+    tracks: recording.status === 'failed' ? [] : [master],
+  }
 }
