@@ -270,6 +270,11 @@ describe('sessions', () => {
     const hosted = async () => (await ask('GET', '/api/rooms/webinars', undefined, other)).body.data
     expect(await hosted()).toMatchObject([{ id, viewerRole: 'cohost', callerIsOwner: false }])
     expect((await hosted())[0]).not.toHaveProperty('passcode')
+    const roomOf = async (token?: string) =>
+      (await ask('GET', `/api/element/meeting-by-name?name=${id}&webinarId=${id}`, undefined, token)).body
+        .meeting
+    expect(await roomOf(other)).toMatchObject({ role: 'cohost', isOfTeam: false })
+    expect(await roomOf()).toMatchObject({ role: 'host', isOfTeam: true })
     await change(id, { coHostEmails: [] })
     expect(await hosted()).toEqual([])
   })

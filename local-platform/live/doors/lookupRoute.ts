@@ -329,6 +329,8 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
         isNow: room.state !== null,
         // If the session is on air, hosts who come back must not read that they enter off-air.
         ...(standing && { isOnAir: room.state !== null && isOnAir(room.state) }),
+        // Co-hosts from other workspaces run the room, but change nothing of its library.
+        ...(standing && { isOfTeam: caller?.accountId === record.ownerId }),
         meetingEnded: ((isOver && isMeant) || isPast) && room.state === null,
         previousSessionEnded: isOver,
         isElsewhere,

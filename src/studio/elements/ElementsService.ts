@@ -10,7 +10,7 @@ import { startingPresetId, startingPresetOf } from '../session/preset/startingPr
 import type { Studio } from '../state/Studio'
 import { watch } from '../state/watch'
 import { followSharedPrompter } from './followSharedPrompter'
-import { librarySurfaceOf } from './librarySurface'
+import { librarySurfaceOf, mayChangeLibrary } from './librarySurface'
 import { stageElementsOf } from './StageElements'
 
 const timingOf = (point: StageElement | undefined) =>
@@ -79,8 +79,7 @@ function withholdPolls(studio: Studio, signal: AbortSignal): void {
 export default service((studio, signal) => {
   takeOffTalkingPoints(studio, signal)
   followSharedPrompter(studio, signal)
-  const { user, room } = studio.entry.get()
-  if (!user || !room.standing) return
+  if (!mayChangeLibrary(studio)) return
   offerEditors(studio, signal)
   withholdPolls(studio, signal)
 })

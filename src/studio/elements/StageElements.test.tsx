@@ -5,10 +5,12 @@ import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
 import type { PressOutcome } from '@/realtime/room/delivery/sendPressWithDelivery'
 import { putStageElement } from '@/realtime/room/records/elements/stageElements'
+import { readStudioRoom } from '../gate/lookups/lookUpRoom'
 import { StudioContext } from '../state/useStudio'
 import { createTestStudio } from '../testing/createTestStudio'
 import ElementsService from './ElementsService'
 import { stageElementsOf } from './StageElements'
+import { libraryOf } from './studioLibrary'
 
 vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: vi.fn<() => Promise<boolean>>() }))
 
@@ -124,6 +126,15 @@ it.each([
   room.patch({ activeElements: [timer] })
   stage.showEdit({ ...timer, data: { durationSeconds: 420 } })
   expect(room.get().activeElements[0]?.data._timerRuntime).toEqual({ ...run, ...expected })
+})
+
+it.each([
+  ['a colleague', true, 'editor'],
+  ['a co-host from another workspace', false, 'reader'],
+])('gives %s (of the team: %s) the library as its %s', (_, isOfTeam, access) => {
+  const room = readStudioRoom('demo', { role: 'cohost', isOfTeam })
+  const { studio } = createTestStudio({ as: 'host', entry: { room } })
+  expect(libraryOf(studio).store.source.access).toBe(access)
 })
 
 it('lets a guest change nothing for the room', async () => {

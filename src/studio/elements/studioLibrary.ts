@@ -1,12 +1,13 @@
 import { createElementLibrary } from '@/elements/library/ElementLibrary'
 import { fetchRoomElementLibrary } from '@/elements/library/fetchRoomElementLibrary'
 import { studioPart } from '../state/studioPart'
+import { mayChangeLibrary } from './librarySurface'
 import { stageElementsOf } from './StageElements'
 
 /** The room's element library. What is saved or deleted there while it is on stage changes the stage too. */
 export const libraryOf = studioPart((studio) => {
   const { room, user } = studio.entry.get()
-  const signedIn = room.standing ? 'editor' : 'reader'
+  const signedIn = mayChangeLibrary(studio) ? 'editor' : 'reader'
   const library = createElementLibrary({
     load: () => fetchRoomElementLibrary(room.key),
     roomId: room.documentId,
