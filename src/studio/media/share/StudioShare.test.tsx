@@ -30,6 +30,7 @@ function openPage(at: Partial<Record<Step, () => Partial<ShareAnswer> | void>> =
     isReconnecting: false,
     isRoomJoinConfirmed: true,
     localScreenShareBlocked: false,
+    snapshot: { sessionId: 'demo-1' },
     emitScreenShareStop: async (request: ShareStopRequest) => void released.push(request),
     async emitScreenShareStart({ reservationId }: ShareRequest): Promise<Partial<ShareAnswer>> {
       const answer = at[reservationId ? 'confirm' : 'reserve']?.()
@@ -110,6 +111,14 @@ it('a share ends with the move into a breakout room, and says so', async () => {
   page.room.patch({ screenShareState: NO_SCREEN_SHARE })
   expect(page.isOnAir()).toBe(false)
   expect(page.lastWords()).toMatch(/^You are in another room now/)
+})
+
+it('a share ends with its session, and says that the next one has begun', async () => {
+  const page = openPage()
+  await page.presses()
+  page.room.patch({ snapshot: { sessionId: 'demo-2' }, screenShareState: NO_SCREEN_SHARE })
+  expect(page.isOnAir()).toBe(false)
+  expect(page.lastWords()).toMatch(/^The next session has begun/)
 })
 
 it.each([

@@ -26,7 +26,7 @@ function followEnd(studio: Studio, signal: AbortSignal) {
   const { room, media, entry, session, role } = studio
   const { state, stop } = shareOf(studio)
   let caughtUpAt = 0
-  let sharedIn: string | null = null
+  let sharedIn: { channel: string | null; sessionId?: string | null } = { channel: null }
   const noteReturn = (isAway: boolean) => {
     if (isAway) caughtUpAt = Infinity
     else if (caughtUpAt === Infinity) caughtUpAt = Date.now() + CATCH_UP_MS
@@ -38,24 +38,26 @@ function followEnd(studio: Studio, signal: AbortSignal) {
     holdsSlot: room.get().screenShareState.presenterId === entry.get().participantId,
     isPublished: media.get().screenShareUid !== null,
     channel: session.get().breakoutChannel,
+    sessionId: room.get().snapshot?.sessionId,
   })
+  // The room frees the place of a page that is disconnected for long. In that case nobody has
+  // stopped the share, nor when the room's next event begins.
+  const whyEnded = (sessionId?: string | null) => {
+    if (sessionId !== sharedIn.sessionId) return SHARE_NOTICES.nextSession()
+    return Date.now() < caughtUpAt
+      ? SHARE_NOTICES.lost()
+      : SHARE_NOTICES.endedByRoom({ runsRoom: role.get().canManage })
+  }
   watchAll(
     [state, room, media, entry, session],
     readFacts,
-    ({ own, isLive, denial, holdsSlot, isPublished, channel }) => {
-      if (!own) sharedIn = channel
+    ({ own, isLive, denial, holdsSlot, isPublished, channel, sessionId }) => {
+      if (!own) sharedIn = { channel, sessionId }
       if (!own) return
       if (denial && denial !== 'loading') void stop(denialNotice(denial))
-      else if (isLive && channel !== sharedIn) void stop(SHARE_NOTICES.moved())
+      else if (isLive && channel !== sharedIn.channel) void stop(SHARE_NOTICES.moved())
       else if (isLive && !isPublished) void stop()
-      // The room frees the place of a page that is disconnected for long. In that case nobody has
-      // stopped the share.
-      else if (isLive && !holdsSlot)
-        void stop(
-          Date.now() < caughtUpAt
-            ? SHARE_NOTICES.lost()
-            : SHARE_NOTICES.endedByRoom({ runsRoom: role.get().canManage }),
-        )
+      else if (isLive && !holdsSlot) void stop(whyEnded(sessionId))
     },
     signal,
   )

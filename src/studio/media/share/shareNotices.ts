@@ -71,6 +71,8 @@ export const SHARE_NOTICES = {
     ),
   moved: () =>
     notice(STOPPED, text('You are in another room now. You can share your screen here again.'), 6_000),
+  nextSession: () =>
+    notice(STOPPED, text('The next session has begun. You can share your screen here again.'), 6_000),
   lost: () => failure(STOPPED, text('The connection of your share was lost. You can try sharing again.')),
   recovered: () => notice(text('Screen share is live'), text('Your share is connected again.')),
   notFrozen: () =>
