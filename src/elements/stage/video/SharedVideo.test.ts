@@ -86,6 +86,19 @@ it('plays on for the room when the authority’s own copy fails', async () => {
   expect(sent.map(({ isPlaying }) => isPlaying)).toEqual([true])
 })
 
+it('plays on for the room when the browser pauses the authority’s hidden video, if it lets it', async () => {
+  const { shared, player, sent } = copyOf(AUTHORITY)
+  await vi.advanceTimersByTimeAsync(1000)
+  const pauseUnseen = () => {
+    player.isPlaying = false
+    shared.hear({ isPlaying: false, isUnseen: true })
+  }
+  pauseUnseen()
+  expect([player.isPlaying, sent.at(-1)?.isPlaying]).toEqual([true, true])
+  pauseUnseen()
+  expect([player.isPlaying, sent.at(-1)?.isPlaying]).toEqual([false, false])
+})
+
 it('pauses for everybody, and at once, when a co-host’s pause crosses a report', async () => {
   const host = copyOf(AUTHORITY)
   const [cohost, guest] = [copyOf({ isHost: true, runtime: host.sent[0] }), copyOf({ runtime: host.sent[0] })]

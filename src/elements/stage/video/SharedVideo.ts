@@ -20,6 +20,8 @@ import { pickAudibleVolume, type PlayerReport, type StagePlayer } from './player
 
 /** How often the authority reports its position to the room. */
 const REPORT_EVERY_MS = 500
+/** A browser that pauses an unseen video again this soon will not let it play. */
+const PAUSES_AGAIN_MS = 100
 /** A jump shorter than this would only make the picture stutter. */
 const SMALLEST_JUMP_SECONDS = 0.05
 
@@ -73,6 +75,7 @@ export class SharedVideo {
   #shared: Playback
   #intent: PlaybackIntent | null = null
   #hasEnded = false
+  #resumedUnseenAt = Number.NEGATIVE_INFINITY
   #nextReport: ReturnType<typeof setTimeout> | undefined
   readonly #ownReports: OwnReports
 
@@ -110,17 +113,19 @@ export class SharedVideo {
 
   /** Takes a report of the player. */
   readonly hear = (report: PlayerReport): void => {
-    const { ended, sample, autoplayBlocked, lastAudibleVolume: _, ...news } = report
+    const { ended, sample, autoplayBlocked, isUnseen, lastAudibleVolume: _, ...news } = report
     if (autoplayBlocked) return this.#answerRefusal()
     this.view.patch({ ...news, ...(news.isPlaying && { isAutoplayRefused: false }) })
     if (news.isLoaded) return this.#begin()
     if (!this.view.get().isLoaded) return undefined
     const { end_at } = this.#inputs.video.playback
     if (ended || (end_at !== null && (news.currentTime ?? 0) >= end_at)) return this.#reachEnd()
+    const hasChanged = !sample && news.isPlaying !== undefined && news.isPlaying !== this.#shared.isPlaying
+    // Also for a co-host, whose page may be the next to play for the room.
+    if (hasChanged && isUnseen && this.#inputs.isHost && this.#resumeUnseen()) return undefined
     // If this copy fails, only this one stops: the room's video goes on.
     if (news.error || !this.#inputs.isBroadcastAuthority) return undefined
     // Only a real change of state goes to the room: a jump or a wait for data is not a pause.
-    const hasChanged = !sample && news.isPlaying !== undefined && news.isPlaying !== this.#shared.isPlaying
     if (hasChanged) return this.#publish({ isPlaying: news.isPlaying })
     return sample && this.#shared.isPlaying ? this.#reportSoon() : undefined
   }
@@ -242,6 +247,14 @@ export class SharedVideo {
     if (change.isPlaying !== undefined) this.#intent = { intent: change.isPlaying, at: Date.now() }
     this.#publish({ ...change, ...(seek && { seek }), playbackActionId: crypto.randomUUID() })
     this.#apply({ hasJumped: seek })
+  }
+
+  /** The room sees the video, also while its host looks at something else. */
+  #resumeUnseen(): boolean {
+    const mayPlay = Date.now() - this.#resumedUnseenAt > PAUSES_AGAIN_MS
+    this.#resumedUnseenAt = Date.now()
+    if (mayPlay) this.#player?.play()
+    return mayPlay
   }
 
   #reachEnd(): void {

@@ -1,3 +1,5 @@
+import { isMobileRuntime } from '@/lib/platform/device'
+
 /** What a player tells about itself. A report carries only what has changed. */
 export interface PlayerReport {
   /** The player now takes commands. */
@@ -16,6 +18,8 @@ export interface PlayerReport {
   error?: string | null
   /** A periodic look at the position, which does not mean that anything has changed. */
   sample?: boolean
+  /** The browser has paused it by itself, since nobody sees this page. */
+  isUnseen?: boolean
 }
 
 export type ReportPlayer = (report: PlayerReport) => void
@@ -32,6 +36,9 @@ export interface StagePlayer {
   /** False while it seeks or waits for data, when another jump would only make it wait longer. */
   isSteady?: () => boolean
 }
+
+/** Whether a pause is the browser's: on computers it pauses silent videos of a hidden page, and plays all others on. */
+export const isPausedUnseen = (isSilent: boolean) => isSilent && document.hidden && !isMobileRuntime()
 
 export const DEFAULT_AUDIBLE_VOLUME = 50
 

@@ -8,7 +8,10 @@ import type { PlayerReport } from './StagePlayer'
 import { startFilePlayer } from './startFilePlayer'
 import { useEmbeddedVideoPlayer } from './useEmbeddedVideoPlayer'
 
-afterEach(() => void vi.unstubAllGlobals())
+afterEach(() => {
+  vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
 
 function drive(host: HTMLElement, provider: 'youtube' | 'vimeo', embedSrc: string) {
   const reports: PlayerReport[] = []
@@ -102,6 +105,22 @@ it('hears Vimeo’s own frame alone, and its end once', () => {
     VIMEO_PLAYER_ORIGIN,
   )
   unmount()
+})
+
+it.each([
+  ['a muted file', { muted: true }, true, true],
+  ['a file without a soundtrack', { webkitAudioDecodedByteCount: 0 }, true, true],
+  ['a file with sound', { webkitAudioDecodedByteCount: 9 }, true, false],
+  ['a muted file in view', { muted: true }, false, false],
+])('tells whether the browser has paused %s by itself', (_, facts, hidden, isUnseen) => {
+  vi.spyOn(document, 'hidden', 'get').mockReturnValue(hidden)
+  const surface = Object.assign(new EventTarget(), { paused: true, readyState: 0, ...facts })
+  const reports: PlayerReport[] = []
+  const life = new AbortController()
+  startFilePlayer(surface as unknown as HTMLVideoElement, (report) => void reports.push(report), life.signal)
+  surface.dispatchEvent(new Event('pause'))
+  expect(reports).toEqual([{ isPlaying: false, isUnseen }])
+  life.abort()
 })
 
 it('loads a failing file again twice in a row, from where it was', () => {

@@ -1,12 +1,16 @@
 import { text } from '@/lib/language/translate'
 import { END_MARGIN_SECONDS, HAVE_FUTURE_DATA, isAutoplayRefusal } from '../../playback/buffering'
-import type { ReportPlayer, StagePlayer } from './StagePlayer'
+import { isPausedUnseen, type ReportPlayer, type StagePlayer } from './StagePlayer'
 
 const VIDEO_LOAD_RETRY_LIMIT = 2
 const VIDEO_RELOAD_TIMEOUT_MS = 10_000
 /** A file that plays this far beyond the failed position has recovered. */
 const RECOVERED_AFTER_SECONDS = 0.05
 const LOAD_FAILED = text('Failed to load video')
+
+/** Also a video without a soundtrack, where the browser tells. */
+const isSilent = (surface: HTMLMediaElement & { webkitAudioDecodedByteCount?: number }): boolean =>
+  surface.muted || surface.webkitAudioDecodedByteCount === 0
 
 const canRetryVideoLoad = (surface: Pick<HTMLMediaElement, 'error'> | null, attempts = 0): boolean =>
   !!surface?.error && attempts < VIDEO_LOAD_RETRY_LIMIT
@@ -84,7 +88,10 @@ export function startFilePlayer(
     if (surface.readyState > 0) report({ sample: true, currentTime: surface.currentTime })
   })
   on('play', () => report({ isPlaying: !surface.paused }))
-  on('pause', () => !surface.ended && !surface.error && report({ isPlaying: !surface.paused }))
+  on('pause', () => {
+    if (surface.ended || surface.error) return
+    report({ isPlaying: !surface.paused, isUnseen: isPausedUnseen(isSilent(surface)) })
+  })
   on('waiting', () => report({ isBuffering: true }))
   on('canplay', () => report({ isBuffering: false }))
   on('ended', () => report({ isPlaying: false, ended: true }))

@@ -3,7 +3,13 @@ import { numberOf } from '@protocol/fields'
 import type { EmbeddedVideoRef } from '@/lib/links/embeddedVideo'
 import { clampVolume } from '../../../records/media/playback'
 import { silencedWithMeeting } from '../../playback/silencedWithMeeting'
-import { DEFAULT_AUDIBLE_VOLUME, pickAudibleVolume, type ReportPlayer, type StagePlayer } from './StagePlayer'
+import {
+  DEFAULT_AUDIBLE_VOLUME,
+  isPausedUnseen,
+  pickAudibleVolume,
+  type ReportPlayer,
+  type StagePlayer,
+} from './StagePlayer'
 import { startVimeoPlayer } from './startVimeoPlayer'
 import { startYouTubePlayer } from './startYouTubePlayer'
 
@@ -68,7 +74,9 @@ function startEmbeddedPlayer(
     lastAudibleVolume: pickAudibleVolume(volume, 0),
   }
   const report: ReportPlayer = (news) => {
-    if (!signal.aborted) options.onState?.(news)
+    const isPaused = news.isPlaying === false && !news.ended
+    if (signal.aborted) return
+    options.onState?.(isPaused ? { ...news, isUnseen: isPausedUnseen(audio.isMuted) } : news)
   }
   const onReady = () => {
     host.querySelector('iframe')?.setAttribute('title', options.title ?? 'Video')
