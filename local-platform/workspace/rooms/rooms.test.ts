@@ -19,3 +19,14 @@ it('names a running meeting after its room, even after that is renamed, unless i
   await rename('Pottery')
   expect((await gus.snapshot()).body.snapshot.sessionName).toBe('Glazing')
 })
+
+it('counts the audience of a running webinar among the people in its room', async () => {
+  const { platform } = test
+  const hana = await test.host({ room: 'show' }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const asked = { viewerSessionId: 'secret', name: 'Gus' }
+  await platform.call('POST', '/api/webinar-viewer/show/admit', { body: asked })
+  const { body } = await platform.call('GET', '/api/rooms', { token: hana.settings.token })
+  const show = body.data.find(({ roomPermalink }: { roomPermalink: string }) => roomPermalink === 'show')
+  expect(show.liveStats).toMatchObject({ attendees: 2 })
+})

@@ -26,6 +26,7 @@ function activityOf(platform: Platform, room: Room, open: LiveRoom | undefined) 
   const waiting = open
     ? [...waitingRoomOf(open).entries.values()].filter(({ decision }) => !decision).length
     : 0
+  const inRoom = open ? open.participants.size + open.audience.present().length : 0
   return {
     // A room that its last person has left keeps its state for a minute.
     currentStatus: open?.state && open.participants.size > 0 ? 'live' : 'active',
@@ -34,7 +35,7 @@ function activityOf(platform: Platform, room: Room, open: LiveRoom | undefined) 
       runStarts: [new Date(open.state.meetingStartedAt).toISOString()],
       isRehearsal: isRehearsal(open.state),
     }),
-    liveStats: { attendees: open?.participants.size ?? 0, waiting },
+    liveStats: { attendees: inRoom, waiting },
     stats: { total_sessions: room.launchCount ?? 0, total_participants: room.participantCount ?? 0 },
     lastLaunchedAt: room.lastLaunchedAt ?? null,
     ...(open && room.kind === 'visit' && { warmHandoffInUse: isWithSpecialist(platform, open) }),
