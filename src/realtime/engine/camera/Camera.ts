@@ -120,6 +120,8 @@ export class Camera implements CameraModule {
   }
 
   turnOff(): void {
+    // "Another camera is in use" must not stand beside a camera that is off.
+    if (this.slot.track) this.#issues.set('camera', null)
     this.setWish(false)
     this.release()
     releasePrejoinCamera()

@@ -4,6 +4,7 @@ import { wait } from '@/lib/async/wait'
 import { createLiveRecord } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import { collectToasts } from '@/lib/testing/collectToasts'
+import { mergeTabDevices } from '@/realtime/local-media/devices/memory/deviceMemory'
 import { runPreview } from '@/realtime/local-media/devices/previews'
 import { applyCameraEffects } from '@/realtime/local-media/effects/cameraEffects'
 import {
@@ -330,6 +331,17 @@ describe('recovery', () => {
       expect([await session.retryCaptureDevice('camera'), session.seen()]).toEqual([undefined, ['cam-2']])
     },
   )
+
+  it('misses neither a headset that was only followed nor, once the camera is off, a camera', async () => {
+    const session = await startOnAir()
+    mergeTabDevices({ microphone: 'mic-2', microphoneFollowed: 'mic-2' })
+    await Promise.all([session.changeMicrophone('mic-2'), session.changeCamera('cam-2')])
+    for (const id of ['mic-2', 'cam-2']) session.devices.unplug(id)
+    await pass(300)
+    expect(session.state().captureDeviceIssue).toMatchObject({ kind: 'camera', state: 'fallback' })
+    await session.toggleCamera()
+    expect(session.state().captureDeviceIssue).toBeNull()
+  })
 
   it('brings the only camera back when it is plugged in again', async () => {
     const session = await startOnAir()

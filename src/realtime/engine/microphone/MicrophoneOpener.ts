@@ -141,7 +141,8 @@ export class MicrophoneOpener {
     signal.throwIfAborted()
     const { cause } = opening
     const { slot } = this.#microphone
-    const deviceId = opening.deviceId || readTabDevices().microphone || null
+    const { microphone: preferredId, microphoneFollowed } = readTabDevices()
+    const deviceId = opening.deviceId || preferredId || null
     const isOther = cause === 'switch' && getTrackDeviceId(slot.track) !== deviceId
     // Phones and Firefox open one microphone at a time.
     if (!isOther || isMobileRuntime() || isFirefoxDesktop()) await slot.clear()
@@ -164,8 +165,10 @@ export class MicrophoneOpener {
     if (wantsAny || wantsThisOne) this.#waiting = null
     const deliberate = cause === 'switch' && !usedFallback
     if (!this.#waiting) rememberMicrophoneDevice(liveId, { deliberate })
+    // Nobody misses a headset that was only followed, nor one that was given up for this microphone.
+    const isMissed = usedFallback && deviceId !== microphoneFollowed && !wantsThisOne
     if (usedFallback || cause !== 'refresh')
-      this.#issues.set('microphone', usedFallback ? 'fallback' : null, deviceId)
+      this.#issues.set('microphone', isMissed ? 'fallback' : null, deviceId)
     this.#engine.state.patch({
       micTrackDied: false,
       micRestoring: false,
