@@ -1,5 +1,6 @@
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { wait } from '@/lib/async/wait'
+import { enterPhoneApp } from '@/lib/platform/testing/fakeNativeRuntime'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { cameraChanges } from '../cameraChanges'
 import type { DeviceEntry } from '../deviceEntries'
@@ -117,6 +118,19 @@ test('somebody who only listens is offered no inputs', async () => {
   const { picker } = await startPicker({ speakersOnly: true })
   expect(picker.state.get()).toMatchObject({ microphones: [], cameras: [] })
 })
+
+test.each([true, false])(
+  'the first listing asks for names, unless a phone makes its own call: %s',
+  async (isCall) => {
+    vi.resetModules()
+    if (isCall) enterPhoneApp('ios', { NativeMeeting: {} })
+    const { getUserMedia } = fakeDevices(microphone(''))
+    const { DevicePicker: Picker } = await import('./DevicePicker')
+    onTestFinished(new Picker({ user: null, changeMicrophone: vi.fn(), changeCamera: vi.fn() }).start())
+    await settle()
+    expect(getUserMedia).toHaveBeenCalledTimes(isCall ? 0 : 1)
+  },
+)
 
 test('of two saves the newer counts, whichever is answered last', async () => {
   fakeApi({ '*': ({ body }) => wait(JSON.stringify(body).includes('old') ? 20 : 0).then(() => ({})) })

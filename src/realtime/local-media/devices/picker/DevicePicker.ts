@@ -3,6 +3,7 @@ import { translate } from '@/lib/language/translate'
 import { createLiveRecord, type Live } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import { isMobileRuntime } from '@/lib/platform/device'
+import { isNativeVoiceAvailable } from '@/lib/platform/nativeVoice'
 import { isPhoneDevice } from '@/lib/platform/phoneLayout'
 import type { User } from '@/lib/session/user'
 import { buildAudioRouteOptions, storeAudioRoute } from '../audioRoutes'
@@ -48,8 +49,6 @@ export interface DevicePickerOptions {
   user: User | null | undefined
   /** For somebody who sends nothing: only speakers are listed, and no permission is asked for. */
   speakersOnly?: boolean
-  /** Whether the first listing may ask for the microphone, to learn the devices' names. */
-  probe?: boolean
   /** With `force` the microphone is opened anew although it is the one in use. */
   changeMicrophone: (deviceId: string, options: { force: boolean }) => unknown
   changeCamera: (deviceId: string) => unknown
@@ -128,7 +127,8 @@ export class DevicePicker {
 
   /** Lists the devices and decides anew which are chosen. When listing fails, the last choices stay. */
   readonly refreshDevices = async (): Promise<void> => {
-    const probe = !this.#desired && !this.#options.speakersOnly && this.#options.probe !== false
+    // The first listing opens a microphone to learn the names, but not beside a call of the phone's own engine.
+    const probe = !this.#desired && !this.#options.speakersOnly && !isNativeVoiceAvailable()
     const devices = await enumerateDevicesWithProbe({ audio: true, video: false }, { probe }).catch(
       (error: unknown) => {
         logger.error('Failed to enumerate devices:', error)
