@@ -37,9 +37,9 @@ export interface Recording extends AnyRecord {
   overlay_finishing: boolean
 }
 
-/** Whether a name was made by a machine: a record id, a UUID, or a text with a long number. */
+/** Whether a name was made by a machine: a record id, a UUID, or one word with a long number. */
 const looksLikeGeneratedId = (name: string): boolean =>
-  /^[\da-f]{24}$|^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$|\d{10}/i.test(name)
+  /^[\da-f]{24}$|^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$|^\S*\d{10}\S*$/i.test(name)
 
 /** Whether a date is set and has come. An unreadable one has not. */
 export const isPastExpiry = (value: unknown): boolean => (timeOf(value) ?? Infinity) <= Date.now()

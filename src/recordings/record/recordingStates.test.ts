@@ -50,6 +50,7 @@ test.each([
 
 test.each([
   [{ name: 'Meeting', roomName: 'Sales sync' }, { title: 'Sales sync' }],
+  [{ name: 'Call 5550104477', roomName: 'Sales sync' }, { title: 'Call 5550104477' }],
   [
     { name: 'rec_1712345678901', meetingId: 'a'.repeat(24) },
     { title: 'Untitled Recording', room_name: '' },
