@@ -79,14 +79,18 @@ export function RoomSettingsFields({ roomId, form, settings, onChange }: RoomSet
       />
       <SettingRow
         label={t('Exit page')}
-        hint={t('Send guests to a page of yours when the host ends the meeting.')}
+        hint={t(
+          'Send guests to a page of yours when the host ends the meeting. The audience of a webinar or live stream sees the usual exit page.',
+        )}
         {...switches('exit_url_enabled')}
       >
         {field('exit_url', t('Exit URL'), address)}
       </SettingRow>
       <SettingRow
         label={t('Custom button')}
-        hint={t('Show guests a link during the session.')}
+        hint={t(
+          "Show guests a link during the session. The audience of a webinar or live stream doesn't see it.",
+        )}
         {...switches('custom_button_enabled')}
       >
         {field('custom_button_text', t('Button text'), { maxLength: 40 })}
