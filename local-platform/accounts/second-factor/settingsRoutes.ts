@@ -15,7 +15,7 @@ import { ACTIONS, CHANGES, type FactorChange } from './factorChanges'
 import { type Factors, factorsOf, hasPassedFrom, encryptAppKey, decryptAppKey, saveFactor } from './factors'
 import { lastFour, readPhone } from './phoneNumbers'
 import { forgetDevices } from './rememberedDevices'
-import { rateLimited } from './smsCodes'
+import { codeMessage, rateLimited } from './smsCodes'
 import { findStep, newSetupKey, setupUri } from './totp'
 
 type Change = Stored<FactorChange>
@@ -159,8 +159,7 @@ class FactorChanges {
     for (const key of limits) this.#texts.count(key)
     const code = newSixDigits()
     this.#changes.update(id, { text: { phone, code: this.#platform.seals.encrypt(TEXT_CODE, code) } })
-    const text = `${code} is your Halvo Studio code. Never share it.`
-    this.#platform.outbox.send({ channel: 'sms', to: phone, text })
+    this.#platform.outbox.send(codeMessage(this.#platform, userId, phone, code))
     return { phoneLast4: lastFour(phone) }
   }
 

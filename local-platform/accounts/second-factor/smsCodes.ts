@@ -4,8 +4,10 @@ import { RateLimit } from '../../ground/http/rateLimit'
 import { newSixDigits } from '../../ground/oneTimeSecrets'
 import { Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
+import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { delayCodeToNamedPhone } from '../invites/mailLimits'
+import { USERS } from '../users/users'
 import { type Challenge, challengesIn } from './challenges'
 import { factorsOf } from './factors'
 import { readPhone } from './phoneNumbers'
@@ -58,7 +60,7 @@ export function openSmsCodes(platform: Platform) {
         code: seals.encrypt(TEXT_CODE, code),
         resendAfter,
       })
-      outbox.send({ channel: 'sms', to: phone, text: `${code} is your Halvo Studio code. Never share it.` })
+      outbox.send(codeMessage(platform, challenge.userId, phone, code))
       if (faults.switched('text.unconfirmed')) {
         const message = text('We could not confirm that the text went out.')
         throw new Refusal(503, message, { code: 'MFA_SEND_UNCONFIRMED', resendAfter })
@@ -66,6 +68,12 @@ export function openSmsCodes(platform: Platform) {
       return { phone, resendAfter }
     },
   }
+}
+
+/** Members of an agency know the platform by the agency's name, and would distrust a text with another. */
+export function codeMessage(platform: Platform, userId: string, to: string, code: string) {
+  const { name } = homeOf(platform, platform.records.of(USERS).need(userId).email)
+  return { channel: 'sms', to, text: `${code} is your ${name} code. Never share it.` } as const
 }
 
 export const readSmsCode = ({ seals }: Pick<Platform, 'seals'>, { code }: Challenge) =>

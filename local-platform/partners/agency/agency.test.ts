@@ -131,6 +131,9 @@ it('shows its brand in the workspace, rooms and mails of its members, and in nob
     const [{ roomId }] = (await person('GET', '/rooms')).body.data
     const door = await platform.call('GET', `/api/element/meeting-by-name?name=${roomId}`)
     await platform.call('POST', '/api/auth/recovery', { body: { email } })
+    const phone = `+1201555014${email.length % 10}`
+    const { mfa } = (await person('POST', '/auth/mfa/enroll/start', { password: PASSWORD })).body
+    await person('POST', '/auth/mfa/send', { challenge: mfa.challenge, phone })
     const invitees = [{ email: `guest-of-${email}` }]
     const plan = { title: 'Open day', scheduled_start: '2037-03-02T14:00:00.000Z', invitees }
     const { id } = (await person('POST', '/entities/scheduled-meeting', plan)).body
@@ -145,6 +148,7 @@ it('shows its brand in the workspace, rooms and mails of its members, and in nob
       workspace: (await person('GET', '/team/account')).body.data.whiteLabel,
       room: door.body.meeting.ownerBrand,
       mail: mails.find(({ to }) => to === email),
+      code: mails.find(({ to }) => to === phone)?.text.slice('123456 '.length),
     }
   }
   expect(await seenBy('tomas@northlight.example.com')).toMatchObject({
@@ -152,6 +156,7 @@ it('shows its brand in the workspace, rooms and mails of its members, and in nob
     room: brand,
     page: brand.appName,
     invitation: 'Sent with Northlight Live.',
+    code: 'is your Northlight Live code. Never share it.',
     mail: { fromName: brand.appName, text: expect.stringMatching(/brand\.example\.com:\d+\/ResetPassword/) },
   })
   expect(await seenBy('host@example.com')).toMatchObject({
@@ -159,6 +164,7 @@ it('shows its brand in the workspace, rooms and mails of its members, and in nob
     room: null,
     page: undefined,
     invitation: 'Sent with Halvo Studio.',
+    code: 'is your Halvo Studio code. Never share it.',
     mail: { text: expect.stringContaining(`${platform.origin}/ResetPassword`) },
   })
 })
@@ -228,6 +234,12 @@ it('tells an admin who is no doctor nothing about patients, if the agency is its
     expect((await colleague('GET', '/agency/handoff-history')).status).toBe(status)
     expect((await colleague('PATCH', '/agency/settings', { telehealthHandoff })).status).toBe(status)
   }
+})
+
+it('shows a partner by the photo of their profile', async () => {
+  const logo = 'https://app.halvo.example/alma.png'
+  await alma('PATCH', '/auth/profile', { logo })
+  expect((await read(alma, 'overview')).user.avatarUrl).toBe(logo)
 })
 
 it('sends a repeated message once', async () => {

@@ -3,6 +3,7 @@ import { letter } from '../../../ground/letters'
 import { digestOf, newSecret } from '../../../ground/oneTimeSecrets'
 import { badRequest, Refusal } from '../../../ground/refusal'
 import { type Stored, recordKind } from '../../../ground/storage/records'
+import { homeOf } from '../../../partners/agency/agencies'
 import type { Platform } from '../../../platform'
 import { type User, USERS } from '../../users/users'
 import { challengesIn, closeChallenges } from '../challenges'
@@ -83,7 +84,7 @@ export function openRecoveries(platform: Platform) {
         waitUntil: null,
         expiresAt,
       })
-      outbox.send(requestLetter(platform.origin, user.email, confirmToken, cancelToken))
+      outbox.send(requestLetter(homeOf(platform, user.email), user.email, confirmToken, cancelToken))
       return { requestToken, confirmWithinMs: CONFIRM_WITHIN_MS, expiresAt }
     },
 
@@ -143,7 +144,8 @@ export function decideRecovery(platform: Platform, recoveryId: string, state: 'a
   const recovery = recoveriesIn(platform).get(recoveryId)
   if (recovery?.state !== 'waiting') throw unavailable()
   recoveriesIn(platform).update(recoveryId, { state, expiresAt: clock.now() + FINISH_WITHIN_MS })
-  outbox.send(reviewLetter(records.of(USERS).need(recovery.userId).email, state))
+  const { email } = records.of(USERS).need(recovery.userId)
+  outbox.send(reviewLetter(homeOf(platform, email), email, state))
 }
 
 /**
@@ -159,12 +161,15 @@ export function finishRecovery(platform: Platform, recoveryId: string, ownSessio
   platform.signIns.endAllOf(userId, 'revoked', { exceptId })
 }
 
-const requestLetter = (origin: string, to: string, confirmToken: string, cancelToken: string) =>
+type Home = ReturnType<typeof homeOf>
+
+const requestLetter = ({ name, origin }: Home, to: string, confirmToken: string, cancelToken: string) =>
   letter({
     to,
+    fromName: name,
     subject: 'Confirm that you lost your verification phone',
     lines: [
-      'Somebody with your password asked to replace the phone that protects your Halvo Studio account.',
+      `Somebody with your password asked to replace the phone that protects your ${name} account.`,
       'Was it you? Confirm within 24 hours. If not, cancel the request and reset your password.',
     ],
     links: [
@@ -176,9 +181,10 @@ const requestLetter = (origin: string, to: string, confirmToken: string, cancelT
     ],
   })
 
-const reviewLetter = (to: string, state: 'approved' | 'denied') =>
+const reviewLetter = ({ name }: Home, to: string, state: 'approved' | 'denied') =>
   letter({
     to,
+    fromName: name,
     subject: state === 'approved' ? 'You can add your new phone' : 'Your recovery request was declined',
     lines: [
       state === 'approved'
