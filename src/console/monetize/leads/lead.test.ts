@@ -30,6 +30,17 @@ it.each([
   expect(showLeads(LEADS, { ...ALL_LEADS, ...view }).map(({ id }) => id)).toEqual(ids.split(' ')),
 )
 
+it('finds name, address and number among answers that the host has named', () => {
+  const formData = {
+    desde: '2027-01-02',
+    nombre: 'Ana Ruiz',
+    correo: 'ana@example.com',
+    móvil: '612 345 678',
+  }
+  const contact = { name: 'Ana Ruiz', email: 'ana@example.com', phone: '612 345 678', company: '' }
+  expect(readLead({ formData }).contact).toEqual(contact)
+})
+
 it.each([
   [{}, 'Captured before delivery receipts were available', false],
   [{ ghlDeliveryStatus: 'pending', ghlAwaitingConfirmation: true }, 'Waiting for confirmation', false],

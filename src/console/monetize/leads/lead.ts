@@ -26,14 +26,31 @@ const SEARCHED_FIELDS = [
   'sessionId',
 ]
 
+/** Hosts name the fields of their forms as they like, and in their own language. */
+const NAME_FIELDS = [
+  'name',
+  'full_name',
+  'fullName',
+  'your_name',
+  'nombre',
+  'nombre_completo',
+  'nome',
+  'nome_completo',
+]
+const COMPANY_FIELDS = ['company', 'company_name', 'empresa']
+
+/** At least nine digits, so that no date counts as one. */
+const isPhoneNumber = (answer: string) =>
+  /^\+?[\d\s()-]+$/.test(answer) && answer.replace(/\D/g, '').length >= 9
+
 function readContact(answers: AnyRecord) {
+  const texts = Object.values(answers).map(textOf)
   const nameInParts = `${firstText(answers, 'first_name', 'firstName')} ${firstText(answers, 'last_name', 'lastName')}`
   return {
-    name: firstText(answers, 'name', 'full_name', 'fullName') || nameInParts.trim(),
-    // Hosts name the fields of their forms as they like.
-    email: firstText(answers, 'email') || (Object.values(answers).map(textOf).find(isEmailAddress) ?? ''),
-    phone: firstText(answers, 'phone', 'phone_number'),
-    company: firstText(answers, 'company', 'company_name'),
+    name: firstText(answers, ...NAME_FIELDS) || nameInParts.trim(),
+    email: firstText(answers, 'email') || (texts.find(isEmailAddress) ?? ''),
+    phone: firstText(answers, 'phone', 'phone_number') || (texts.find(isPhoneNumber) ?? ''),
+    company: firstText(answers, ...COMPANY_FIELDS),
   }
 }
 
