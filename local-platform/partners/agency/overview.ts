@@ -51,7 +51,7 @@ export async function showOverview(
       email: user.email,
       username: textOf(user.username),
       phone: textOf(user.phone),
-      avatarUrl: textOf(user.avatarUrl),
+      avatarUrl: textOf(user.logo) || textOf(user.avatarUrl),
       role: role ?? '',
       isOwner: role === 'owner',
     },

@@ -27,11 +27,11 @@ export function followEngineOptions(
     const {
       mediaUid,
       name,
-      user,
       room: { key },
     } = entry.get()
     const { snapshot, confirmMediaSeat, isRoomJoinConfirmed, greenRoomParticipants } = room.get()
     const { canPublish, canManage, isMicrophoneBarred, isCameraBarred, isRecorder } = role.get()
+    const own = snapshot?.participants[mediaUid]
     return {
       enabled: pass !== null && !session.get().isEnded && health.get() !== 'off',
       channelName: pass?.channel ?? null,
@@ -50,8 +50,8 @@ export function followEngineOptions(
       microphoneAllowed: canPublish,
       participants: snapshot?.participants,
       presenceByUid: readPeopleOnStage(room.get(), pass?.requestedChannel ?? key),
-      localDisplayName: snapshot?.participants[mediaUid]?.displayName || name,
-      localAvatar: user?.avatar_url ?? null,
+      localDisplayName: own?.displayName || name,
+      localAvatar: own?.avatar ?? null,
       greenRoomParticipants,
       runsRoom: canManage,
       ...engineInputs.get(),

@@ -40,16 +40,16 @@ function useRoleCaption(): string {
 function UserChip() {
   const t = useTranslation()
   const { entry, room } = useStudio()
-  const { name: enteredAs, user, mediaUid } = entry.get()
-  const name =
-    useLive(room, ({ snapshot }) => snapshot?.participants[mediaUid]?.displayName) || enteredAs || t('Guest')
+  const { name: enteredAs, mediaUid } = entry.get()
+  const own = useLive(room, ({ snapshot }) => snapshot?.participants[mediaUid])
+  const name = own?.displayName || enteredAs || t('Guest')
   return (
     <div className="flex shrink-0 items-center gap-2.5">
       <div className="hidden max-w-40 text-right lg:block">
         <p className="truncate text-sm font-medium">{name}</p>
         <p className="text-xs text-muted-foreground">{useRoleCaption()}</p>
       </div>
-      <ProfilePhoto src={user?.avatar_url} fallback={initialsOf(name)} className="size-8" />
+      <ProfilePhoto src={own?.avatar} fallback={initialsOf(name)} className="size-8" />
     </div>
   )
 }
