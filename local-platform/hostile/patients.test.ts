@@ -171,9 +171,7 @@ async function leaveEverything(
 }
 
 /** A specialist from outside joins the present patient. */
-async function callSpecialist({ ask, letIn, requestSpecialist }: Visit, patient: TestPage) {
-  const path = `/telehealth/visits/${ROOM}/warm-handoff`
-  await ask('POST', `${path}/${(await ask('GET', path)).handoff.handoffId}/cancel`)
+async function callSpecialist({ letIn, requestSpecialist }: Visit, patient: TestPage) {
   await requestSpecialist(patient)
   const [mail] = await readMessages(test.platform, DESK)
   const [, claimToken] = /handoff\/claim\/(\S+)/.exec(mail?.text ?? '') ?? []
