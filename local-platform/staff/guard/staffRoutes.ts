@@ -2,6 +2,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { recordOf, textOf } from '@protocol/fields'
 import type { AuditAction } from '@protocol/staff'
 import type { Caller } from '../../accounts/users/callers'
+import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
 import type { Platform } from '../../platform'
 import { AUDIT_ENTRIES, type AuditNote } from './auditEntries'
@@ -89,7 +90,8 @@ export function staffRoutes(api: FastifyInstance, platform: Platform, options: O
 
     /** A POST that changes nothing of a customer or of the platform, and writes its own answer. */
     ask(path: string, reply: (call: StaffCall, reply: FastifyReply) => unknown, right: StaffRight = 'read') {
-      api.post(base + path, (request, response) => reply(admit(request, right), response))
+      // Pellix is sent the whole conversation with each question.
+      api.post(base + path, upTo(MB), (request, response) => reply(admit(request, right), response))
     },
   }
 }

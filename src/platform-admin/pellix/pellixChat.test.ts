@@ -58,3 +58,19 @@ it('keeps a running answer out of the conversation that was started meanwhile', 
   await finishWith(line({ type: 'conversation_id', id: 'old' }) + line({ type: 'content', content: 'Late' }))
   expect(chat.conversation.get()).toEqual({ id: null, messages: [], isBusy: false })
 })
+
+it('sends what was said before with each question', async () => {
+  const answer = line({ type: 'conversation_id', id: 'c1' }) + line({ type: 'content', content: 'Maria.' })
+  const sent = fakeApi({ 'POST /admin/platform/chat': () => new Response(answer) })
+  const chat = new PellixChat()
+  await chat.send('Who is new?')
+  await chat.send('And her rooms?')
+  expect(sent[1]?.body).toEqual({
+    conversationId: 'c1',
+    messages: [
+      { role: 'user', content: 'Who is new?' },
+      { role: 'assistant', content: 'Maria.' },
+      { role: 'user', content: 'And her rooms?' },
+    ],
+  })
+})

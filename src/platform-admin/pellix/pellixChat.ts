@@ -109,7 +109,7 @@ export class PellixChat {
    */
   async send(question: string) {
     const change = this.#whileShown()
-    const { id: conversationId } = this.conversation.get()
+    const { id: conversationId, messages: earlier } = this.conversation.get()
     const asked = { role: 'user', content: question } as const
     const answerId = newLocalMessageId()
     change((shown) => ({
@@ -118,8 +118,9 @@ export class PellixChat {
       isBusy: true,
     }))
     try {
-      // The server has stored the earlier messages.
-      const response = await platformAdminApi.streamChat({ messages: [asked], conversationId })
+      // With what was said before, or a question such as "And her rooms?" means nothing.
+      const messages = [...earlier, asked].map(({ role, content }) => ({ role, content }))
+      const response = await platformAdminApi.streamChat({ messages, conversationId })
       for await (const event of readSupportChatStream(response))
         change((shown) => applyEvent(shown, answerId, event))
     } catch (failure) {
