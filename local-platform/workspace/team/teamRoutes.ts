@@ -196,7 +196,7 @@ export function teamRoutes(api: FastifyInstance, platform: Platform) {
 
   // Custom roles can no longer be made, so a workspace of this platform has none.
   api.get('/team/roles', (request) => {
-    needTeamReader(platform, request)
+    platform.callers.need(request)
     return { success: true, data: [] }
   })
 }
