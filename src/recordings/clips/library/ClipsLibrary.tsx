@@ -146,6 +146,7 @@ function ClipGrid({ filter, onOpen }: { filter: ClipFilter; onOpen: (dialog: Ope
 /** A workspace's clips with their state, and how they are watched. */
 export default function ClipsLibrary() {
   const t = useTranslation()
+  const { user } = useAuth()
   const [view, setView] = useState('library')
   const [typed, setTyped] = useState('')
   const [folderId, setFolderId] = useState(ALL_FOLDERS)
@@ -184,10 +185,13 @@ export default function ClipsLibrary() {
             )}
           </div>
         )}
-        <Button className="ml-auto" onClick={() => setOpen({ name: 'generate' })}>
-          <Sparkles aria-hidden />
-          <span className="max-sm:sr-only">{t('AI Clip Generator')}</span>
-        </Button>
+        {/* It finds nothing for team members: they only view their team's recordings. */}
+        {!user?.teamMemberId && (
+          <Button className="ml-auto" onClick={() => setOpen({ name: 'generate' })}>
+            <Sparkles aria-hidden />
+            <span className="max-sm:sr-only">{t('AI Clip Generator')}</span>
+          </Button>
+        )}
       </div>
       <TabsContent value="library">
         <ClipGrid filter={{ search, folderId }} onOpen={setOpen} />
