@@ -86,6 +86,7 @@ describe('a signing link', () => {
   it.each([
     [`/${copyId}#${token}`, `/${copyId}`, { copyId, token, valid: true }],
     [`/${copyId}`, `/${copyId}`, { copyId, token: '', valid: false, reopen: true }],
+    [`/${copyId}?_hv=17`, `/${copyId}`, { copyId, token: '', valid: false, reopen: true }],
     [`/${copyId}?a=1`, `/${copyId}`, none],
     [`/${copyId}?a=1#${token}`, `/${copyId}`, none],
     [`/${copyId.toUpperCase()}#${token}`, `/${copyId.toUpperCase()}`, none],

@@ -14,7 +14,8 @@ const NO_LINK: ContractSigningLink = { copyId: '', token: '', valid: false }
 function readSigningLink(): ContractSigningLink | null {
   const copyId = /^\/contracts\/v1\/sign\/([0-9a-f]{24})\/?$/.exec(location.pathname)?.[1]
   const fragment = location.hash
-  const hadQuery = location.search !== ''
+  // A page whose files were missing or that failed reloads itself with this parameter.
+  const hadQuery = !/^(\?_hv=\d+)?$/.test(location.search)
 
   replaceAddress(location.pathname)
   if (location.hash || location.search) return null
