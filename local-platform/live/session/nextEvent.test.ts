@@ -410,6 +410,23 @@ it("starts the webinar for which its host has come, even if a colleague's call s
   expect((await hana.snapshot()).body.snapshot.sessionName).toBe('Show')
 })
 
+it.each([38, 41])(
+  'starts the webinar of minute 40 for a host who comes back in minute %i by the link of the one before',
+  async (minute) => {
+    const { host, moveClock } = test
+    const former = await plan('Former', { session_type: 'webinar', duration_minutes: 15 })
+    const scheduled_start = new Date(Date.now() + 40 * MINUTE_MS)
+    await plan('Next', { session_type: 'webinar', require_registration: false, scheduled_start })
+    const hana = await host(former).enter()
+    await hana.ask('meeting-state:session-update', { webinarStarted: true })
+    await hana.ask('meeting-state:end')
+    await moveClock(minute * MINUTE_MS)
+    const again = await host(former).enter()
+    await again.ask('meeting-state:session-update', { webinarStarted: true })
+    expect((await again.snapshot()).body.snapshot.sessionName).toBe('Next')
+  },
+)
+
 it.each(['a guest who helps with another one', 'a co-host from outside of another one'])(
   'begins no event of next week for %s',
   async (who) => {

@@ -183,17 +183,20 @@ function findDue(live: LivePlatform, room: LiveRoom, state: RoomState): [Claim, 
 }
 
 /**
- * For a host who starts a show after another one has gone off air. They mean the next one, if they
- * have come for it or its time has come. Otherwise the former one would go on, and the next one's
- * people would wait outside.
+ * For a host who starts a show after another one has gone off air, or who has come back by the link
+ * of one that is over. They mean the next one, if they have come for it or its time has come.
+ * Otherwise the former one would go on, and the next one's people would wait outside.
  */
 export function holdStarted(live: LivePlatform, room: LiveRoom, host: Participant | null) {
   const { state } = room
-  if (!state || !host || isOnAir(state) || !hasHadAudience(state)) return
+  if (!state || !host || isOnAir(state)) return
   const now = live.platform.clock.now()
+  const held = sessionsIn(live.platform).get(state.eventId ?? '')
+  const isPast = held?.status === 'completed' && !isDue(held, now)
+  if (!isPast && !hasHadAudience(state)) return
   const claims = [
     ...listAwaited(live, room).filter(({ startMs }) => startMs <= now + EARLY_MS),
-    ...listPlanned(live, room).filter(({ startMs }) => startMs <= now),
+    ...listPlanned(live, room).filter(({ startMs }) => startMs <= (isPast ? now + EARLY_MS : now)),
   ]
   const isTheirs = (claim: Claim) =>
     claim.participant === host && isDue(claim.next, now) && turnOfClaim(live, room, claim) === 'begins'
