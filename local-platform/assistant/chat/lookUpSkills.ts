@@ -1,6 +1,6 @@
 import { DAY_MS } from '@protocol/durations'
-import { firstField, textOf } from '@protocol/fields'
 import { utcDayOf } from '@protocol/utcDays'
+import { readLeadContact } from '@/elements/records/lead-form/readLeadContact'
 import { text } from '@/lib/language/text'
 import { createRecurrence, isRecurrenceFrequency } from '@/lib/time/recurrence'
 import { readZonedInstant, zonedDayOf } from '@/lib/time/wallClock'
@@ -122,15 +122,12 @@ function listRecordings({ platform, caller, zone, writer }: OxaQuestion): Answer
 }
 
 function describeLeads({ platform, caller, zone, writer }: OxaQuestion): Answer {
-  const lines = listLatestLeads(platform, caller, MAX_RECENT).map(({ formData, createdAt }) =>
-    [
-      `**${plain(textOf(firstField(formData, 'name', 'full_name')) || writer.say(text('Guest')))}**`,
-      plain(textOf(firstField(formData, 'email'))),
-      writer.when(createdAt, zone),
-    ]
+  const lines = listLatestLeads(platform, caller, MAX_RECENT).map(({ formData, createdAt }) => {
+    const { name, email } = readLeadContact(formData)
+    return [`**${plain(name || writer.say(text('Guest')))}**`, plain(email), writer.when(createdAt, zone)]
       .filter(Boolean)
-      .join(' · '),
-  )
+      .join(' · ')
+  })
   return {
     steps: [{ text: text('Looking up your leads') }],
     text:

@@ -3,6 +3,7 @@ import { type AnyRecord, firstText, numberOf, recordOf } from '@protocol/fields'
 import { AnimatedCounter } from '@/components/charts/AnimatedCounter'
 import { Sparkline } from '@/components/charts/Sparkline'
 import { Card, CardTitle } from '@/components/ui/Card'
+import { readLeadContact } from '@/elements/records/lead-form/readLeadContact'
 import { firstTwoInitials } from '@/lib/initials'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -86,8 +87,8 @@ export function QuickActions({
 
 function LeadRow({ lead }: { lead: AnyRecord }) {
   const t = useTranslation()
-  const contact = { ...recordOf(lead.formData), ...lead }
-  const name = firstText(contact, 'name', 'fullName', 'participantName', 'email') || t('Lead')
+  const contact = readLeadContact({ ...recordOf(lead.formData), ...lead })
+  const name = contact.name || firstText(lead, 'participantName') || contact.email || t('Lead')
   const ink = numberOf(lead.score) >= GREEN_SCORE ? 'text-success' : 'text-warning'
   return (
     <li className="mt-3 flex items-center gap-3">
@@ -102,7 +103,7 @@ function LeadRow({ lead }: { lead: AnyRecord }) {
       </span>
       <div className="min-w-0 flex-1">
         <p className="truncate font-medium">{name}</p>
-        <p className="truncate text-xs text-muted-foreground">{firstText(contact, 'company', 'email')}</p>
+        <p className="truncate text-xs text-muted-foreground">{contact.company || contact.email}</p>
       </div>
       {firstText(lead, 'score') && (
         <p className="text-right text-xs text-muted-foreground">

@@ -1,4 +1,3 @@
-import { isEmailAddress } from '@protocol/emailAddress'
 import {
   type AnyRecord,
   firstField,
@@ -10,6 +9,7 @@ import {
   textOf,
 } from '@protocol/fields'
 import { toSnakeCase } from '@protocol/recordKeys'
+import { readLeadContact } from '@/elements/records/lead-form/readLeadContact'
 import { toCsv } from '@/lib/csv/toCsv'
 import { text } from '@/lib/language/text'
 import { toLocalTimeText } from '@/lib/time/clockTexts'
@@ -26,40 +26,12 @@ const SEARCHED_FIELDS = [
   'sessionId',
 ]
 
-/** Hosts name the fields of their forms as they like, and in their own language. */
-const NAME_FIELDS = [
-  'name',
-  'full_name',
-  'fullName',
-  'your_name',
-  'nombre',
-  'nombre_completo',
-  'nome',
-  'nome_completo',
-]
-const COMPANY_FIELDS = ['company', 'company_name', 'empresa']
-
-/** At least nine digits, so that no date counts as one. */
-const isPhoneNumber = (answer: string) =>
-  /^\+?[\d\s()-]+$/.test(answer) && answer.replace(/\D/g, '').length >= 9
-
-function readContact(answers: AnyRecord) {
-  const texts = Object.values(answers).map(textOf)
-  const nameInParts = `${firstText(answers, 'first_name', 'firstName')} ${firstText(answers, 'last_name', 'lastName')}`
-  return {
-    name: firstText(answers, ...NAME_FIELDS) || nameInParts.trim(),
-    email: firstText(answers, 'email') || (texts.find(isEmailAddress) ?? ''),
-    phone: firstText(answers, 'phone', 'phone_number') || (texts.find(isPhoneNumber) ?? ''),
-    company: firstText(answers, ...COMPANY_FIELDS),
-  }
-}
-
 /** A lead of the API as the screen needs it. */
 export function readLead(record: AnyRecord) {
   const field = (name: string) => firstField(record, name, toSnakeCase(name))
   const read = (name: string) => textOf(field(name))
   const answers = recordOf(field('formData'))
-  const contact = readContact(answers)
+  const contact = readLeadContact(answers)
   const tags = listOf(record.tags).map(textOf).filter(Boolean)
   const score = numberOf(field('aiQualificationScore')) || numberOf(field('engagementScore'))
   const location = recordOf(record.location)
