@@ -7,6 +7,7 @@ import { oneOf } from '../ground/storage/conditions'
 import { recordKind, type Stored } from '../ground/storage/records'
 import { isWithin, type Stay } from '../live/people/stays'
 import { standingOf } from '../live/rooms/roomRecords'
+import { homeOf } from '../partners/agency/agencies'
 import type { Platform } from '../platform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 import { type EarlierTimes, earlierStaysOf } from './earlierStays'
@@ -118,6 +119,7 @@ export function endOxaSession(platform: Platform, visitId: string): void {
   platform.outbox.send(
     letter({
       to: owner.email,
+      fromName: homeOf(platform, owner.email).name,
       subject: `Recap from Oxa: ${title}`,
       lines: [summary, ...listed('Decisions', decisions), ...listed('Action items', tasks)],
       links: [{ label: 'Open meeting notes', address: platform.origin + recapPathOf(session) }],

@@ -4,6 +4,7 @@ import { isMailingRegistrants } from '../../events/mails/registrantMails'
 import { cancelUpcoming, MAX_AT_ONCE } from '../../events/schedule/cancelUpcoming'
 import { letter } from '../../ground/letters'
 import type { Stored } from '../../ground/storage/records'
+import { homeOf } from '../../partners/agency/agencies'
 import { deleteOrAlert, endDeletionAlerts } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
@@ -77,7 +78,7 @@ export function openDeletions(platform: Platform) {
    */
   function tellOwner(userId: string, isByStaff: boolean) {
     const user = records.of(USERS).get(userId)
-    if (user && hasProvedAddress(user)) platform.outbox.send(goodbyeLetter(user.email, isByStaff))
+    if (user && hasProvedAddress(user)) platform.outbox.send(goodbyeLetter(platform, user.email, isByStaff))
   }
 
   return {
@@ -104,9 +105,10 @@ export function openDeletions(platform: Platform) {
 
 export type Deletions = ReturnType<typeof openDeletions>
 
-const goodbyeLetter = (to: string, isByStaff: boolean) =>
+const goodbyeLetter = (platform: Platform, to: string, isByStaff: boolean) =>
   letter({
     to,
+    fromName: homeOf(platform, to).name,
     subject: 'Your account is being deleted',
     lines: isByStaff
       ? [

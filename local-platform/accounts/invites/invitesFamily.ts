@@ -5,6 +5,7 @@ import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { letter } from '../../ground/letters'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
+import { homeOf } from '../../partners/agency/agencies'
 import type { Family, Platform } from '../../platform'
 import { letIn } from '../second-factor/letIn'
 import { needOpenSignUp } from '../sign-up/signUpFamily'
@@ -73,7 +74,7 @@ export const invitesFamily: Family = {
       const inviter = records.of(USERS).get(inviterId)
       const member = records.of(TEAM_MEMBERS).get(memberId)
       if (!inviter || !member) throw notFound('This invite link is no longer valid.')
-      if (reminders.allow(id)) outbox.send(reminderLetter(inviter.email, member))
+      if (reminders.allow(id)) outbox.send(reminderLetter(platform, inviter.email, member))
       return { success: true, message: 'The inviter has been notified.' }
     })
   },
@@ -117,9 +118,10 @@ async function needKnownPerson(platform: Platform, email: string, body: Fields, 
   return users.update(user.id, { acceptedTermsAt: platform.clock.isoNow() })
 }
 
-const reminderLetter = (to: string, { name, email }: TeamMember) =>
+const reminderLetter = (platform: Platform, to: string, { name, email }: TeamMember) =>
   letter({
     to,
+    fromName: homeOf(platform, to).name,
     subject: `${name || email} needs a new invite`,
     lines: [`The invite for ${email} no longer works. Send a new one from your team page.`],
   })

@@ -6,6 +6,7 @@ import { letter } from '../../ground/letters'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { seesAddresses } from '../../live/rooms/roles'
+import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { notify } from '../../workspace/notifications/notificationsFamily'
@@ -64,6 +65,7 @@ export function tellOfUnpaidOrder(platform: Platform, order: Stored<Order>): voi
   outbox.send(
     letter({
       to: seller.email,
+      fromName: homeOf(platform, seller.email).name,
       subject: `Order #${order.orderNumber} waits for its payment`,
       lines: order.customerEmail
         ? [

@@ -10,6 +10,7 @@ import { type Letter, letter } from '../../ground/letters'
 import { cleanPersonName } from '../../ground/personName'
 import { containing } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
+import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { findColleague, hasLeftSince, senderAddressOf } from '../colleagues'
 import { CONTRACT_FILES } from '../contractFiles'
@@ -109,11 +110,13 @@ export function invite(platform: Platform, copy: StoredCopy, party: Party) {
   })
 }
 
+const toHost = (platform: Platform, to: string) => ({ to, fromName: homeOf(platform, to).name })
+
 /** Only a new copy can name another person. */
 const tellOfLostSigner = (platform: Platform, copy: Copy, { name, roleName }: Party) =>
   platform.outbox.send(
     letter({
-      to: senderAddressOf(platform, copy),
+      ...toHost(platform, senderAddressOf(platform, copy)),
       subject: `${name} can no longer sign ${copy.title}`,
       lines: [
         `It is their turn to sign as ${roleName}, but they have left your team. Send the contract again.`,
@@ -143,7 +146,7 @@ export function tellOfLeaversTurns(platform: Platform, owner: Stored<User>, leav
   for (const [to, waiting] of titles)
     platform.outbox.send(
       letter({
-        to,
+        ...toHost(platform, to),
         subject: `${leaver.name} can no longer sign ${waiting.length > 1 ? `${waiting.length} contracts` : waiting[0]}`,
         lines: [
           'It is their turn to sign, but they have left your team. Send these contracts again:',
@@ -220,7 +223,8 @@ const contractsLink = ({ origin }: Platform) => ({
 export function tellSender(platform: Platform, copy: Copy, event: CopyEvent) {
   const news = newsOf(copy, event)
   const to = senderAddressOf(platform, copy)
-  if (news) platform.outbox.send(letter({ to, ...news, links: [contractsLink(platform)] }))
+  if (news)
+    platform.outbox.send(letter({ ...toHost(platform, to), ...news, links: [contractsLink(platform)] }))
 }
 
 /** Tells signers that their proposal was dismissed. Otherwise they would wait for an answer. */

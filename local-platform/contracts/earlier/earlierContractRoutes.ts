@@ -13,6 +13,7 @@ import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
 import { cleanPersonName } from '../../ground/personName'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
+import { brandNameOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { type EntityRequest, needEntity, openEntity } from '../../workspace/entities/entitiesFamily'
 import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
@@ -159,21 +160,23 @@ async function sign(platform: Platform, request: LinkRequest) {
     const lines = [
       `${cleanPersonName(name, 200)} has signed "${nameOf(contract)}". You find it under Monetize → Contracts.`,
     ]
-    if (to) outbox.send(letter({ to, subject: `Contract Signed: ${nameOf(contract)}`, lines }))
+    const fromName = brandNameOf(platform, ownerId)
+    if (to) outbox.send(letter({ to, fromName, subject: `Contract Signed: ${nameOf(contract)}`, lines }))
     mailSignedDocument(platform, contract, shown, { name, to: link.signerEmail })
   })
 }
 
 /** Mails the document to the named signer, also in case somebody else has used their link. */
 function mailSignedDocument(
-  { outbox }: Platform,
+  platform: Platform,
   contract: AnyRecord,
   { fileKey, fileSha256 }: ShownContract,
   { name, to }: { name: string; to: string },
 ) {
-  outbox.send(
+  platform.outbox.send(
     letter({
       to,
+      fromName: brandNameOf(platform, textOf(contract.ownerId)),
       subject: `Signed: ${nameOf(contract)}`,
       lines: [
         `${cleanPersonName(name, 200)} has signed "${nameOf(contract)}". The document is attached; keep it for your records.`,

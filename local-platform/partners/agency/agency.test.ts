@@ -134,11 +134,15 @@ it('shows its brand in the workspace, rooms and mails of its members, and in nob
     const phone = `+1201555014${email.length % 10}`
     const { mfa } = (await person('POST', '/auth/mfa/enroll/start', { password: PASSWORD })).body
     await person('POST', '/auth/mfa/send', { challenge: mfa.challenge, phone })
+    const ticket = { category: 'technical', subject: 'No sound', description: 'Nobody hears me in my room.' }
+    await person('POST', '/support/tickets', ticket)
     const invitees = [{ email: `guest-of-${email}` }]
     const plan = { title: 'Open day', scheduled_start: '2037-03-02T14:00:00.000Z', invitees }
     const { id } = (await person('POST', '/entities/scheduled-meeting', plan)).body
     const page = (await platform.call('GET', `/api/auth/webinar/${id}/public`)).body
-    const mails: { to: string; text: string }[] = (await platform.call('GET', '/local/outbox')).body
+    const mails: { to: string; text: string; fromName?: string }[] = (
+      await platform.call('GET', '/local/outbox')
+    ).body
     return {
       page: page.webinar.brand_name,
       invitation: mails
@@ -147,7 +151,8 @@ it('shows its brand in the workspace, rooms and mails of its members, and in nob
         .at(-1),
       workspace: (await person('GET', '/team/account')).body.data.whiteLabel,
       room: door.body.meeting.ownerBrand,
-      mail: mails.find(({ to }) => to === email),
+      mail: mails.find(({ to, text }) => to === email && text.includes('ResetPassword')),
+      senders: [...new Set(mails.filter(({ to }) => to === email).map(({ fromName }) => fromName))],
       code: mails.find(({ to }) => to === phone)?.text.slice('123456 '.length),
     }
   }
@@ -157,6 +162,7 @@ it('shows its brand in the workspace, rooms and mails of its members, and in nob
     page: brand.appName,
     invitation: 'Sent with Northlight Live.',
     code: 'is your Northlight Live code. Never share it.',
+    senders: [brand.appName],
     mail: { fromName: brand.appName, text: expect.stringMatching(/brand\.example\.com:\d+\/ResetPassword/) },
   })
   expect(await seenBy('host@example.com')).toMatchObject({

@@ -10,6 +10,7 @@ import { type User, USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import { notFound, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
+import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { needColleague } from '../guard/staffRights'
 import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
@@ -58,6 +59,7 @@ function clearFactors(platform: Platform, { id: userId, email }: Stored<User>) {
   outbox.send(
     letter({
       to: email,
+      fromName: homeOf(platform, email).name,
       subject: 'Your two-factor sign-in was reset',
       lines: [
         'Our support team has removed your sign-in codes. You set them up again at your next sign-in.',

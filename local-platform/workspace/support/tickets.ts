@@ -7,6 +7,7 @@ import type { Fields } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
 import { badRequest } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
+import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { attachUploads } from './attachments'
 
@@ -97,6 +98,7 @@ export function openTicket(platform: Platform, user: Stored<User>, ticket: NewTi
     platform.outbox.send(
       letter({
         to: user.email,
+        fromName: homeOf(platform, user.email).name,
         subject: `We have your request ${stored.reference}`,
         lines: ['Our support team will answer at this address.'],
         // The subject is only included if the address is proved. Otherwise people could use this
