@@ -574,6 +574,11 @@ it('tells nobody in the next visit how the request for the patient before has en
   const headers = { 'X-Halvo-Admission': paul.grant ?? '' }
   const { body } = await test.platform.call('GET', `${VISIT}/warm-handoff`, { headers })
   expect(body).toMatchObject({ success: true, handoff: null })
+  const listed = async (query: string) =>
+    (await callAs('dorian@example.com', `/api/telehealth/handoff-history?roomId=${room}${query}`)).body
+      .requests
+  expect(await listed('&currentVisit=true')).toEqual([])
+  expect(await listed('')).toMatchObject([{ patientName: 'Pia' }])
 })
 
 it('takes the rights of a specialist who was the host of the visit', async () => {

@@ -10,7 +10,7 @@ import { standingOf } from '../rooms/roomRecords'
 import { hasSaidGoodbye, type RoomState } from '../rooms/roomState'
 import { BACK_WITHIN_MS } from '../session/eventProgress'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
-import { currentHandoffOf, listPatients } from './handoffs'
+import { currentHandoffOf, isActive, listPatients } from './handoffs'
 
 /**
  * The visit of the patient whom the doctor sees now. A sitting may have several, one after the
@@ -255,6 +255,13 @@ export function noteNewName(state: RoomState, { person, standing }: Participant)
 
 /** When the running visit began. 0 for the first one of a sitting, and in any other room. */
 export const visitStartOf = ({ state }: LiveRoom): number => state?.currentVisit?.since ?? 0
+
+/** From when on requests for a specialist belong to the running visit. One that still runs always does. */
+export function visitRequestsSince(platform: Platform, room: LiveRoom): number {
+  const handoff = currentHandoffOf(platform, room)
+  const requestedAt = handoff && isActive(handoff) ? Date.parse(handoff.createdAt) : Infinity
+  return Math.min(visitStartOf(room), requestedAt)
+}
 
 /** When the running visit or talk began, in any room. 0 for the first one of a session. */
 export const companySince = (room: LiveRoom): number =>

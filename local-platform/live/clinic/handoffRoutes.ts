@@ -13,7 +13,7 @@ import type { LivePlatform } from '../live'
 import { deviceMarkOf, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roomKeyOf } from '../rooms/roomRecords'
-import { visitStartOf } from './currentVisit'
+import { visitRequestsSince } from './currentVisit'
 import { STATUS_LIMITS_MS } from './handoffLife'
 import {
   currentHandoffOf,
@@ -176,7 +176,7 @@ export function handoffRoutes(api: FastifyInstance, live: LivePlatform) {
       : needDoctor(live, request)
     const handoff = currentHandoffOf(platform, room)
     // The next patient must not read how the request for the one before has ended.
-    const isOfVisit = isActive(handoff) || Date.parse(handoff?.createdAt ?? '') >= visitStartOf(room)
+    const isOfVisit = Date.parse(handoff?.createdAt ?? '') >= visitRequestsSince(platform, room)
     return { success: true, handoff: handoff && isOfVisit ? showHandoff(handoff) : null }
   })
 

@@ -14,7 +14,9 @@ import { type Match, oneOf, within } from '../../ground/storage/conditions'
 import { accountIdsOf, needAgencyOfPatients } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { showAccount } from '../../workspace/account/accountFamily'
+import { liveOf } from '../live'
 import { findRoomRecord } from '../rooms/roomRecords'
+import { visitRequestsSince } from './currentVisit'
 import { HANDOFFS, type StoredHandoff } from './handoffs'
 
 type Reach = Match<StoredHandoff>
@@ -43,10 +45,18 @@ function showRequest(handoff: StoredHandoff): HandoffHistoryRequest {
   }
 }
 
+/** One session may have several patients. In a call, the doctor reads the requests for the one who is there. */
+function currentVisitStart(platform: Platform, query: Fields): string | undefined {
+  const room = query.flag('currentVisit')
+    ? liveOf(platform).rooms.find(query.text('roomId'))?.room
+    : undefined
+  return room && new Date(visitRequestsSince(platform, room)).toISOString()
+}
+
 function readFilters(platform: Platform, query: Fields, zone: string): Reach {
   const room = query.text('roomId') || query.text('room')
   const startOf = (name: string) => zonedLocalToIso(`${query.text(name)}T00:00`, zone) ?? undefined
-  const [from, lastDay] = [startOf('from'), startOf('to')]
+  const [from = currentVisitStart(platform, query), lastDay] = [startOf('from'), startOf('to')]
   const before = (lastDay && shiftDaysInZone(lastDay, 1, zone)) || undefined
   const wanted = {
     roomId: room && (findRoomRecord(platform, room)?.id ?? room),

@@ -96,7 +96,7 @@ export function HandoffHistorySection(props: HandoffHistorySectionProps) {
   const { agency = false, roomId, sessionId, inCall = false, timezone } = props
   const history = useHandoffHistory({
     agency,
-    filters: { roomId, sessionId },
+    filters: { roomId, sessionId, currentVisit: inCall && Boolean(sessionId) },
     refetchInterval: inCall && IN_CALL_REFRESH_MS,
   })
   const { query, requests, firstPage, isForbidden } = history
