@@ -92,6 +92,18 @@ it('loads a page anew whose script arrived cut off, also while other scripts are
   expect(reload).toHaveBeenCalledTimes(1)
 })
 
+it('offers ways on to somebody who has called off the reload to keep their work', () => {
+  vi.useFakeTimers()
+  reloadPage.reloadWithCacheBust({
+    location: { href: 'https://app.example.com/', replace: () => {} },
+  } as never)
+  render(pageAt('/a', true))
+  expect(screen.getByText('Updating Halvo Studio')).toBeTruthy()
+  act(() => vi.advanceTimersByTime(10_000))
+  expect(screen.getByText(SNAG)).toBeTruthy()
+  vi.useRealTimers()
+})
+
 it('comes back with the connection, without which the page could not be loaded', () => {
   const reload = vi.spyOn(reloadPage, 'reloadWithCacheBust').mockImplementation(() => {})
   const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)

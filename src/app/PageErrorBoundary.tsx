@@ -4,7 +4,7 @@ import { LoaderMark } from '@/components/loading/LoaderMark'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { forgetFailedPages } from '@/lib/lazy/lazyPage'
-import { isReloadUnderWay, reloadWithCacheBust } from '@/lib/lazy/reloadPage'
+import { reloadUnderWay, reloadWithCacheBust } from '@/lib/lazy/reloadPage'
 import { captureDiagnosticError } from '@/lib/logging/diagnostics'
 import { logger } from '@/lib/logging/logger'
 
@@ -63,17 +63,21 @@ export class PageErrorBoundary extends Component<PageErrorBoundaryProps, PageErr
     this.setState(({ attempt }) => ({ hasError: false, attempt: attempt + 1 }))
   }
 
+  readonly #showFailure = (): void => this.forceUpdate()
+
   override render(): ReactNode {
     const { hasError, attempt } = this.state
     if (!hasError) return <KeyedChildren key={attempt}>{this.props.children}</KeyedChildren>
-    return isReloadUnderWay() ? <UpdatingScreen /> : <PageFailedScreen onRetry={this.#retry} />
+    if (!reloadUnderWay.get()) return <PageFailedScreen onRetry={this.#retry} />
+    return <UpdatingScreen onStay={this.#showFailure} />
   }
 }
 
 const KeyedChildren = ({ children }: { children: ReactNode }) => children
 
-function UpdatingScreen() {
+function UpdatingScreen({ onStay }: { onStay: () => void }) {
   const t = useTranslation()
+  useEffect(() => reloadUnderWay.subscribe(onStay), [onStay])
   return (
     <NoticeScreen
       picture={<LoaderMark size={148} />}

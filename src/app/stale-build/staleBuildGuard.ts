@@ -4,7 +4,7 @@ import {
   LOAD_FAILURE_EVENT,
   type LoadFailureEvent,
 } from '@/lib/lazy/loadFailure'
-import { isReloadUnderWay, reloadWithCacheBust } from '@/lib/lazy/reloadPage'
+import { reloadUnderWay, reloadWithCacheBust } from '@/lib/lazy/reloadPage'
 import { hasRecentReloadFor, recordReloadAttempt, restoreWindowName } from '@/lib/lazy/reloadRecord'
 import { isLiveSessionPage } from '@/lib/live/liveSession'
 import { logger } from '@/lib/logging/logger'
@@ -65,7 +65,7 @@ const judged = new WeakSet<object>()
 
 function handleLoadFailure(event: LoadFailureEvent): void {
   const { payload, detail } = event
-  if (isReloadUnderWay()) {
+  if (reloadUnderWay.get()) {
     event.preventDefault()
     return
   }

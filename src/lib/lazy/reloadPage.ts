@@ -1,7 +1,12 @@
-let isReloading = false
+import { createLive, type Live } from '../live/Live'
+
+/** A page that is still here after this time stays: somebody has chosen to keep their unsaved work. */
+const LONGEST_RELOAD_MS = 10_000
+
+const reloading = createLive(false)
 
 /** Whether this page is being replaced. Failures from then on are a result of that. */
-export const isReloadUnderWay = (): boolean => isReloading
+export const reloadUnderWay: Live<boolean> = reloading
 
 function freshAddress(page: Window, now: number): string | null {
   try {
@@ -17,7 +22,8 @@ function freshAddress(page: Window, now: number): string | null {
 /** Loads the page anew under an address that no cache has an answer for. */
 export function reloadWithCacheBust(page: Window = window, now = Date.now()): void {
   const address = freshAddress(page, now)
-  isReloading = true
+  reloading.set(true)
+  setTimeout(() => reloading.set(false), LONGEST_RELOAD_MS)
   try {
     if (address) {
       page.location.replace(address)
@@ -29,6 +35,6 @@ export function reloadWithCacheBust(page: Window = window, now = Date.now()): vo
   try {
     page.location.reload()
   } catch {
-    isReloading = false
+    reloading.set(false)
   }
 }
