@@ -313,9 +313,10 @@ it('sends no notice about calls for help that change nothing, and not a flood of
   for (const vain of ['breakout:cancel-help', 'breakout:host-left-room']) await gus.ask(vain)
   expect(await hana.all('breakout:session-updated')).toEqual([])
   for (let count = 0; count < 60; count += 1) {
-    await gus.ask('breakout:request-help', call)
-    await gus.ask('breakout:cancel-help')
+    gus.tell('breakout:request-help', call)
+    gus.tell('breakout:cancel-help')
   }
+  await gus.ask('breakout:cancel-help')
   expect((await hana.all('breakout:session-updated')).length).toBeLessThan(40)
 })
 

@@ -157,7 +157,9 @@ it('counts a person’s click once, even after an edit, and tells guests nothing
   expect([showcase.data, cta.data]).toEqual([{ _clickStats: { book: 2, mug: 1 } }, { _clickCount: 2 }])
   // Each notice has the counts of all products, so a crowd's clicks are told together.
   hana.heard = []
-  for (let count = 0; count < 60; count += 1) await click(gus, `book-${count}`)
+  for (let count = 0; count < 60; count += 1)
+    gus.tell('meeting-state:product-click', { elementId: 's', productId: `book-${count}` })
+  await click(gus, 'mug')
   expect((await hana.all('meeting-state:element-runtime-changed')).length).toBeLessThan(30)
 })
 
