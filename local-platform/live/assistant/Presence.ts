@@ -24,7 +24,7 @@ import { canCommand, forAudience, type OxaPresenceState } from './oxaPresence'
 const PASSING_MOOD_MS = 3_000
 
 /** Each push sends the whole workspace to everybody. So a large one is pushed less often. */
-const CHARACTERS_PER_MS = 200
+const BYTES_PER_MS = 200
 
 type Mood = 'idle' | 'listening' | 'working' | 'waiting' | 'done' | 'partial' | 'error'
 type Look = Pick<OxaAssistantState, 'caption' | 'captionVars'> & { mood: Mood }
@@ -301,7 +301,7 @@ export class Presence {
     this.#isPushDue = false
     const { room, visit } = this
     if (!visit) return
-    this.#nextPushAt = performance.now() + JSON.stringify(visit.workspace).length / CHARACTERS_PER_MS
+    this.#nextPushAt = performance.now() + Buffer.byteLength(JSON.stringify(visit.workspace)) / BYTES_PER_MS
     const meetingId = room.key
     this.#tellWorkspace(visit)
     const { presented } = this

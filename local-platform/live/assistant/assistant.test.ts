@@ -319,6 +319,18 @@ it('sends a large workspace to everybody less often than it changes', async () =
   await hana.next('oxa:workspace', ({ workspace }) => workspace.notes.blocks.length === 200)
 })
 
+it('counts the bytes of a workspace, for letters of other scripts have several', async () => {
+  const { hana, gus } = await meet()
+  const upsert = Array.from({ length: 20 }, () => ({ text: '山'.repeat(1_400) }))
+  const write = () => gus.ask('oxa:edit', { op: 'notes_update', args: { upsert } })
+  const hearsOf = (blocks: number) =>
+    hana.next('oxa:workspace', ({ workspace }) => workspace.notes.blocks.length === blocks)
+  for (const blocks of [20, 40, 60]) await write().then(() => hearsOf(blocks))
+  const heardAt = performance.now()
+  await write().then(() => hearsOf(80))
+  expect(performance.now() - heardAt).toBeGreaterThan(1_000)
+})
+
 it('joins by herself with the host if the room is set to that', async () => {
   const hana = test.host()
   const { token } = hana.settings
