@@ -150,8 +150,8 @@ it.each([
 
   if (isTeamThere) {
     await live.page('Ada', { room, token: await platform.signIn('ada@example.com') }).enter()
-    const [{ text = '' } = {}] = await readMessages(platform, 'pia@example.com')
-    await live.page('Pia', { room, door: { registrationToken: /&r=(\S+)/.exec(text)?.[1] } }).enter()
+    const [invitation] = await readMessages(platform, 'pia@example.com')
+    await live.page('Pia', { room, door: { registrationToken: /&r=(\S+)/.exec(invitation?.text ?? '')?.[1] } }).enter()
   }
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   const asked = { viewerSessionId: 'gus', name: 'Gus', webinarId }

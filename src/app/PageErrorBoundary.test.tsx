@@ -99,7 +99,9 @@ it('offers ways on to somebody who has called off the reload to keep their work'
   } as never)
   render(pageAt('/a', true))
   expect(screen.getByText('Updating Halvo Studio')).toBeTruthy()
-  act(() => vi.advanceTimersByTime(10_000))
+  act(() => {
+    vi.advanceTimersByTime(10_000)
+  })
   expect(screen.getByText(SNAG)).toBeTruthy()
   vi.useRealTimers()
 })

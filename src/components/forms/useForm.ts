@@ -95,7 +95,9 @@ export function useForm({ firstMessage, firstFocus, isToldElsewhere }: FormOptio
         if (field) field.value = ''
       }
     },
-    run: async (work, generalFault = GENERAL_FAULT) => void (await sending.run(work, generalFault)),
+    run: async (work, generalFault = GENERAL_FAULT) => {
+      await sending.run(work, generalFault)
+    },
     handleInput: ({ target }) => {
       if (fault?.field && (target as HTMLInputElement).name === fault.field) setFault(null)
     },

@@ -41,9 +41,9 @@ export function useDesigner(
 
   async function save() {
     if (hasErrors) return setShowErrors(true)
-    if (isSaving) return undefined
+    if (isSaving) return
     const name = draft.name.trim() || DESIGNER_TYPE_INFO[type].label
-    return void (await sending.run({ name, ...draftElementData(type, draft, element?.data) }))
+    await sending.run({ name, ...draftElementData(type, draft, element?.data) })
   }
 
   const patch = (members: Partial<DesignerDraft>) => setChanges((before) => ({ ...before, ...members }))
