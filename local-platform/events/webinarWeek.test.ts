@@ -151,7 +151,9 @@ it.each([
   if (isTeamThere) {
     await live.page('Ada', { room, token: await platform.signIn('ada@example.com') }).enter()
     const [invitation] = await readMessages(platform, 'pia@example.com')
-    await live.page('Pia', { room, door: { registrationToken: /&r=(\S+)/.exec(invitation?.text ?? '')?.[1] } }).enter()
+    await live
+      .page('Pia', { room, door: { registrationToken: /&r=(\S+)/.exec(invitation?.text ?? '')?.[1] } })
+      .enter()
   }
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   const asked = { viewerSessionId: 'gus', name: 'Gus', webinarId }
