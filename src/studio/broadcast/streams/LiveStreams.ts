@@ -79,6 +79,8 @@ class LiveStreams implements Live<StreamsState> {
         if (!isKept) this.#state.patch({ pending: await loadPlannedStreams(this.#studio, eventId) })
         this.#plannedFor = eventId
       } catch (error) {
+        // Nothing may go to the channels of the event before.
+        this.#state.patch({ pending: [] })
         logger.error('[Studio] Failed to load the planned streaming destinations:', error)
         toast.error(translate('The planned streaming destinations could not be loaded'), {
           description: translate('Add them under Streams before you go live.'),

@@ -166,10 +166,15 @@ it.each([
   [500, ['The planned streaming destinations could not be loaded']],
 ])('tells whoever may read the plan that it could not be loaded (%i)', async (status, told) => {
   const sessionId = 'a'.repeat(24)
-  const routes = { [`GET /entities/scheduled-meeting/${sessionId}`]: () => refusal(status) }
-  const { streams, toasts } = openStudio(routes, sessionId)
+  const routes = {
+    'GET /webinar-viewer/demo/status': () => ({ webinarId: sessionId }),
+    [`GET /entities/scheduled-meeting/${sessionId}`]: () => refusal(status),
+  }
+  persistPrelaunchStreams('demo', EARLIER_ID, [saved('b')])
+  const { streams, toasts } = openStudio(routes, EARLIER_ID)
   await streams.plan()
   expect(toasts.titles()).toEqual(told)
+  expect(streams.get().pending, 'not to the channels of the event before').toEqual([])
 })
 
 it('takes a failed destination away, or tries it again, without a word to those that are live', async () => {
