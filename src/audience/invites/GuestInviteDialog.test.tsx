@@ -54,6 +54,14 @@ test.each([
   expect(screen.getByText(words)).toBeTruthy()
 })
 
+async function addSam() {
+  fireEvent.change(screen.getByLabelText('Speaker name'), { target: { value: 'Sam' } })
+  fireEvent.change(screen.getByLabelText('Speaker email'), { target: { value: 'sam@example.com' } })
+  fireEvent.click(screen.getByText('Create speaker link'))
+  await pass()
+}
+const speakers = () => screen.getAllByRole('listitem').map((row) => row.textContent.slice(0, 3))
+
 test('a speaker who is added again moves to the top, and a blank form sends nothing', async () => {
   const [kim, sam] = ['Kim', 'Sam'].map((name) => ({ id: name, name, email: '', link: name }))
   const sent = fakeApi({
@@ -68,10 +76,20 @@ test('a speaker who is added again moves to the top, and a blank form sends noth
     1,
   ])
 
-  fireEvent.change(screen.getByLabelText('Speaker name'), { target: { value: 'Sam' } })
-  fireEvent.change(screen.getByLabelText('Speaker email'), { target: { value: 'sam@example.com' } })
-  fireEvent.click(screen.getByText('Create speaker link'))
-  await pass()
+  await addSam()
   expect(screen.getByRole('status').textContent).toMatch(/^Sam was already a speaker/)
-  expect(screen.getAllByRole('listitem').map((row) => row.textContent.slice(0, 3))).toEqual(['Sam', 'Kim'])
+  expect(speakers()).toEqual(['Sam', 'Kim'])
+})
+
+test('a new speaker brings the others, whose list could not be loaded before', async () => {
+  const [kim, sam] = ['Kim', 'Sam'].map((name) => ({ id: name, name, email: '', link: name }))
+  const lists: object[] = [refusal(502)]
+  fakeApi({
+    'GET /webinar-speakers/w1': () => lists.shift() ?? { speakers: [sam, kim] },
+    'POST /webinar-speakers/w1': () => ({ speaker: sam, existed: false }),
+  })
+  render(dialog({ webinarId: 'w1' }))
+  await pass()
+  await addSam()
+  expect(speakers()).toEqual(['Sam', 'Kim'])
 })

@@ -100,8 +100,8 @@ function useSpeakers(webinarId: string) {
     const answer = await addSpeaker(webinarId, { name, email })
     showInstead(answer.speaker, [answer.speaker])
     setSaved(answer)
-    // A list that is still on its way may lack the new speaker.
-    if (query.isLoading) void query.refetch()
+    // The list that is shown now lacks all others, and one that is on its way may lack the new speaker.
+    if (!query.data) void query.refetch()
   }
   const remove = async (speaker: WebinarSpeaker) => {
     const { name } = speaker
