@@ -1,7 +1,7 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { act, renderHook } from '@testing-library/react'
 import { useState } from 'react'
-import { expect, it, vi } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import { ContractWorkspace } from '../actions/ContractWorkspace'
@@ -14,7 +14,10 @@ vi.mock('../../core/pdf/inspectContractPdf', () => ({
   inspectContractPdf: async () => ({ sha256: 'right', pages: PAGES }),
 }))
 
-const settle = () => act(() => new Promise((resolve) => setTimeout(resolve, 5)))
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+
+const settle = () => act(() => vi.advanceTimersByTimeAsync(5))
 const template = (sha256 = 'right', pages = PAGES) => ({ document: { documentId: 'd', sha256, pages } })
 
 /** A service that ignores aborts, and whose lists of copies the test answers in the order that it likes. */
