@@ -32,7 +32,7 @@ export function useLaunch<Copy extends ContractTeamCopy>(reads: LaunchReads<Copy
   })
   const [selectedId, select] = useState(initialCopyId)
   const copy = copies.data?.find(({ id }) => id === selectedId) ?? copies.data?.[0]
-  // Whoever is shown stays, though somebody with an earlier name may come.
+  // The copy that is shown stays, even if another one now comes first.
   if (copy && copy.id !== selectedId) select(copy.id)
 
   const known = useRef<LiveCopyDocument>(null)

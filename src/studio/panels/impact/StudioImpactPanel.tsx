@@ -3,7 +3,7 @@ import { createLiveRecord } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
 import { reactionsOf } from '../../reactions/StudioReactions'
 import { studioPart } from '../../state/studioPart'
-import { useStudio } from '../../state/useStudio'
+import { useStudio, useStudioRole } from '../../state/useStudio'
 
 const impactViewOf = studioPart(() => createLiveRecord(FIRST_IMPACT_VIEW))
 
@@ -12,13 +12,13 @@ export default function StudioImpactPanel() {
   const studio = useStudio()
   const view = impactViewOf(studio)
   const { room } = useLive(studio.entry)
-  const isHost = useLive(studio.role, (role) => role.isHost)
+  const { isHost, hasStanding } = useStudioRole()
   return (
     <EngagementSummaryPanel
       stream={reactionsOf(studio).stream}
       roomId={room.documentId || room.key}
       // A guest who has been made host can't read the workspace's sales.
-      showsSales={isHost && room.standing !== null}
+      showsSales={isHost && hasStanding}
       view={useLive(view)}
       onViewChange={view.patch}
     />
