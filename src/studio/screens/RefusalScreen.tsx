@@ -144,6 +144,8 @@ export function RefusalScreen() {
   const screen = { title, description: message, brandName: ownerBrand.name, loaderBrand, footer }
   if (action === 'start-visit') return visit && <NewVisitScreen {...screen} visit={visit} />
   const { icon, label, run } = ACTIONS[action]
-  const onAction = isRetrying ? undefined : () => run(studio)
+  // Patients have no dashboard: it would ask them to sign in.
+  const isOffered = !isRetrying && !(action === 'dashboard' && studio.role.get().isGuest)
+  const onAction = isOffered ? () => run(studio) : undefined
   return <StudioStatusScreen {...screen} icon={icon} actionLabel={label} onAction={onAction} />
 }
