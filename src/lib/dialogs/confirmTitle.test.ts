@@ -7,6 +7,7 @@ it.each([
   ['REMOVE clip “archive” ?', 'Archive', 'REMOVE this clip?'],
   ['Remove "Ada" from the "Team" list?', 'Ada', 'Remove from the “Team” list?'],
   ['Move "a" and "b" out?', 'B', 'Move “a” and out?'],
+  ['Delete "Monitor 27" (new)"?', 'Monitor 27" (new)', 'Delete this item?'],
   ['Delete "Intro"?', 'Outro', 'Delete “Intro”?'],
   [' Delete folder "Archive"? ', '', 'Delete folder “Archive”?'],
   ['End the meeting?', 'Standup', 'End the meeting?'],

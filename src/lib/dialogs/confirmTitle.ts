@@ -3,13 +3,10 @@ const VERB_ALONE = /^(delete|remove)\s*\?$/i
 const VERB_AND_KIND =
   /^((?:delete|remove)\s+)((?:folder|clip|recording|preset|product|asset|macro|scene|template)\s*\?)$/i
 
-/** Takes the name of the thing out of the question: the dialog shows it on its own. */
+/** Takes the name of the thing out of the question: the dialog shows it on its own. It may contain quotes. */
 function withoutSubject(title: string, subject: string): string {
-  for (const { 0: quoted, 1: name, index } of title.matchAll(QUOTED)) {
-    if (name?.trim().toLowerCase() !== subject.toLowerCase()) continue
-    return `${title.slice(0, index).trimEnd()} ${title.slice(index + quoted.length).trimStart()}`
-  }
-  return title
+  const name = subject.replace(/[$()*+.?[\\\]^{|}]/g, '\\$&')
+  return title.replace(new RegExp(`["“]\\s*${name}\\s*["”]`, 'i'), ' ')
 }
 
 /** The question as it is shown, before translation: readable without the name that the dialog shows below it. */
