@@ -69,6 +69,7 @@ function readFilters(platform: Platform, query: Fields, zone: string): Reach {
   return Object.fromEntries(Object.entries(wanted).filter(([, value]) => value))
 }
 
+/** The newest request comes last, so doctors and rooms are listed under the names that they have now. */
 function facetsOf(handoffs: readonly StoredHandoff[]): HandoffFacets {
   const distinct = <Value>(pick: (handoff: StoredHandoff) => [key: string, Value]) => [
     ...new Map(handoffs.map(pick)).values(),
@@ -134,7 +135,7 @@ export function handoffHistoryRoutes(api: FastifyInstance, platform: Platform) {
       timezone,
       nextCursor: listed.length > PAGE_SIZE ? requests.at(-1)?.id : undefined,
       facets: query.text('filters')
-        ? facetsOf(handoffs.list(reach, { descending: true, limit: FACETS_FROM }))
+        ? facetsOf(handoffs.list(reach, { descending: true, limit: FACETS_FROM }).toReversed())
         : undefined,
     } satisfies HandoffHistoryPage
   }
