@@ -52,14 +52,26 @@ function findRuns({ records }: Platform, session: EventRecord): EndedRun[] {
   return [...new Map(runs).values()]
 }
 
+const helpersOf = (session: EventRecord) => [
+  ...readWebinarSetting(session, 'co_host_emails'),
+  ...readWebinarSetting(session, 'presenter_emails'),
+]
+
 /**
  * The number of hosts, co-hosts and presenters that an event names. Who really came is only known
  * once it has ended.
  */
-export const countTeam = (session: EventRecord) =>
-  1 +
-  readWebinarSetting(session, 'co_host_emails').length +
-  readWebinarSetting(session, 'presenter_emails').length
+export const countTeam = (session: EventRecord) => 1 + helpersOf(session).length
+
+/** The addresses of people who belong to no audience: the host and her colleagues, co-hosts and presenters. */
+export const teamEmailsOf = ({ records }: Platform, session: EventRecord) => [
+  records.of(USERS).get(session.ownerId ?? '')?.email,
+  ...records
+    .of(TEAM_MEMBERS)
+    .list({ ownerId: session.ownerId })
+    .map(({ email }) => email),
+  ...helpersOf(session),
+]
 
 function countAttendance(platform: Platform, session: EventRecord, seated: readonly StoredRegistration[]) {
   const nowMs = platform.clock.now()
@@ -111,21 +123,13 @@ const countLinkViews = ({ records }: Platform, { id, ownerId }: EventRecord, isO
  * registration says so already.
  */
 function countEngaged(
-  { records }: Platform,
+  platform: Platform,
   session: EventRecord,
   attendees: readonly StoredRegistration[],
   reports: readonly Engagement[],
 ): number {
-  const { ownerId } = session
-  const known = new Set([
-    ...attendees.map(({ email }) => email),
-    ...readWebinarSetting(session, 'co_host_emails'),
-    ...readWebinarSetting(session, 'presenter_emails'),
-  ])
-  const isOther = ({ userId }: Engagement) =>
-    userId !== ownerId &&
-    !records.of(TEAM_MEMBERS).find({ userId, ownerId }) &&
-    !known.has(records.of(USERS).get(userId)?.email ?? '')
+  const known = new Set([...teamEmailsOf(platform, session), ...attendees.map(({ email }) => email)])
+  const isOther = ({ userId }: Engagement) => !known.has(platform.records.of(USERS).get(userId)?.email)
   const active = reports.filter(({ chatMessages, reactionsGiven }) => chatMessages + reactionsGiven > 0)
   const registered = attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart)
   return registered.length + active.filter(isOther).length

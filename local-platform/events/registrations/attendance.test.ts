@@ -18,7 +18,7 @@ it('keeps the attendance of each meeting of a series apart', async () => {
     scheduled_start: new Date(startsAt).toISOString(),
     recurringEvent: true,
     frequency: 'weekly',
-    co_host_emails: ['ada@example.com'],
+    co_host_emails: ['other@example.com'],
   })
   const register = (firstName: string) =>
     platform.call('POST', '/api/auth/pre-register', {
@@ -37,9 +37,11 @@ it('keeps the attendance of each meeting of a series apart', async () => {
   async function hold(week: number, guests: readonly string[], hours = 0) {
     await goTo(week, hours)
     const join = { scheduledMeetingId: series.id }
-    await live
-      .page('Ada', { room: series.roomId, token: await platform.signIn('ada@example.com'), join })
-      .enter()
+    // A colleague, and a co-host from outside. The first to come is never taken for a guest.
+    for (const name of week === 0 ? ['ada', 'other'] : ['other', 'ada']) {
+      const token = await platform.signIn(`${name}@example.com`)
+      await live.page(name, { room: series.roomId, token, join }).enter()
+    }
     const hana = await live.host({ room: series.roomId, token: await platform.signIn(), join }).enter()
     await hana.ask('meeting-state:session-update', { webinarStarted: true })
     expect(await react(week + 1)).toBe(200)

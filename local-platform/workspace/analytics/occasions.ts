@@ -1,10 +1,9 @@
 import { textOf } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
 import { toInstant } from '@/public/model/eventFields'
-import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import { USERS } from '../../accounts/users/users'
 import { type EventRecord, readFirstText, readFirst, sessionsIn } from '../../events/eventRecords'
-import { countTeam, countWebinarStats } from '../../events/registrants/webinarStats'
+import { countTeam, countWebinarStats, teamEmailsOf } from '../../events/registrants/webinarStats'
 import { isOfLatestMeeting, listEarlierAttendance } from '../../events/registrations/attendance'
 import { inPieces, listInPieces, letOthersWork } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
@@ -55,18 +54,9 @@ const hostOf = (event: EventRecord) => readFirstText(event, 'created_by') || (ev
 
 const countGuests = (session: StoredSession, team: number) => Math.max(0, countPeople(session) - team)
 
-/**
- * Who doesn't count as a guest: the first person, who started the meeting, and an event's hosts and
- * presenters.
- */
-function listTeam({ records }: Platform, { participants }: StoredSession, event: EventRecord | null) {
-  const emails = event
-    ? [
-        ...[event.ownerId ?? '', hostOf(event)].map((id) => records.of(USERS).get(id)?.email),
-        ...readWebinarSetting(event, 'co_host_emails'),
-        ...readWebinarSetting(event, 'presenter_emails'),
-      ]
-    : []
+/** Who doesn't count as a guest: the first person, who started the meeting, and an event's team. */
+function listTeam(platform: Platform, { participants }: StoredSession, event: EventRecord | null) {
+  const emails = event ? teamEmailsOf(platform, event) : []
   return participants.filter(({ email }, index) => index === 0 || emails.includes(email))
 }
 
