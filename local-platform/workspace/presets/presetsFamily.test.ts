@@ -29,3 +29,10 @@ it('shows the preset of a room to a co-host of another workspace who opens it, b
   expect(early.body, 'before her page has set up the rest').toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
   expect(await list()).toEqual(['Office hours'])
 })
+
+it('keeps a permission limited however the language model spells its level', async () => {
+  const body = { name: 'Panel', permissions: { who_can_unmute: 'Host only', who_can_share: 'host_only' } }
+  const { token } = test.host().settings
+  const saved = await test.platform.call('POST', '/api/room-presets', { token, body })
+  expect(saved.body.data.permissions).toEqual({ who_can_unmute: 'host_only', who_can_share: 'host_only' })
+})

@@ -22,10 +22,20 @@ const TABLES = {
 const MAX_ENTRIES = 40
 const KEY = /^[a-z][a-z\d_]{0,39}$/
 
+/** The language model may write "Host only" for "host_only". Without the value, the preset would allow everybody. */
+const toKey = (value: unknown) =>
+  typeof value === 'string'
+    ? value
+        .trim()
+        .toLowerCase()
+        .replaceAll(/[\s-]+/g, '_')
+    : value
+
 function readTable(sent: unknown, types: readonly string[]): AnyRecord {
   const isUsable = ([key, value]: [string, unknown]) =>
     KEY.test(key) && types.includes(typeof value) && (typeof value !== 'string' || KEY.test(value))
-  return Object.fromEntries(Object.entries(recordOf(sent)).filter(isUsable).slice(0, MAX_ENTRIES))
+  const entries = Object.entries(recordOf(sent)).map(([key, value]): [string, unknown] => [key, toKey(value)])
+  return Object.fromEntries(entries.filter(isUsable).slice(0, MAX_ENTRIES))
 }
 
 function readContent(sent: AnyRecord): AnyRecord {
