@@ -325,10 +325,10 @@ it('counts the bytes of a workspace, for letters of other scripts have several',
   const write = () => gus.ask('oxa:edit', { op: 'notes_update', args: { upsert } })
   const hearsOf = (blocks: number) =>
     hana.next('oxa:workspace', ({ workspace }) => workspace.notes.blocks.length === blocks)
-  for (const blocks of [20, 40, 60]) await write().then(() => hearsOf(blocks))
-  const heardAt = performance.now()
-  await write().then(() => hearsOf(80))
-  expect(performance.now() - heardAt).toBeGreaterThan(1_000)
+  // Counted from before the first: a busy machine may be late to hear of each, and only lengthens this.
+  const startedAt = performance.now()
+  for (const blocks of [20, 40, 60, 80]) await write().then(() => hearsOf(blocks))
+  expect(performance.now() - startedAt).toBeGreaterThan(2_000)
 })
 
 it('joins by herself with the host if the room is set to that', async () => {
