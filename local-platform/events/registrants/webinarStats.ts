@@ -128,11 +128,13 @@ function countEngaged(
   attendees: readonly StoredRegistration[],
   reports: readonly Engagement[],
 ): number {
-  const known = new Set([...teamEmailsOf(platform, session), ...attendees.map(({ email }) => email)])
-  const isOther = ({ userId }: Engagement) => !known.has(platform.records.of(USERS).get(userId)?.email)
+  const registered = attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart).length
   const active = reports.filter(({ chatMessages, reactionsGiven }) => chatMessages + reactionsGiven > 0)
-  const registered = attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart)
-  return registered.length + active.filter(isOther).length
+  // The team isn't read for each of a clinic's thousands of appointments.
+  if (active.length === 0) return registered
+  const known = new Set([...teamEmailsOf(platform, session), ...attendees.map(({ email }) => email)])
+  const emailOf = ({ userId }: Engagement) => platform.records.of(USERS).get(userId)?.email
+  return registered + active.filter((report) => !known.has(emailOf(report))).length
 }
 
 /**
