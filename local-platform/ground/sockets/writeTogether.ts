@@ -3,9 +3,8 @@ import type { Socket } from 'socket.io'
 import { laterPart } from '../effort'
 
 /**
- * Writes all that a connection gets in one round of the event loop at once. Each write takes longer
- * than what comes before it, and when a thousand people chat, each message is written a thousand
- * times.
+ * Writes all that a connection gets in one round of the event loop at once. Writing a message costs
+ * more than making it, and when a thousand people chat, each one is written a thousand times.
  */
 export function writeTogether(connection: Socket['conn']) {
   connection.on('flush', () => {

@@ -22,8 +22,8 @@ export function setShare(room: LiveRoom, { scope, stage }: OnStage, screenShare:
 export const endShare = (room: LiveRoom, on: OnStage) => setShare(room, on, emptySurface().screenShare)
 
 /**
- * Ends the shares of people who may not share any more, after a change of roles or controls, and that of whoever has
- * just come down from the stage.
+ * Ends the shares of people who may not share any more, after a change of roles or controls, and
+ * that of whoever has just come down from the stage.
  */
 export function endForbiddenShares(room: LiveRoom, fromStage?: Participant) {
   const { state } = room
