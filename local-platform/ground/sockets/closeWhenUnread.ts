@@ -13,7 +13,7 @@ export function closeWhenUnread(connection: Socket['conn'], most = MAX_UNREAD_CH
     unread += data?.length ?? 0
     if (unread > most) connection.close(true)
   })
-  connection.on('flush', () => {
-    unread = 0
+  connection.on('flush', (packets: { data?: string | Buffer }[]) => {
+    for (const { data } of packets) unread -= data?.length ?? 0
   })
 }

@@ -9,6 +9,7 @@ import { findExcess } from '../findExcess'
 import { isAllowedOrigin } from '../http/allowOrigins'
 import { shareSpace } from '../shareSpace'
 import type { Records } from '../storage/records'
+import { answerFirst } from './answerFirst'
 import { noteClosedPage } from './closedPages'
 import { closeWhenUnread } from './closeWhenUnread'
 import { guardEvents } from './guardEvents'
@@ -90,6 +91,7 @@ export function openSockets(
   sockets.engine.on('connection', closeOnFlood)
   sockets.engine.on('connection', (page: Socket['conn']) => limitPayloads(page, MAX_EVENTS))
   sockets.engine.on('connection', limitOpenings)
+  sockets.engine.on('connection', answerFirst)
   sockets.engine.on('connection', closeWhenUnread)
   sockets.engine.on('connection', writeTogether)
   sockets.engine.on('connection', noteClosedPage)

@@ -1,0 +1,48 @@
+import { createServer } from 'node:http'
+import type { AddressInfo, Socket as Line } from 'node:net'
+import { Server } from 'socket.io'
+import { io } from 'socket.io-client'
+import { expect, it, onTestFinished } from 'vitest'
+import { answerFirst } from './answerFirst'
+
+it('answers a page before the news that has piled up for it, and loses none', async () => {
+  const server = createServer()
+  const sockets = new Server(server)
+  sockets.engine.on('connection', answerFirst)
+  await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
+  const { port } = server.address() as AddressInfo
+  const page = io(`http://127.0.0.1:${port}`, { transports: ['websocket'], reconnection: false })
+  onTestFinished(async () => {
+    page.disconnect()
+    await sockets.close()
+  })
+  const news = 400
+  const asked = new Promise<void>((done) => {
+    sockets.on('connection', (socket) => {
+      socket.on('lock', (answer: () => void) => {
+        answer()
+        done()
+      })
+    })
+  })
+  sockets.on('connection', (socket) => {
+    for (let n = 0; n < news; n += 1) socket.emit('news', n, Buffer.from('!'), 'x'.repeat(50_000))
+  })
+  const heard: unknown[] = []
+  const all = new Promise<void>((done) => {
+    page.on('news', (n: number) => {
+      heard.push(n)
+      if (n === news - 1) done()
+    })
+  })
+  await new Promise<void>((done) => page.once('connect', done))
+  // Nothing is read for a while, as over a poor connection.
+  const { ws } = page.io.engine.transport as unknown as { ws: { _socket: Line } }
+  ws._socket.pause()
+  const answered = page.emitWithAck('lock').then(() => heard.push('answer'))
+  await asked
+  ws._socket.resume()
+  await Promise.all([answered, all])
+  expect(heard.indexOf('answer')).toBeLessThan(news)
+  expect(heard.filter((one) => one !== 'answer')).toEqual(Array.from({ length: news }, (_, n) => n))
+})
