@@ -5,7 +5,7 @@ import { io } from 'socket.io-client'
 import { expect, it, onTestFinished } from 'vitest'
 import { answerFirst } from './answerFirst'
 
-it('answers a page before the news that has piled up for it, and loses none', async () => {
+async function connect() {
   const server = createServer()
   const sockets = new Server(server)
   sockets.engine.on('connection', answerFirst)
@@ -16,6 +16,11 @@ it('answers a page before the news that has piled up for it, and loses none', as
     page.disconnect()
     await sockets.close()
   })
+  return { sockets, page }
+}
+
+it('answers a page before the news that has piled up for it, and loses none', async () => {
+  const { sockets, page } = await connect()
   const news = 400
   const asked = new Promise<void>((done) => {
     sockets.on('connection', (socket) => {
@@ -26,7 +31,7 @@ it('answers a page before the news that has piled up for it, and loses none', as
     })
   })
   sockets.on('connection', (socket) => {
-    for (let n = 0; n < news; n += 1) socket.emit('news', n, Buffer.from('!'), 'x'.repeat(50_000))
+    for (let n = 0; n < news; n += 1) socket.emit('news', n, new ArrayBuffer(1), 'x'.repeat(50_000))
   })
   const heard: unknown[] = []
   const all = new Promise<void>((done) => {
@@ -45,4 +50,18 @@ it('answers a page before the news that has piled up for it, and loses none', as
   await Promise.all([answered, all])
   expect(heard.indexOf('answer')).toBeLessThan(news)
   expect(heard.filter((one) => one !== 'answer')).toEqual(Array.from({ length: news }, (_, n) => n))
+})
+
+it('lets no answer come between the parts of a message', async () => {
+  const { sockets, page } = await connect()
+  sockets.on('connection', (socket) => {
+    socket.on('lock', (answer: () => void) => {
+      // Its first part goes out at once, because nothing else is on its way.
+      socket.emit('caption', new ArrayBuffer(1))
+      socket.emit('news', 'x'.repeat(300_000))
+      answer()
+    })
+  })
+  const closed = new Promise((done) => page.once('disconnect', done))
+  expect(await Promise.race([closed, page.emitWithAck('lock').then(() => 'answered')])).toBe('answered')
 })
