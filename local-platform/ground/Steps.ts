@@ -1,3 +1,5 @@
+const afterTime = (delayMs: number, run: () => void): unknown => setTimeout(run, delayMs).unref()
+
 /**
  * Limits how often something is sent. The first `mostAtOnce` requests are sent at once, later ones
  * together in steps. The last one is always sent.
@@ -6,14 +8,17 @@ export class Steps {
   readonly #tell: () => void
   readonly #everyMs: () => number
   readonly #mostAtOnce: () => number
+  readonly #after: typeof afterTime
   #told = 0
   #isDue = false
   #isResting = false
 
-  constructor(tell: () => void, everyMs: () => number, mostAtOnce = () => 1) {
+  /** If `tell` reads the platform's records, `after` is its clock's, which stops before they are closed. */
+  constructor(tell: () => void, everyMs: () => number, mostAtOnce = () => 1, after = afterTime) {
     this.#tell = tell
     this.#everyMs = everyMs
     this.#mostAtOnce = mostAtOnce
+    this.#after = after
   }
 
   /** Returns whether it has told at once. */
@@ -28,7 +33,7 @@ export class Steps {
     if (!this.#isDue) return
     this.#isDue = false
     this.#told += 1
-    if (!this.#isResting) setTimeout(() => this.#endStep(), this.#everyMs()).unref()
+    if (!this.#isResting) this.#after(this.#everyMs(), () => this.#endStep())
     this.#isResting = true
     this.#tell()
   }

@@ -2,6 +2,7 @@ import type { Server as SocketServer, Socket } from 'socket.io'
 import { idText, recordOf } from '@protocol/fields'
 import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { RoomNoticeName, RoomNotices, RosterMessage } from '@protocol/room/events'
+import type { Clock } from '../../ground/clock'
 import { RateLimit } from '../../ground/http/rateLimit'
 import { Steps } from '../../ground/Steps'
 import type { Stored } from '../../ground/storage/records'
@@ -96,7 +97,7 @@ export class LiveRoom {
   readonly audience: Audience
   readonly #sockets: SocketServer
   readonly #keep: () => void
-  readonly #now: () => number
+  readonly #clock: Clock
   readonly #joinLimit: RateLimit
   readonly #lists = new Map<string, ToldList>()
 
@@ -110,7 +111,7 @@ export class LiveRoom {
     this.ownerId = record.ownerId ?? ''
     this.#sockets = sockets
     this.#keep = keep
-    this.#now = clock.now
+    this.#clock = clock
     this.audience = new Audience(sockets, this.#group('audience'), {
       readState: () => this.state && viewerStateOf(this, this.state),
       isOffAir: () => this.state !== null && isRehearsal(this.state),
@@ -227,6 +228,7 @@ export class LiveRoom {
         },
         () => Math.max(STEP_MS, list.bytes / BYTES_PER_MS),
         () => (list.bytes > LONG_LIST ? 1 : TOLD_AT_ONCE),
+        (delayMs, run) => this.#clock.after(delayMs, run),
       ),
     }
     this.#lists.set(name, list)
@@ -310,7 +312,13 @@ export class LiveRoom {
     const places = [...this.participants.values()].map(participantRecordOf)
     const waitingRoom = waitingRoomOf(this)
     const waiting = waitingRoom.records()
-    return { ...this.state, storedAt: this.#now(), places, waiting, waitingRevision: waitingRoom.revision }
+    return {
+      ...this.state,
+      storedAt: this.#clock.now(),
+      places,
+      waiting,
+      waitingRevision: waitingRoom.revision,
+    }
   }
 
   /**
