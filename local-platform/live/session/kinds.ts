@@ -51,7 +51,7 @@ export const isOnAir = ({
   isLiveStreaming || webinarLaunchedAt !== null
 
 /**
- * Whether a planned webinar is over, though its hosts may have stayed. It does not start again:
+ * Whether a planned webinar is over, though its hosts may have stayed. This session does not start it again:
  * people who come now want to see them, and ask to be let in.
  */
 export const isWebinarOver = ({

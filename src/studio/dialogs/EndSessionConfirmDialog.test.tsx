@@ -35,7 +35,7 @@ it('asks anew, each time it is opened, who has won and can be sent no way to pay
   expect(await screen.findByText(/Gus has won Vase, and is gone/)).not.toBeNull()
 })
 
-it('says that the event is over for good, also to a host who has only opened the room', async () => {
+it('says what the end means for the event, also to a host who has only opened the room', async () => {
   fakeApi({ 'GET /webinar-viewer/demo/status': () => ({ status: 'live', webinarId: 'w1' }) })
   vi.mocked(emitRoomRequest).mockResolvedValueOnce({ ok: true })
   const { studio } = createTestStudio({ as: 'host' })
@@ -50,5 +50,5 @@ it('says that the event is over for good, also to a host who has only opened the
       />
     </StudioContext>,
   )
-  expect(await screen.findByText(/can't be started again/)).not.toBeNull()
+  expect(await screen.findByText(/counts as held/)).not.toBeNull()
 })

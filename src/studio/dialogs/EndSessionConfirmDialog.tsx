@@ -92,7 +92,9 @@ export default function EndSessionConfirmDialog({
       {isWebinar
         ? ofWebinar.outcome
         : t('Everyone, including co-hosts, will be removed and the room will close.')}
-      {isPlanned && launchShown !== null && ` ${t("The event is over then, and can't be started again.")}`}
+      {isPlanned &&
+        launchShown !== null &&
+        ` ${t("The event counts as held then, and this session can't start it again.")}`}
       {!isWebinar &&
         leaders.map(({ name, item, price, hasAddress, isHere }) => (
           <span key={`${name} ${item}`} className="mt-2 block font-medium text-warning">

@@ -21,7 +21,7 @@ export default function StartEarlyDialog({ startsAt, ...dialog }: DialogProps & 
       onConfirm={() => askAboutGuests(studio)}
     >
       {t(
-        "If you start it now, your audience can come in. When you end it, the event is over and can't be started again. To try out your studio you need not start it: nobody sees anything of it before.",
+        'If you start it now, your audience can come in. When you end it, the event counts as held. To try out your studio you need not start it: nobody sees anything of it before.',
       )}
     </QuestionDialog>
   )

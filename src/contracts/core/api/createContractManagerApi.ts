@@ -8,8 +8,8 @@ import { contractErrorCode, contractsUnavailableError } from '../client/errors'
 import { createContractSignatureProfileClient } from './createContractSignatureProfileClient'
 import { type ContractsSession, createContractManagerTransport, guardContractsApi } from './managerTransport'
 
-/** These say "no contracts for this workspace"; every other failure is worth another try. */
-const NOT_OFFERED = [403, 404, 503]
+/** These say "no contracts for this workspace"; every other failure is worth another try, as when the server is away. */
+const NOT_OFFERED = [403, 404]
 const AVAILABILITY_MAX_BYTES = 4096
 
 const AVAILABLE = read.shape({

@@ -89,8 +89,9 @@ it('hands out nothing that arrives after the session has ended', async () => {
 it.each([
   [200, {}, { accountId: ID }],
   [404, {}, null],
-  [503, {}, null],
+  [403, {}, null],
   [500, {}, { code: 'contracts_unavailable' }],
+  [503, {}, { code: 'contracts_unavailable' }],
   [200, { canManage: false }, { code: 'contracts_unavailable' }],
   [200, { padding: ' '.repeat(4096) }, { code: 'contracts_unavailable' }],
 ])('reads availability from a %d (%#)', async (status, changes, outcome) => {

@@ -1,4 +1,5 @@
 import { ChevronRight } from 'lucide-react'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { useTranslation } from '@/lib/language/translate'
 import { ContractsPanel } from '../../panel/ContractsPanel'
 import { UploadedContractsPanel } from './UploadedContractsPanel'
@@ -7,9 +8,15 @@ import { useContractRecords } from './useUploadedContracts'
 /** The console's page of contracts: the library, and under it the earlier kind. */
 export default function ContractsLibraryPage() {
   const t = useTranslation()
-  const { data: earlier } = useContractRecords()
+  const { data: earlier, isError, refetch } = useContractRecords()
   return (
     <div className="mx-auto flex w-full max-w-300 flex-col gap-8">
+      {isError && !earlier && (
+        <ReadFailure
+          message={t('Earlier contracts could not be loaded, and are missing from the library.')}
+          onRetry={refetch}
+        />
+      )}
       <ContractsPanel inline legacyContracts={earlier} />
       <details className="group/earlier rounded-xl border">
         <summary className="focus-ring flex min-h-12 cursor-pointer list-none items-center gap-2 rounded-xl px-4 text-sm font-semibold">

@@ -159,7 +159,7 @@ export function UploadedContractsPanel() {
         </p>
       </div>
       <div className="flex flex-wrap items-center justify-between gap-3">
-        <StatusChips contracts={contracts} chosen={status} onChoose={setStatus} />
+        {records.data && <StatusChips contracts={contracts} chosen={status} onChoose={setStatus} />}
         <SearchField
           className="w-full sm:w-72"
           placeholder={t('Search contracts or signers…')}

@@ -185,7 +185,7 @@ export function SignerDetailsDrawer({
         <Details {...{ row, actions, workspace }} />
         {actions.length > 0 && (
           <footer className="grid gap-3 border-t p-5">
-            {actions.includes('onDownload') && <LibraryNotices {...{ workspace, read }} hasRows />}
+            {actions.includes('onDownload') && <LibraryNotices {...{ workspace, read }} isKnown />}
             <div className="flex flex-wrap gap-2">
               {actions.map((action, index) => (
                 <RowActionButton

@@ -25,8 +25,8 @@ import { bringIntoView, LibraryNotices, StatusFilters } from './listControls'
 import { SendPicker } from './SendPicker'
 import { useRowRunner } from './useRowRunner'
 
-function waitingWords(isLoading: boolean, hasRows: boolean, pending: RowAction | null): string | null {
-  if (isLoading) return hasRows ? text('Refreshing contracts…') : text('Loading contracts…')
+function waitingWords(isLoading: boolean, isKnown: boolean, pending: RowAction | null): string | null {
+  if (isLoading) return isKnown ? text('Refreshing contracts…') : text('Loading contracts…')
   if (!pending) return null
   return pending === 'onDownload' ? text('Preparing PDF…') : text('Action in progress…')
 }
@@ -72,7 +72,7 @@ export function ContractsLibrary({
   ...handlers
 }: ContractsLibraryProps) {
   const t = useTranslation()
-  const { read, records, copies, hostSignEligibility } = lists
+  const { read, isKnown, records, copies, hostSignEligibility } = lists
   const rows = useMemo(
     () => normalizeLibraryRows(buildLibraryRecords(legacyContracts, records, copies)),
     [legacyContracts, records, copies],
@@ -88,7 +88,7 @@ export function ContractsLibrary({
   const page = usePage(shown, `${filter} ${searched}`)
   const details = findRow(rows, detailsKey)
   const hasRows = rows.length > 0
-  const waiting = waitingWords(read === 'loading', hasRows, running.at === 'pending' ? running.action : null)
+  const waiting = waitingWords(read === 'loading', isKnown, running.at === 'pending' ? running.action : null)
   const run = waiting ? undefined : runRowAction
   const actionsOf = (row: LibraryRow) => getRowActions(row, hostSignEligibility)
   const startNew = () => {
@@ -115,14 +115,14 @@ export function ContractsLibrary({
             <Plus aria-hidden />
             {t('New contract')}
           </Button>
-          <Button disabled={!run} onClick={() => setPicking(true)}>
+          <Button disabled={!run || !isKnown} onClick={() => setPicking(true)}>
             <Send aria-hidden />
             {t('Send contract')}
           </Button>
         </div>
       </header>
       <div className="flex flex-wrap items-center justify-between gap-3">
-        <StatusFilters rows={rows} value={filter} onChange={setFilter} />
+        <StatusFilters rows={rows} isKnown={isKnown} value={filter} onChange={setFilter} />
         <SearchField
           className="max-w-full flex-1 basis-56 sm:max-w-72"
           label={t('Search contracts')}
@@ -131,7 +131,7 @@ export function ContractsLibrary({
           onChange={setSearch}
         />
       </div>
-      <LibraryNotices {...{ workspace, read, hasRows }} />
+      <LibraryNotices {...{ workspace, read, isKnown }} />
       {running.at === 'unconfirmed' && (
         <Alert ref={bringIntoView}>{t('Action not confirmed. Try again when you’re ready.')}</Alert>
       )}
@@ -144,8 +144,8 @@ export function ContractsLibrary({
         />
       )}
       <Pager {...page} />
-      {!hasRows && read === 'loading' && <Skeleton className="h-72 rounded-xl" />}
-      {shown.length === 0 && (hasRows || read === 'confirmed') && <NoRows hasRows={hasRows} />}
+      {shown.length === 0 && isKnown && <NoRows hasRows={hasRows} />}
+      {shown.length === 0 && !isKnown && read === 'loading' && <Skeleton className="h-72 rounded-xl" />}
       {details && (
         <SignerDetailsDrawer
           workspace={workspace}

@@ -25,12 +25,14 @@ const FILTERS: readonly (readonly [filter: StatusFilter, label: string])[] = [
 
 interface StatusFiltersProps {
   rows: readonly ListedRow[]
+  /** Whether all rows have been read, and can be counted. */
+  isKnown: boolean
   value: StatusFilter
   onChange: (filter: StatusFilter) => void
 }
 
 /** One button for each status, with the number of rows that it shows. */
-export function StatusFilters({ rows, value, onChange }: StatusFiltersProps) {
+export function StatusFilters({ rows, isKnown, value, onChange }: StatusFiltersProps) {
   const t = useTranslation()
   const filters = FILTERS.map(([filter, label]) => ({
     filter,
@@ -55,7 +57,7 @@ export function StatusFilters({ rows, value, onChange }: StatusFiltersProps) {
           )}
           onClick={() => onChange(filter)}
         >
-          {t(label)} <span className="text-muted-foreground tabular-nums">{count}</span>
+          {t(label)} {isKnown && <span className="text-muted-foreground tabular-nums">{count}</span>}
         </Button>
       ))}
     </div>
@@ -71,12 +73,8 @@ export function bringIntoView(notice: HTMLElement | null): void {
 export function LibraryNotices({
   workspace: { editor, downloads, refresh },
   read,
-  hasRows,
-}: {
-  workspace: ContractWorkspace
-  read: LibraryLists['read']
-  hasRows: boolean
-}) {
+  isKnown,
+}: { workspace: ContractWorkspace } & Pick<LibraryLists, 'read' | 'isKnown'>) {
   const t = useTranslation()
   const opened = useLive(editor.state)
   const download = useLive(downloads.outcome)
@@ -87,7 +85,7 @@ export function LibraryNotices({
           message={
             <>
               {t('Couldn’t refresh contracts.')}{' '}
-              {hasRows ? t('Showing the last available list.') : t('Try again later.')}
+              {isKnown ? t('Showing the last available list.') : t('Try again later.')}
             </>
           }
           onRetry={refresh}

@@ -70,6 +70,8 @@ export function useLibraryLists(source: LibrarySource) {
   return {
     /** How the last full read went. While one runs, or if it fails, the lists keep their content. */
     read,
+    /** Whether there has been a full read. Before, nobody knows what the lists hold. */
+    isKnown: all.data !== undefined,
     records: all.data?.records ?? NOT_READ.records,
     copies,
     hostSignEligibility,

@@ -84,7 +84,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
   const [draft, setDraft] = useState('')
   const calm = useCalmView(guest, props.isNotStarted ? 'waiting-for-session' : 'idle')
   const { settled, isHostHere } = calm
-  // An event that has ended can't be started again: there is nothing left to wait for.
+  // Nobody is expected to start an event again that has ended: there is nothing left to wait for.
   const isOverForGood = calm.status === 'waiting-for-session' && !clinicVisit && isEventEnded(props.event)
   const status = isOverForGood ? 'closed' : calm.status
   const startLabel = useStartLabel(props.event)
