@@ -52,10 +52,6 @@ class CameraEffects {
     this.#chain = new EffectChain(track, this.#life.signal)
   }
 
-  get isDark(): boolean {
-    return this.#hidden !== null
-  }
-
   request(request: EffectsRequest): Promise<CameraEffectsResult> {
     const work = this.#queue.then(() => this.#run(request))
     this.#queue = work.catch(() => undefined)
