@@ -11,17 +11,19 @@ export interface FormProps {
   /** For a submit button that stands outside. */
   id?: string
   onSubmit: () => void
+  /** False where the browser's own checks are enough, such as `required`. */
+  noValidate?: boolean
   className?: string
   children: ReactNode
 }
 
 /** The frame of a form: what is wrong with it stands first. The page's own checks replace the browser's. */
-export function Form({ form, id, onSubmit, className, children }: FormProps) {
+export function Form({ form, id, onSubmit, noValidate = true, className, children }: FormProps) {
   return (
     <form
       ref={form.ref}
       id={id}
-      noValidate
+      noValidate={noValidate}
       aria-busy={form.isBusy}
       className={cn('flex flex-col gap-5', className)}
       onInput={form.handleInput}

@@ -1,5 +1,6 @@
-import { act, render, screen } from '@testing-library/react'
+import { act, render, renderHook, screen } from '@testing-library/react'
 import { expect, it, vi } from 'vitest'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { Form } from './Form'
 import { useForm } from './useForm'
 
@@ -29,4 +30,13 @@ it('sends once at a time, says what failed, and gives the focus back to the butt
   expect(send).toHaveBeenCalledOnce()
   expect(screen.getByRole('alert').textContent).toBe('That name is taken.')
   expect(document.activeElement).toBe(button)
+})
+
+it('tells a failure by a toast if the form has closed meanwhile', async () => {
+  const { titles } = collectToasts()
+  const { result, unmount } = renderHook(() => useForm())
+  const sent = result.current.run(() => Promise.reject(new Error('That name is taken.')))
+  unmount()
+  await sent
+  expect(titles()).toEqual(['That name is taken.'])
 })

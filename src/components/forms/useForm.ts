@@ -37,7 +37,7 @@ export interface FormState {
   /** Empties fields that must not stay, such as passwords. */
   readonly empty: (...fields: string[]) => void
   /** Runs the form's work once at a time and words its failure. */
-  readonly run: (work: () => Promise<void>, generalFault?: string) => Promise<void>
+  readonly run: (work: () => Promise<unknown>, generalFault?: string) => Promise<void>
   readonly handleInput: (event: FormEvent) => void
 }
 
@@ -67,17 +67,19 @@ export function useForm({ firstMessage, firstFocus, isToldElsewhere }: FormOptio
     setFault(next)
     if (next.field) focus(next.field)
   }
-  const sending = useAction(async (work: () => Promise<void>, generalFault: string) => {
+  const send = async (work: () => Promise<unknown>, generalFault: string) => {
     setFault(null)
     try {
       await work()
-    } catch (error) {
-      logFailure('[Form] Failed:', error)
-      if (!isToldElsewhere?.(error)) {
-        report({ message: (error instanceof Error && error.message) || generalFault })
-      }
+    } catch (cause) {
+      if (isToldElsewhere?.(cause)) return logFailure('[Form] Failed:', cause)
+      const error = cause instanceof Error && cause.message ? cause : new Error(generalFault, { cause })
+      report({ message: error.message })
+      // If the form has closed meanwhile, a toast shows the failure.
+      throw error
     }
-  })
+  }
+  const sending = useAction(send, { showsErrorInPlace: true })
   const wording = fault ? translateErrorMessage(t, fault.message) || t(GENERAL_FAULT) : ''
 
   return {

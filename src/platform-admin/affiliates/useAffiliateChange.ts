@@ -1,5 +1,5 @@
 import { useQueryClient } from '@tanstack/react-query'
-import { type ActionOptions, useAction } from '@/components/actions/useAction'
+import { useAction } from '@/components/actions/useAction'
 import { ApiError, statusOf } from '@/lib/api/ApiError'
 import { AFFILIATE_KEYS, PAYMENTS_PREVIEW_KEY } from './affiliatesApi'
 
@@ -8,12 +8,11 @@ const isScreenOutdated = (failure: unknown) =>
   failure instanceof ApiError && (failure.status === 0 || failure.status === 409 || failure.status >= 500)
 
 /**
- * Makes a change in the affiliates console; a failure is in `error`. Several panels show the same
- * payout, so all of them are loaded again. The button stays disabled until they are up to date.
+ * A change in the affiliates console, for a form. Several panels show the same payout, so all of
+ * them are loaded again, and only then is the change done.
  */
-export function useAffiliateChange<Args extends unknown[], Result>(
+export function useAffiliateRequest<Args extends unknown[], Result>(
   change: (...args: Args) => Promise<Result>,
-  options?: ActionOptions<Result>,
 ) {
   const cache = useQueryClient()
   const readAgain = () =>
@@ -22,7 +21,7 @@ export function useAffiliateChange<Args extends unknown[], Result>(
       cache.resetQueries({ queryKey: [PAYMENTS_PREVIEW_KEY] }),
     ])
 
-  async function work(...args: Args) {
+  return async (...args: Args) => {
     try {
       const result = await change(...args)
       await readAgain()
@@ -38,5 +37,9 @@ export function useAffiliateChange<Args extends unknown[], Result>(
       throw failure
     }
   }
-  return useAction(work, { showsErrorInPlace: true, ...options })
 }
+
+/** The same for a button; a failure is in `error`. */
+export const useAffiliateChange = <Args extends unknown[], Result>(
+  change: (...args: Args) => Promise<Result>,
+) => useAction(useAffiliateRequest(change), { showsErrorInPlace: true })

@@ -1,8 +1,10 @@
 import { useQuery } from '@tanstack/react-query'
 import { BrainCircuit } from 'lucide-react'
-import { type ReactNode, useState } from 'react'
+import type { ReactNode } from 'react'
 import { QUENTA_TOKEN_PREFIX, type QuentaStatus } from '@protocol/connections'
-import { type Action, useAction } from '@/components/actions/useAction'
+import { useAction } from '@/components/actions/useAction'
+import { Form } from '@/components/forms/Form'
+import { type FormState, useForm } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'
 import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -29,45 +31,34 @@ import { QuentaSyncSwitches } from './QuentaSyncSwitches'
 const FORM_ID = 'quenta-link'
 const TOKEN_PLACEHOLDER = QUENTA_TOKEN_PREFIX + 'x'.repeat(32)
 
-type Connect = Action<[token: string, baseUrl: string]>
-
-interface TokenFormProps {
-  connect: Connect
-  label: string
-  baseUrl: string
-  children: ReactNode
+interface ConnectProps {
+  form: FormState
+  connect: () => void
 }
 
-/** The token lives in this form alone, and goes with it. */
-function TokenForm({ connect, label, baseUrl, children }: TokenFormProps) {
-  const [token, setToken] = useState('')
+function TokenForm({
+  form,
+  connect,
+  label,
+  children,
+}: ConnectProps & { label: string; children: ReactNode }) {
   return (
-    <form
-      id={FORM_ID}
-      className="flex flex-col gap-4"
-      onSubmit={(event) => {
-        event.preventDefault()
-        void connect.run(token.trim(), baseUrl.trim())
-      }}
-    >
+    <Form form={form} id={FORM_ID} className="gap-4" onSubmit={connect}>
       <TextField
         label={label}
-        error={connect.error}
+        error={form.errorOf('token')}
+        name="token"
         type="password"
         autoComplete="off"
         placeholder={TOKEN_PLACEHOLDER}
-        value={token}
-        onChange={setToken}
       />
       {children}
-    </form>
+    </Form>
   )
 }
 
-function NewLink({ status, connect }: { status: QuentaStatus; connect: Connect }) {
+function NewLink({ status, ...connection }: ConnectProps & { status: QuentaStatus }) {
   const t = useTranslation()
-  const [typedBaseUrl, setTypedBaseUrl] = useState<string | null>(null)
-  const baseUrl = typedBaseUrl ?? status.baseUrl ?? ''
   return (
     <>
       <Alert severity="info" role="note">
@@ -78,22 +69,22 @@ function NewLink({ status, connect }: { status: QuentaStatus; connect: Connect }
           { read: <b>read</b>, write: <b>write</b>, chat: <b>chat</b> },
         )}
       </Alert>
-      <TokenForm {...{ connect, baseUrl }} label={t('Quenta API Token')}>
+      <TokenForm {...connection} label={t('Quenta API Token')}>
         <TextField
           label={t('Quenta API Base URL')}
           help={t('Leave as default for production. Use your staging URL for testing.')}
+          name="base-url"
           inputMode="url"
-          value={baseUrl}
-          onChange={setTypedBaseUrl}
+          defaultValue={status.baseUrl}
         />
       </TokenForm>
     </>
   )
 }
 
-function LinkHealth({ status, connect }: { status: QuentaStatus; connect: Connect }) {
+function LinkHealth({ status, ...connection }: ConnectProps & { status: QuentaStatus }) {
   const t = useTranslation()
-  const { health: { state = 'ok', detail, checkedAt } = {}, tokenName: name, baseUrl = '' } = status
+  const { health: { state = 'ok', detail, checkedAt } = {}, tokenName: name, baseUrl } = status
   if (state === 'ok') {
     return (
       <StatusBox isWell title={t('Connected to your Quenta workspace')}>
@@ -112,9 +103,9 @@ function LinkHealth({ status, connect }: { status: QuentaStatus; connect: Connec
       {detail && <p>{t(detail)}</p>}
       <p className="mb-2">{baseUrl}</p>
       {(state === 'token-rejected' || state === 'missing-access') && (
-        <TokenForm {...{ connect, baseUrl }} label={t('New Quenta API Token')}>
+        <TokenForm {...connection} label={t('New Quenta API Token')}>
           <div className="flex items-center gap-3">
-            <BusyButton type="submit" isBusy={connect.isBusy}>
+            <BusyButton type="submit" isBusy={connection.form.isBusy}>
               {t('Reconnect')}
             </BusyButton>
             <p className="text-xs">
@@ -139,16 +130,18 @@ function useQuenta({ status, onRefresh }: ConnectionDialogProps<QuentaStatus>) {
     retry: false,
   })
   const readAgain = () => void deliveries.refetch()
-  const connect = useAction(
-    async (token: string, baseUrl: string) => {
-      const fault = validateQuentaToken(token)
-      if (fault) throw new Error(fault)
-      await quentaApi.connect(token, baseUrl)
-      await onRefresh()
-      readAgain()
-    },
-    { done: t('Quenta connected.'), failed: t('Failed to connect Quenta.'), showsErrorInPlace: true },
-  )
+  const form = useForm()
+  async function connect() {
+    const token = form.read('token').trim()
+    const fault = validateQuentaToken(token)
+    if (fault) return form.report({ field: 'token', message: fault })
+    // Once linked, only the token can be changed.
+    const baseUrl = (status?.connected && status.baseUrl) || form.read('base-url').trim()
+    await quentaApi.connect(token, baseUrl)
+    toast.success(t('Quenta connected.'))
+    await onRefresh()
+    readAgain()
+  }
   const test = useAction(
     async () => {
       const percent = (await quentaApi.test().finally(readAgain)).usage?.quota?.percentUsed ?? -1
@@ -167,14 +160,20 @@ function useQuenta({ status, onRefresh }: ConnectionDialogProps<QuentaStatus>) {
     },
     { failed: t('Sync-now failed.') },
   )
-  return { deliveries, connect, test, sync, disconnect: useDisconnect('quenta', onRefresh) }
+  return {
+    deliveries,
+    connection: { form, connect: () => void form.run(connect, text('Failed to connect Quenta.')) },
+    test,
+    sync,
+    disconnect: useDisconnect('quenta', onRefresh),
+  }
 }
 
 export default function QuentaDialog(props: ConnectionDialogProps<QuentaStatus>) {
   const t = useTranslation()
   const { status = {}, onRefresh, onClose } = props
-  const { deliveries, connect, test, sync, disconnect } = useQuenta(props)
-  const isBusy = [connect, test, sync, disconnect].some((action) => action.isBusy)
+  const { deliveries, connection, test, sync, disconnect } = useQuenta(props)
+  const isBusy = [connection.form, test, sync, disconnect].some((action) => action.isBusy)
   const disconnectButton = (
     <BusyButton variant="outline" isBusy={disconnect.isBusy} onClick={disconnect.ask}>
       {t('Disconnect')}
@@ -183,7 +182,7 @@ export default function QuentaDialog(props: ConnectionDialogProps<QuentaStatus>)
   const onlyAction = status.isPaused ? (
     disconnectButton
   ) : (
-    <BusyButton type="submit" form={FORM_ID} isBusy={connect.isBusy}>
+    <BusyButton type="submit" form={FORM_ID} isBusy={connection.form.isBusy}>
       {t('Connect Quenta')}
     </BusyButton>
   )
@@ -203,7 +202,7 @@ export default function QuentaDialog(props: ConnectionDialogProps<QuentaStatus>)
   const wayToConnect = status.isPaused ? (
     <PausedLink target={status.baseUrl} resume={quentaApi.resume} onRefresh={onRefresh} />
   ) : (
-    <NewLink {...{ status, connect }} />
+    <NewLink {...connection} status={status} />
   )
   return (
     <IntegrationDialog
@@ -217,7 +216,7 @@ export default function QuentaDialog(props: ConnectionDialogProps<QuentaStatus>)
     >
       {status.connected ? (
         <>
-          <LinkHealth {...{ status, connect }} />
+          <LinkHealth {...connection} status={status} />
           <QuentaSyncSwitches settings={status.syncSettings} onRefresh={onRefresh} />
           <QuentaDeliveries query={deliveries} />
         </>

@@ -2,7 +2,8 @@ import { useState } from 'react'
 import { type PayoutMethod, WALLET_PATTERN } from '@protocol/partners/payouts'
 import type { ReferralAccount, ScheduledPayoutChange } from '@protocol/partners/referrals'
 import { formatUtcShortDate } from '@protocol/utcDays'
-import { useAction } from '@/components/actions/useAction'
+import { Form } from '@/components/forms/Form'
+import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
 import { ErrorText } from '@/components/ui/ErrorText'
@@ -118,18 +119,17 @@ export function PayoutMethodDialog({
   const file = needsTaxForm ? taxForm.file : undefined
   const hasBadFile = file !== undefined && isBadTaxFile(file)
 
-  const save = useAction(
-    async () => {
-      await saveReferralPayoutSettings({ method, ...(byPaypal && { paypalEmail }), wallet })
-      try {
-        if (file) await uploadReferralTaxForm(taxForm.form, file)
-      } finally {
-        await onSaved()
-      }
-    },
-    { showsErrorInPlace: true, onDone: onClose },
-  )
-  const canSave = enabled && !save.isBusy && !hasBadFile
+  const form = useForm()
+  async function save() {
+    await saveReferralPayoutSettings({ method, ...(byPaypal && { paypalEmail }), wallet })
+    try {
+      if (file) await uploadReferralTaxForm(taxForm.form, file)
+    } finally {
+      await onSaved()
+    }
+    onClose()
+  }
+  const canSave = enabled && !form.isBusy && !hasBadFile
 
   return (
     <TitledDialog
@@ -139,16 +139,10 @@ export function PayoutMethodDialog({
           ? t('Choose where you receive your payouts.')
           : t('Payout setup preview. Saving is paused until scheduled payouts are enabled.')
       }
-      onClose={() => save.isBusy || onClose()}
+      onClose={() => form.isBusy || onClose()}
       className="max-w-xl"
     >
-      <form
-        className="flex flex-col gap-5"
-        onSubmit={(event) => {
-          event.preventDefault()
-          if (canSave) void save.run()
-        }}
-      >
+      <Form form={form} noValidate={false} onSubmit={() => canSave && void form.run(save)}>
         {!isOrvaneMember && <MethodChoice method={method} onChoose={setMethod} scheduled={pendingPayout} />}
         {byPaypal && (
           <TextField
@@ -167,13 +161,12 @@ export function PayoutMethodDialog({
         {hasBadFile && (
           <ErrorText role="alert">{t('Choose a signed PDF, JPG or PNG under 10 MB.')}</ErrorText>
         )}
-        {save.error && <ErrorText role="alert">{save.error}</ErrorText>}
         <DialogFooter>
           <Button type="submit" disabled={!canSave}>
-            {save.isBusy ? t('Saving…') : t('Save payout details')}
+            {form.isBusy ? t('Saving…') : t('Save payout details')}
           </Button>
         </DialogFooter>
-      </form>
+      </Form>
     </TitledDialog>
   )
 }

@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react'
 import { useState } from 'react'
-import { useAction } from '@/components/actions/useAction'
+import { useForm } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
@@ -10,7 +10,7 @@ import { TextAreaField } from '@/components/ui/TextAreaField'
 import { TextField } from '@/components/ui/TextField'
 import { EditorSection, SettingToggleRow } from '@/elements/editors/shared/controls'
 import { type ContractElement, providerNameOf } from '@/elements/records/contract'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
 import { ContractDialog } from '../../core/dialog/ContractDialog'
 import type { ESignOptions, ESignRecipient } from './eSignClient'
@@ -87,34 +87,30 @@ export function ESignSendDialog({ contract, onSend, onClose }: ESignSendDialogPr
   const [message, setMessage] = useState(t('Please review and sign: {name}', { name }))
   const [days, setDays] = useState(String(DEFAULT_EXPIRY_DAYS))
   const [reminderEnabled, setReminderEnabled] = useState(true)
-  const [wasTried, setTried] = useState(false)
+  const form = useForm()
   const expiresIn = Number.parseInt(days, 10) || DEFAULT_EXPIRY_DAYS
   const complete = recipients.filter((recipient) => recipient.name && recipient.email)
-  const sending = useAction(async () => {
-    setTried(true)
-    if (complete.length === 0) return
+  const send = async () => {
+    if (complete.length === 0)
+      return form.report({ message: text('Please add at least one recipient with name and email') })
     await onSend(complete, { message, expiresIn, reminderEnabled, reminderFrequency: 'daily' })
     onClose()
-  })
+  }
   const title = t('Send to {provider}', { provider })
   return (
     <ContractDialog
       title={title}
       description={`${t('Contract')}: ${name}`}
-      isLocked={sending.isBusy}
+      isLocked={form.isBusy}
       onDismiss={onClose}
-      onSubmit={() => void sending.run()}
+      onSubmit={() => void form.run(send)}
       footer={
         <>
-          {wasTried && complete.length === 0 && (
-            <ErrorText className="w-full">
-              {t('Please add at least one recipient with name and email')}
-            </ErrorText>
-          )}
-          <Button type="button" variant="outline" disabled={sending.isBusy} onClick={onClose}>
+          {form.error && <ErrorText className="w-full">{form.error}</ErrorText>}
+          <Button type="button" variant="outline" disabled={form.isBusy} onClick={onClose}>
             {t('Cancel')}
           </Button>
-          <Button disabled={sending.isBusy}>{sending.isBusy ? t('Sending...') : title}</Button>
+          <Button disabled={form.isBusy}>{form.isBusy ? t('Sending...') : title}</Button>
         </>
       }
     >

@@ -1,16 +1,17 @@
-import { type FormEvent, useState } from 'react'
+import { useState } from 'react'
 import type { AffiliateRecord } from '@protocol/partners/affiliateAdmin'
 import { percentOf } from '@protocol/partners/referrals'
+import { Form } from '@/components/forms/Form'
+import { useDraft } from '@/components/forms/useDraft'
+import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
-import { TextField } from '@/components/ui/TextField'
+import { Field } from '@/components/ui/Field'
+import { Input } from '@/components/ui/Input'
 import { text, useTranslation } from '@/lib/language/translate'
-import { cn } from '@/lib/look/classNames'
 import { parseDecimal } from '@/lib/money'
 import { AdminSection } from '../../kit/cards'
 import { affiliatesApi } from '../affiliatesApi'
-import { useAffiliateChange } from '../useAffiliateChange'
-
-const OUT_OF_RANGE = text('Enter a commission percent from 0 to 100.')
+import { useAffiliateRequest } from '../useAffiliateChange'
 
 /** The rate that a typed percent stands for: null for no override, undefined when it is no percent. */
 function readRate(typed: string): number | null | undefined {
@@ -26,19 +27,18 @@ export function CommissionOverride({
   affiliate: AffiliateRecord
 }) {
   const t = useTranslation()
-  const [typed, setTyped] = useState<string | null>(null)
+  const form = useForm()
+  const draft = useDraft({ percent: typeof stored === 'number' ? String(percentOf(stored)) : '' })
   const [note, setNote] = useState('')
-  const save = useAffiliateChange(affiliatesApi.updateAffiliate, {
-    failed: t('Failed to save commission override.'),
-  })
-  const percent = typed ?? (typeof stored === 'number' ? String(percentOf(stored)) : '')
+  const update = useAffiliateRequest(affiliatesApi.updateAffiliate)
 
-  async function submit(event: FormEvent<HTMLFormElement>) {
-    event.preventDefault()
-    const rate = readRate(percent)
-    setNote(rate === undefined ? OUT_OF_RANGE : '')
-    if (rate === undefined || !(await save.run(_id, { customCommissionRate: rate }))) return
-    setTyped(null)
+  async function save() {
+    setNote('')
+    const rate = readRate(draft.values.percent)
+    if (rate === undefined)
+      return form.report({ field: 'percent', message: text('Enter a commission percent from 0 to 100.') })
+    await update(_id, { customCommissionRate: rate })
+    draft.settle(draft.values)
     setNote(rate === null ? text('Commission override cleared.') : text('Commission override saved.'))
   }
 
@@ -47,24 +47,27 @@ export function CommissionOverride({
       <p className="-mt-2 text-sm text-muted-foreground">
         {t('Leave blank to use the default rate for this affiliate type.')}
       </p>
-      <form noValidate onSubmit={(event) => void submit(event)} className="flex flex-wrap items-end gap-3">
-        <TextField
-          label={t('Percent override')}
-          className="w-40"
-          inputMode="decimal"
-          placeholder={t('Default')}
-          value={percent}
-          onChange={setTyped}
-        />
-        <Button type="submit" disabled={save.isBusy}>
-          {save.isBusy ? t('Saving...') : t('Save Override')}
-        </Button>
-        <output
-          className={cn('py-2 text-sm', note && note !== OUT_OF_RANGE ? 'text-success' : 'text-destructive')}
-        >
-          {note ? t(note) : save.error}
-        </output>
-      </form>
+      <Form form={form} onSubmit={() => void form.run(save, text('Failed to save commission override.'))}>
+        <Field label={t('Percent override')} error={form.errorOf('percent')}>
+          {(field) => (
+            <div className="flex flex-wrap items-center gap-3">
+              <Input
+                {...field}
+                name="percent"
+                className="w-40"
+                inputMode="decimal"
+                placeholder={t('Default')}
+                value={draft.values.percent}
+                onChange={({ target }) => draft.edit({ percent: target.value })}
+              />
+              <Button type="submit" disabled={form.isBusy}>
+                {form.isBusy ? t('Saving...') : t('Save Override')}
+              </Button>
+              <output className="text-sm text-success">{t(note)}</output>
+            </div>
+          )}
+        </Field>
+      </Form>
     </AdminSection>
   )
 }

@@ -1,48 +1,37 @@
-import { type FormEvent, useState } from 'react'
 import {
   LONGEST_REASON,
   type ReferralOperations,
   type UncreditedOrder,
 } from '@protocol/partners/affiliateAdmin'
 import { formatUtcPastDate } from '@protocol/utcDays'
+import { Form } from '@/components/forms/Form'
+import { useForm } from '@/components/forms/useForm'
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
 import { type Column, ScrollingTable } from '@/components/money/ScrollingTable'
 import { Button } from '@/components/ui/Button'
-import { ErrorText } from '@/components/ui/ErrorText'
 import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { AdminDisclosure } from '../../kit/controls'
 import { AdminEmptyState } from '../../kit/states'
 import { affiliatesApi } from '../affiliatesApi'
-import { useAffiliateChange } from '../useAffiliateChange'
+import { useAffiliateRequest } from '../useAffiliateChange'
 
 function AssignReferrerForm({ id }: { id: string }) {
   const t = useTranslation()
-  const [email, setEmail] = useState('')
-  const [reason, setReason] = useState('')
-  const assign = useAffiliateChange(affiliatesApi.assignAffiliateReferrer)
-  function submit(event: FormEvent) {
-    event.preventDefault()
-    void assign.run(id, email, reason)
-  }
+  const form = useForm()
+  const assign = useAffiliateRequest(affiliatesApi.assignAffiliateReferrer)
+  const save = () => assign(id, form.read('email'), form.read('reason'))
   return (
     <div className="w-64 whitespace-normal">
       <AdminDisclosure title={t('Assign referrer')}>
-        <form onSubmit={submit} className="flex flex-col gap-3 p-1">
-          <TextField label={t('Referrer email')} type="email" required value={email} onChange={setEmail} />
-          <TextField
-            label={t('Reason')}
-            required
-            maxLength={LONGEST_REASON}
-            value={reason}
-            onChange={setReason}
-          />
-          <Button type="submit" size="sm" disabled={assign.isBusy}>
+        <Form form={form} noValidate={false} className="gap-3 p-1" onSubmit={() => void form.run(save)}>
+          <TextField label={t('Referrer email')} name="email" type="email" required />
+          <TextField label={t('Reason')} name="reason" required maxLength={LONGEST_REASON} />
+          <Button type="submit" size="sm" disabled={form.isBusy}>
             {t('Save referrer')}
           </Button>
-          {assign.error && <ErrorText role="alert">{assign.error}</ErrorText>}
-        </form>
+        </Form>
       </AdminDisclosure>
     </div>
   )
