@@ -1,7 +1,6 @@
-import { type ComponentProps, type ReactNode, useState } from 'react'
-import { useAction } from '@/components/actions/useAction'
+import { type ReactNode, useState } from 'react'
 import { type Draft, useDraft } from '@/components/forms/useDraft'
-import { Alert } from '@/components/ui/Alert'
+import { type FormState, useForm } from '@/components/forms/useForm'
 import type { BrandFault } from '@/lib/agency/agencyBrand'
 import { useTranslation } from '@/lib/language/translate'
 import { useSaveSettings } from '../agencyQueries'
@@ -12,7 +11,7 @@ interface SettingsGroupRules<Values> {
   findFault: (values: Values) => BrandFault | null
   /** A save that names only the `changes` keeps what a colleague has saved meanwhile. */
   toRequest: (values: Values, changes: Partial<Values>) => object
-  /** Both already translated. */
+  /** Both to be translated. */
   done: string
   failed: string
 }
@@ -22,9 +21,10 @@ export interface SettingsGroup<Values> extends Pick<
   Draft<Values>,
   'values' | 'changes' | 'isChanged' | 'edit' | 'discard'
 > {
-  isSaving: boolean
-  /** What went well or wrong last; it stays until the next edit. */
-  feedback: ReactNode
+  form: FormState
+  submit: () => void
+  /** Says that the last save went well, until the next edit. */
+  success: ReactNode
   /** Ties a text field to a value and to its fault. */
   field: (name: keyof Values & string) => {
     name: string
@@ -32,8 +32,6 @@ export interface SettingsGroup<Values> extends Pick<
     error?: string
     onChange: (value: string) => void
   }
-  /** For the `form` element around the group. */
-  form: Pick<ComponentProps<'form'>, 'noValidate' | 'onSubmit'>
 }
 
 /** Keeps only what was typed, laid over the newest overview, so that saving one group never touches another. */
@@ -45,58 +43,46 @@ export function useSettingsGroup<Values extends object>({
   failed,
 }: SettingsGroupRules<Values>): SettingsGroup<Values> {
   const t = useTranslation()
+  const form = useForm()
   const draft = useDraft(saved)
+  const { values, changes } = draft
   const saveSettings = useSaveSettings()
-  const [outcome, setOutcome] = useState<BrandFault | 'saved' | null>(null)
-  const save = useAction(
-    async (values: Values) => {
-      await saveSettings(toRequest(values, draft.changes))
-      draft.settle(values)
-      setOutcome('saved')
-    },
-    { failed, showsErrorInPlace: true },
-  )
+  const [isSaved, setIsSaved] = useState(false)
+  async function save() {
+    await saveSettings(toRequest(values, changes))
+    draft.settle(values)
+    setIsSaved(true)
+  }
   function forgetOutcome() {
-    setOutcome(null)
-    save.clearError()
+    setIsSaved(false)
+    form.clear()
   }
-  function edit(changes: Partial<Values>) {
+  function edit(more: Partial<Values>) {
     forgetOutcome()
-    draft.edit(changes)
-  }
-  function submit(form: HTMLFormElement) {
-    const fault = findFault(draft.values)
-    setOutcome(fault)
-    if (fault) form.querySelector<HTMLElement>(`[name="${fault.field}"]`)?.focus()
-    else void save.run(draft.values)
+    draft.edit(more)
   }
   return {
-    values: draft.values,
-    changes: draft.changes,
+    values,
+    changes,
     isChanged: draft.isChanged,
-    isSaving: save.isBusy,
     edit,
     discard() {
       forgetOutcome()
       draft.discard()
     },
-    feedback: save.error ? (
-      <Alert>{save.error}</Alert>
-    ) : (
-      outcome === 'saved' && <SuccessLine>{done}</SuccessLine>
-    ),
+    form,
+    submit() {
+      const fault = findFault(values)
+      setIsSaved(false)
+      if (fault) form.report(fault)
+      else void form.run(save, failed)
+    },
+    success: isSaved && <SuccessLine>{t(done)}</SuccessLine>,
     field: (name) => ({
       name,
-      value: String(draft.values[name]),
-      error: outcome !== 'saved' && outcome?.field === name ? t(outcome.message) : undefined,
+      value: String(values[name]),
+      error: form.errorOf(name),
       onChange: (value) => edit({ [name]: value } as Partial<Values>),
     }),
-    form: {
-      noValidate: true,
-      onSubmit(event) {
-        event.preventDefault()
-        submit(event.currentTarget)
-      },
-    },
   }
 }

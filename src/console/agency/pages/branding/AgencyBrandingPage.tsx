@@ -1,10 +1,11 @@
 import { Check, Globe, RotateCcw } from 'lucide-react'
 import { AGENCY_FONTS } from '@protocol/partners/agency'
+import { Form } from '@/components/forms/Form'
 import { FieldErrorText } from '@/components/ui/FieldErrorText'
 import { Input } from '@/components/ui/Input'
 import { TextField } from '@/components/ui/TextField'
 import { AGENCY_BRAND_COLOR_DEFAULTS, normalizeAgencyColor } from '@/lib/agency/agencyBrand'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { useGoogleFonts } from '@/lib/look/webFonts'
 import type { AgencyPageProps } from '../../agencyTabs'
 import { normalizeAgencyBranding } from '../../records/agencyRecords'
@@ -14,6 +15,8 @@ import { AgencyButton, AgencyPageHeader, AgencySection, TwoLines } from '../../s
 import { BrandAssetSlots, useBrandUpload } from './BrandAssetSlots'
 import { type BrandForm, brandFormOf, brandRequestOf, COLOR_ROWS, findBrandFault } from './brandForm'
 import { BrandPreview } from './BrandPreview'
+
+const FORM_ID = 'agency-branding'
 
 interface GroupProps {
   group: SettingsGroup<BrandForm>
@@ -80,17 +83,17 @@ export default function AgencyBrandingPage({ overview, onTabChange }: AgencyPage
     saved: brandFormOf(normalizeAgencyBranding(overview)),
     findFault: findBrandFault,
     toRequest: (_, changes) => brandRequestOf(changes),
-    done: t('Branding saved.'),
-    failed: t('Could not save branding.'),
+    done: text('Branding saved.'),
+    failed: text('Could not save branding.'),
   })
   const upload = useBrandUpload(group)
-  const isBusy = group.isSaving || upload.isBusy
+  const isBusy = group.form.isBusy || upload.isBusy
   function reset() {
     upload.clearError()
     group.discard()
   }
   return (
-    <form {...group.form} className="flex flex-col gap-6" onChange={upload.clearError}>
+    <>
       <AgencyPageHeader
         title={t('Branding')}
         subtitle={t("Customize your portal's look and feel")}
@@ -104,33 +107,40 @@ export default function AgencyBrandingPage({ overview, onTabChange }: AgencyPage
             <AgencyButton icon={Globe} onClick={() => onTabChange('settings')}>
               {t('Configure Domain')}
             </AgencyButton>
-            <AgencyButton type="submit" variant="default" disabled={isBusy || !group.isChanged}>
-              {group.isSaving ? t('Saving...') : t('Save Branding')}
+            <AgencyButton
+              type="submit"
+              form={FORM_ID}
+              variant="default"
+              disabled={isBusy || !group.isChanged}
+            >
+              {group.form.isBusy ? t('Saving...') : t('Save Branding')}
             </AgencyButton>
           </>
         }
       />
-      {group.feedback}
-      <div className="grid items-start gap-6 @4xl:grid-cols-[7fr_5fr]">
-        <div className="flex min-w-0 flex-col gap-6">
-          <AgencySection title={t('Company Identity')}>
-            <div className="grid gap-4 @xl:grid-cols-2">
-              <BrandAssetSlots group={group} upload={upload} />
-              <TextField label={t('Company Name')} maxLength={120} {...group.field('companyName')} />
-              <TextField label={t('Support Email')} type="email" {...group.field('supportEmail')} />
-            </div>
-          </AgencySection>
-          <AgencySection title={t('Brand Colors')}>
-            {COLOR_ROWS.map((row) => (
-              <ColorRow key={row.name} group={group} {...row} />
-            ))}
-          </AgencySection>
-          <AgencySection title={t('Typography')}>
-            <FontChoice group={group} />
-          </AgencySection>
+      <Form form={group.form} id={FORM_ID} className="gap-6" onSubmit={group.submit}>
+        {group.success}
+        <div className="grid items-start gap-6 @4xl:grid-cols-[7fr_5fr]" onChange={upload.clearError}>
+          <div className="flex min-w-0 flex-col gap-6">
+            <AgencySection title={t('Company Identity')}>
+              <div className="grid gap-4 @xl:grid-cols-2">
+                <BrandAssetSlots group={group} upload={upload} />
+                <TextField label={t('Company Name')} maxLength={120} {...group.field('companyName')} />
+                <TextField label={t('Support Email')} type="email" {...group.field('supportEmail')} />
+              </div>
+            </AgencySection>
+            <AgencySection title={t('Brand Colors')}>
+              {COLOR_ROWS.map((row) => (
+                <ColorRow key={row.name} group={group} {...row} />
+              ))}
+            </AgencySection>
+            <AgencySection title={t('Typography')}>
+              <FontChoice group={group} />
+            </AgencySection>
+          </div>
+          <BrandPreview form={group.values} overview={overview} />
         </div>
-        <BrandPreview form={group.values} overview={overview} />
-      </div>
-    </form>
+      </Form>
+    </>
   )
 }

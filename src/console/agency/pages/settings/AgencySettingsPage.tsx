@@ -37,8 +37,8 @@ function GeneralCard({ settings }: { settings: AgencyWorkspaceSettings }) {
       emailNotifications,
       ...(timezone && { timezone }),
     }),
-    done: t('Settings saved.'),
-    failed: t('Could not save settings.'),
+    done: text('Settings saved.'),
+    failed: text('Could not save settings.'),
   })
   return (
     <GroupCard
@@ -89,8 +89,8 @@ function HandoffCard({ settings, accountId }: { settings: AgencyWorkspaceSetting
         ...Object.fromEntries(Object.entries(texts).map(([name, typed]) => [name, typed.trim()])),
       },
     }),
-    done: t('Handoff email settings saved.'),
-    failed: t('Could not save handoff email settings.'),
+    done: text('Handoff email settings saved.'),
+    failed: text('Could not save handoff email settings.'),
   })
   return (
     <GroupCard

@@ -5,7 +5,7 @@ import { Alert } from '@/components/ui/Alert'
 import { TextField } from '@/components/ui/TextField'
 import { AGENCY_FAULTS, hostPartOf, isPortalDomain } from '@/lib/agency/agencyBrand'
 import { agencyApi } from '@/lib/api/resources/agencyApi'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { useAgencyCache } from '../../agencyQueries'
 import type { AgencyWorkspaceSettings } from '../../records/agencyRecords'
 import { useSettingsGroup } from '../../shell/formParts'
@@ -98,9 +98,9 @@ export function PortalDomainCard({
     findFault,
     toRequest,
     done: agency.domainVerified
-      ? t('Settings saved.')
-      : t('Domain settings saved. Add the DNS record below, then verify once DNS has propagated.'),
-    failed: t('Could not save settings.'),
+      ? text('Settings saved.')
+      : text('Domain settings saved. Add the DNS record below, then verify once DNS has propagated.'),
+    failed: text('Could not save settings.'),
   })
   return (
     <GroupCard

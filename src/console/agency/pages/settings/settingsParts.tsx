@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { CopyButton } from '@/components/clipboard/CopyButton'
+import { Form } from '@/components/forms/Form'
 import { Badge } from '@/components/ui/Badge'
 import { useTranslation } from '@/lib/language/translate'
 import type { SettingsGroup } from '../../shell/formParts'
@@ -9,7 +10,7 @@ interface GroupCardProps {
   title: string
   note: string
   saveLabel: string
-  group: Pick<SettingsGroup<object>, 'form' | 'feedback' | 'isSaving'>
+  group: Pick<SettingsGroup<object>, 'form' | 'submit' | 'success'>
   /** The fields, in two columns where there is room. */
   children: ReactNode
   /** Under the button: what follows from the saved values. */
@@ -21,13 +22,13 @@ export function GroupCard({ title, note, saveLabel, group, children, footer }: G
   const t = useTranslation()
   return (
     <AgencySection title={title} note={note}>
-      <form {...group.form} className="flex flex-col gap-4">
+      <Form form={group.form} className="gap-4" onSubmit={group.submit}>
         <div className="grid gap-4 @xl:grid-cols-2">{children}</div>
-        {group.feedback}
-        <AgencyButton type="submit" variant="default" className="self-start" disabled={group.isSaving}>
-          {group.isSaving ? t('Saving...') : saveLabel}
+        {group.success}
+        <AgencyButton type="submit" variant="default" className="self-start" disabled={group.form.isBusy}>
+          {group.form.isBusy ? t('Saving...') : saveLabel}
         </AgencyButton>
-      </form>
+      </Form>
       {footer}
     </AgencySection>
   )
