@@ -1,5 +1,5 @@
 import { RefreshCw, ShoppingCart } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
@@ -11,21 +11,20 @@ import { SearchField } from '@/components/ui/SearchField'
 import type { CommerceAnalytics } from '@/elements/records/selling/commerce'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { useTranslation } from '@/lib/language/translate'
-import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { formatMoney, formatMoneyByCurrency } from '@/lib/money'
 import { RefundDialog } from '../refunds/RefundDialog'
 import { OrderCard } from './OrderCard'
 import { OrderDetails } from './OrderDetails'
-import { OrderList } from './OrderList'
 import { ORDER_STATUS_LOOKS } from './orderRules'
 import { useOrderActions } from './useOrderActions'
+import { type Orders, useOrders } from './useOrders'
 
 const FILTERS = ['pending', 'paid', 'completed', 'refunded', 'cancelled', 'failed'] as const
 const ALL = 'all'
 
 /** Until the figures are known they show as dashes: a zero would be a claim. */
-function Figures({ figures }: { figures: CommerceAnalytics | null }) {
+function Figures({ figures }: { figures: CommerceAnalytics | undefined }) {
   const t = useTranslation()
   const count = (value = 0) => value.toLocaleString(getIntlLocale('en-US'))
   const amount = formatMoneyByCurrency(figures?.revenueByCurrency) || formatMoney(figures?.totalRevenue ?? 0)
@@ -50,30 +49,29 @@ function Figures({ figures }: { figures: CommerceAnalytics | null }) {
   )
 }
 
-function Filters({ list }: { list: OrderList }) {
+function Filters({ list, filter, setFilter, refresh }: Orders) {
   const t = useTranslation()
-  const { search, status, isLoading } = useLive(list.state)
   return (
     <div className="flex flex-wrap gap-2">
       <SearchField
         className="flex-1 max-sm:basis-full"
         placeholder={t('Search orders, customers...')}
-        value={search}
-        onChange={(search) => list.filter({ search })}
+        value={filter.search}
+        onChange={(search) => setFilter({ ...filter, search })}
       />
       <ChoiceSelect
         data-orders-filter=""
         aria-label={t('Filter by status')}
         className="w-48 max-sm:flex-1"
-        value={status || ALL}
+        value={filter.status || ALL}
         choices={[
           [ALL, t('All statuses')],
           ...FILTERS.map((key) => [key, t(ORDER_STATUS_LOOKS[key].label)] as const),
         ]}
-        onChange={(key) => list.filter({ status: key === ALL ? '' : key })}
+        onChange={(key) => setFilter({ ...filter, status: key === ALL ? '' : key })}
       />
-      <Button variant="outline" size="icon" aria-label={t('Refresh')} onClick={() => list.refresh()}>
-        <RefreshCw aria-hidden className={cn(isLoading && 'motion-safe:animate-spin')} />
+      <Button variant="outline" size="icon" aria-label={t('Refresh')} onClick={refresh}>
+        <RefreshCw aria-hidden className={cn(list.isFetching && 'motion-safe:animate-spin')} />
       </Button>
     </div>
   )
@@ -82,13 +80,13 @@ function Filters({ list }: { list: OrderList }) {
 /** The workspace's sales: its figures, and every order with its payment and refunds. */
 export default function OrdersSection() {
   const t = useTranslation()
-  const [list] = useState(() => new OrderList())
-  useEffect(() => list.show(), [list])
-  const { orders, figures, hasMore, hasFailed, isLoading, search, status } = useLive(list.state)
-  const actions = useOrderActions(list)
+  const sales = useOrders()
+  const { list, figures, filter } = sales
+  const { data: orders = [], isFetching } = list
+  const actions = useOrderActions(sales)
   const [openId, setOpenId] = useState<string | null>(null)
   const nothing =
-    search || status
+    filter.search || filter.status
       ? { title: t('No orders match'), message: t('Try another search or status.') }
       : {
           title: t('No orders yet'),
@@ -102,17 +100,17 @@ export default function OrdersSection() {
         subtitle={t('What people bought from you, with payments and refunds')}
       />
       <Figures figures={figures} />
-      <Filters list={list} />
-      {hasFailed && <Alert>{t('Could not load your orders. Please refresh to try again.')}</Alert>}
-      {isLoading && !orders && <LoaderScene variant="panel" />}
-      {orders?.length === 0 && !hasFailed && (
+      <Filters {...sales} />
+      {list.isError && <Alert>{t('Could not load your orders. Please refresh to try again.')}</Alert>}
+      {list.isPending && <LoaderScene variant="panel" />}
+      {list.isSuccess && orders.length === 0 && (
         <Card>
           <EmptyState icon={ShoppingCart} {...nothing} />
         </Card>
       )}
-      {orders && orders.length > 0 && (
+      {orders.length > 0 && (
         <Card className="overflow-hidden">
-          <ul aria-busy={isLoading} className="divide-y">
+          <ul aria-busy={isFetching} className="divide-y">
             {orders.map((order) => (
               <OrderCard
                 key={order._id}
@@ -125,12 +123,12 @@ export default function OrdersSection() {
           </ul>
         </Card>
       )}
-      {hasMore && (
+      {list.hasNextPage && (
         <Button
           variant="outline"
           className="self-center"
-          disabled={isLoading}
-          onClick={() => list.showMore()}
+          disabled={isFetching}
+          onClick={() => void list.fetchNextPage()}
         >
           {t('Show more')}
         </Button>

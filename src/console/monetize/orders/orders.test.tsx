@@ -1,12 +1,13 @@
-import { cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import type { CommerceOrder } from '@/elements/records/selling/commerce'
 import { translate } from '@/lib/language/translate'
 import { fakeApi } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { RefundDialog } from '../refunds/RefundDialog'
 import { describeAmountFault, describeEffect, planRefund } from '../refunds/refundRules'
-import { OrderList } from './OrderList'
 import { describeOutcome, orderBadgesOf, orderButtonsOf } from './orderRules'
+import OrdersSection from './OrdersSection'
 
 const NOW = Date.parse('2026-03-02T12:00:00Z')
 const ago = (ms: number) => new Date(NOW - ms).toISOString()
@@ -99,7 +100,15 @@ it('shows the true figures after a lost answer, and asks for the amount anew', a
   ])
 })
 
-describe('OrderList', () => {
+describe('OrdersSection', () => {
+  const show = () =>
+    render(
+      <WithQueries>
+        <OrdersSection />
+      </WithQueries>,
+    )
+  const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+
   it('asks ever more slowly while a refund is pending, and keeps its rows when it cannot', async () => {
     vi.useFakeTimers({ now: 0 })
     const askedAtSeconds: number[] = []
@@ -109,26 +118,30 @@ describe('OrderList', () => {
         return { data: [order(askedAtSeconds.length < 8 ? UNCONFIRMED : {})] }
       },
     })
-    const list = new OrderList()
-    const hide = list.show()
-    await vi.advanceTimersByTimeAsync(3_000)
-    expect(list.state.get()).toMatchObject({ hasFailed: true, orders: [{ _id: 'o1' }], figures: null })
-    await vi.advanceTimersByTimeAsync(600_000)
+    show()
+    await pass(3_100)
+    expect(screen.getByRole('alert').textContent).toContain('Could not load your orders')
+    expect(screen.getByText('Refund pending')).toBeTruthy()
+    await pass(600_000)
     expect(askedAtSeconds).toEqual([0, 3, 9, 21, 45, 93, 153, 213])
-    hide()
+    expect(screen.queryByText('Refund pending')).toBeNull()
   })
 
   it('drops the answer of an older search', async () => {
     vi.useFakeTimers()
     fakeApi({
-      'GET /commerce/orders': ({ path }) =>
-        new Promise((resolve) =>
-          setTimeout(resolve, path.endsWith('=a') ? 500 : 10, { data: [order({ _id: path })] }),
-        ),
+      'GET /commerce/orders': ({ path }) => {
+        const search = new URLSearchParams(path.split('?')[1]).get('search')
+        const answer = { data: [order({ orderNumber: `found by ${search}` })] }
+        return new Promise((resolve) => setTimeout(resolve, search === 'a' ? 500 : 10, answer))
+      },
     })
-    const list = new OrderList()
-    for (const search of ['a', 'ab']) list.filter({ search })
-    await vi.advanceTimersByTimeAsync(1_000)
-    expect(list.state.get().orders).toMatchObject([{ _id: '/commerce/orders?search=ab' }])
+    show()
+    const field = screen.getByPlaceholderText('Search orders, customers...')
+    for (const value of ['a', 'ab']) fireEvent.change(field, { target: { value } })
+    await pass(1_000)
+    expect(screen.getAllByText(/found by/).map(({ textContent }) => textContent)).toEqual([
+      expect.stringContaining('found by ab'),
+    ])
   })
 })

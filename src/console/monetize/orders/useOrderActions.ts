@@ -9,8 +9,8 @@ import { toast } from '@/lib/toasts/toast'
 import type { RefundDialogProps } from '../refunds/RefundDialog'
 import { isPayPalPartial, isRefundPending, refundErrorMessage } from '../refunds/refundRules'
 import { focusOrder } from './focusOrder'
-import type { OrderList } from './OrderList'
 import { describeOutcome, isOlderPayPalRequest } from './orderRules'
+import type { Orders } from './useOrders'
 
 const about = ({ orderNumber, _id }: CommerceOrder) => ({
   description: translate('Order #{orderNumber}', { orderNumber: orderNumber || _id }),
@@ -24,13 +24,13 @@ function tellOutcome(order: CommerceOrder) {
 const tellFailure = (order: CommerceOrder, error: unknown) =>
   toast.error(refundErrorMessage(translate, error, order.currency), about(order))
 
-async function askProvider(list: OrderList, order: CommerceOrder, isRetry: boolean) {
+async function askProvider(orders: Orders, order: CommerceOrder, isRetry: boolean) {
   try {
     const { _id, refundAttemptId = '' } = order
     const { data } = await (isRetry
       ? commerceApi.retryRefund(_id, refundAttemptId)
       : commerceApi.checkRefund(_id))
-    list.merge(data)
+    orders.merge(data)
     const hasExpired =
       !isRetry &&
       isOlderPayPalRequest(order, Date.now()) &&
@@ -42,7 +42,7 @@ async function askProvider(list: OrderList, order: CommerceOrder, isRetry: boole
       )
     else tellOutcome(data)
   } catch (error) {
-    list.merge(orderInError(error))
+    orders.merge(orderInError(error))
     tellFailure(order, error)
   }
 }
@@ -51,15 +51,15 @@ async function askProvider(list: OrderList, order: CommerceOrder, isRetry: boole
  * A PayPal order may have been refunded there meanwhile. Returns it when it can still be refunded
  * here.
  */
-async function checkBeforeRefund(list: OrderList, order: CommerceOrder): Promise<CommerceOrder | null> {
+async function checkBeforeRefund(orders: Orders, order: CommerceOrder): Promise<CommerceOrder | null> {
   try {
     const { data } = await commerceApi.checkRefund(order._id)
-    list.merge(data)
+    orders.merge(data)
     if (data.paymentStatus === 'paid' && !isRefundPending(data)) return data
     tellOutcome(data)
   } catch (error) {
     const current = orderInError(error)
-    list.merge(current)
+    orders.merge(current)
     const refusal = refusalIn(error)
     const isPlainRefusal = refusal !== null && !refusal.code
     if (isPlainRefusal && current?.paymentStatus === 'paid' && current.refundStatus === 'failed')
@@ -82,14 +82,14 @@ const confirmPayment = ({ orderNumber, _id }: CommerceOrder) =>
   })
 
 /** What a host can do to listed orders. The payment provider is asked about one order at a time. */
-export function useOrderActions(list: OrderList) {
+export function useOrderActions(orders: Orders) {
   const [refunded, setRefunded] = useState<CommerceOrder | null>(null)
 
   const asking = useAction(async (order: CommerceOrder, what: 'check' | 'retry' | 'before-refund') => {
     const refundable =
       what === 'before-refund'
-        ? await checkBeforeRefund(list, order)
-        : await askProvider(list, order, what === 'retry')
+        ? await checkBeforeRefund(orders, order)
+        : await askProvider(orders, order, what === 'retry')
     if (refundable) setRefunded(refundable)
     else focusOrder(order._id)
   })
@@ -103,7 +103,7 @@ export function useOrderActions(list: OrderList) {
         throw status === 'paid' ? cause : new Error(text('Failed to update order'), { cause })
       } finally {
         // An answer that was lost may still have changed the order.
-        list.refresh()
+        orders.refresh()
       }
       toast.success(
         status === 'paid' ? translate('Order marked as paid') : translate('Order marked as completed'),
@@ -122,7 +122,7 @@ export function useOrderActions(list: OrderList) {
     order: refunded,
     onOpenChange: () => setRefunded(null),
     onDone(order, { fromError }) {
-      list.merge(order)
+      orders.merge(order)
       if (order && !fromError) tellOutcome(order)
     },
   }
