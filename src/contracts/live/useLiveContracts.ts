@@ -5,7 +5,15 @@ import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { readAgain } from '../core/client/readAgain'
 import { onContractNews } from './contractNews'
 
-interface LiveContractsQuery<Answer> {
+interface News {
+  sessionId: string
+  /** How long to wait after the room's news. */
+  afterNewsMs: readonly [least: number, most: number]
+  /** Narrows the news of the session further. */
+  isRelevant?: (news: AnyRecord) => boolean
+}
+
+interface LiveContractsQuery<Answer> extends News {
   queryKey: QueryKey
   queryFn: (context: { signal: AbortSignal }) => Promise<Answer>
   enabled?: boolean
@@ -13,11 +21,6 @@ interface LiveContractsQuery<Answer> {
   retry?: false
   /** How old an answer may get. */
   refreshMs: number
-  sessionId: string
-  /** How long to wait after the room's news. */
-  afterNewsMs: readonly [least: number, most: number]
-  /** Narrows the news of the session further. */
-  isRelevant?: (news: AnyRecord) => boolean
 }
 
 /** The pause after a failed read: 1.5 s, doubling up to 10 s. */
@@ -30,16 +33,13 @@ export const ASKED_UNTIL_ANSWERED = {
   retryDelay: (failures: number) => retryPauseMs(failures + 1),
 } as const
 
-/** What the API says of a session's contracts: read again after the room's news, and by a timer. */
-export function useLiveContracts<Answer>({
-  refreshMs,
-  sessionId,
-  afterNewsMs: [leastMs, mostMs],
-  isRelevant = () => true,
-  ...query
-}: LiveContractsQuery<Answer>) {
+/** Has a query read again after the room's news of a session's contracts. */
+export function useContractNews(
+  queryKey: QueryKey,
+  { sessionId, afterNewsMs: [leastMs, mostMs], isRelevant = () => true }: News,
+) {
   const cache = useQueryClient()
-  const refresh = useEffectEvent(() => void readAgain(cache, query.queryKey))
+  const refresh = useEffectEvent(() => void readAgain(cache, queryKey))
   const concerns = useEffectEvent(isRelevant)
   useEffect(() => {
     const life = new AbortController()
@@ -47,6 +47,17 @@ export function useLiveContracts<Answer>({
     onContractNews({ ...news, isRelevant: (one) => concerns(one) }, () => refresh())
     return () => life.abort()
   }, [sessionId, leastMs, mostMs])
+}
+
+/** What the API says of a session's contracts: read again after the room's news, and by a timer. */
+export function useLiveContracts<Answer>({
+  refreshMs,
+  sessionId,
+  afterNewsMs,
+  isRelevant,
+  ...query
+}: LiveContractsQuery<Answer>) {
+  useContractNews(query.queryKey, { sessionId, afterNewsMs, isRelevant })
   return useQuery({
     ...ASKED_UNTIL_ANSWERED,
     ...query,

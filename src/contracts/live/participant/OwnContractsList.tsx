@@ -1,11 +1,11 @@
 import { ChevronRight, FileSignature, RefreshCw } from 'lucide-react'
+import type { OwnLiveCopy } from '@protocol/contracts/live'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { useTranslation } from '@/lib/language/translate'
-import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
-import type { OwnContracts } from './OwnContracts'
+import type { OwnCopies } from './useOwnCopies'
 
 const ROW_CLASSES = 'flex min-h-14 w-full items-center gap-3 rounded-xl border bg-card px-3 py-2 text-left'
 
@@ -21,18 +21,24 @@ function CopyName({ name, caption }: { name: string; caption?: string }) {
   )
 }
 
+interface OwnContractsListProps {
+  own: OwnCopies
+  followedId: string | null
+  onOpen: (copy: OwnLiveCopy) => void
+}
+
 /** The side panel's list of a participant's own copies. The one on stage needs no button. */
-export function OwnContractsList({ own, followedId }: { own: OwnContracts; followedId: string | null }) {
+export function OwnContractsList({ own, followedId, onOpen }: OwnContractsListProps) {
   const t = useTranslation()
-  const { copies, nextCursor, isLoading, hasLoaded, hasFailed } = useLive(own.state)
-  const isChecking = isLoading || !hasLoaded
+  const { list, copies, hasFailed } = own
+  const { isFetching } = list
   const isEmpty = copies.length === 0
   return (
     <section
       aria-label={t('Your live contracts')}
       className={cn('grid grid-cols-1 gap-3 text-sm', isEmpty && 'my-auto')}
     >
-      {hasLoaded && !hasFailed && isEmpty && (
+      {list.isFetched && !hasFailed && isEmpty && (
         <EmptyState
           icon={FileSignature}
           title={t('No contracts yet')}
@@ -51,7 +57,7 @@ export function OwnContractsList({ own, followedId }: { own: OwnContracts; follo
               <button
                 type="button"
                 className={`${ROW_CLASSES} focus-ring transition-colors hover:bg-accent`}
-                onClick={() => own.state.patch({ opened: copy })}
+                onClick={() => onOpen(copy)}
               >
                 <CopyName name={copy.name} />
                 <ChevronRight aria-hidden className="size-4 shrink-0 text-muted-foreground" />
@@ -61,20 +67,20 @@ export function OwnContractsList({ own, followedId }: { own: OwnContracts; follo
         ))}
       </ul>
       <div className="flex flex-wrap justify-center gap-2">
-        <Button variant="ghost" size="sm" disabled={isLoading} onClick={() => void own.load()}>
+        <Button variant="ghost" size="sm" disabled={isFetching} onClick={() => void list.refetch()}>
           <RefreshCw aria-hidden />
           {t('Refresh contracts')}
         </Button>
-        {nextCursor && (
-          <Button variant="outline" size="sm" disabled={isLoading} onClick={() => void own.load(nextCursor)}>
+        {list.hasNextPage && (
+          <Button variant="outline" size="sm" disabled={isFetching} onClick={() => void list.fetchNextPage()}>
             {t('More contracts')}
           </Button>
         )}
       </div>
       <output className="text-center text-xs text-muted-foreground">
-        {isChecking && t('Checking contracts…')}
+        {isFetching && t('Checking contracts…')}
       </output>
-      {hasFailed && !isChecking && (
+      {hasFailed && !isFetching && (
         <ErrorText role="alert" className="text-center">
           {t('Could not check your contracts.')}
         </ErrorText>

@@ -1,73 +1,16 @@
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { createPortal } from 'react-dom'
-import type { LiveContractShare } from '@protocol/contracts/live'
+import type { OwnLiveCopy } from '@protocol/contracts/live'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
-import { Button } from '@/components/ui/Button'
-import { text, useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
-import { useLive } from '@/lib/live/useLive'
 import { createAdmittedClient } from '../client/createAdmittedClient'
-import { ContractStageFrame } from '../frame/ContractStageFrame'
-import { describeLeader, FrameMessage } from '../frame/frameParts'
 import { sharedGroupOf, useLiveContractShare } from '../share/contractShare'
-import { type JoinStatus, OwnContracts } from './OwnContracts'
+import { AwaitedCopy, WaitingFrame } from './AwaitedCopy'
 import { OwnContractsList } from './OwnContractsList'
+import { useOwnCopies } from './useOwnCopies'
 
 const SigningOnStage = lazyPage(() => import('./SigningOnStage'))
 const OwnCopyDialog = lazyPage(() => import('./OwnCopyDialog'))
-
-const PREPARING = text('Preparing your copy of the contract…')
-const WAITING: Record<JoinStatus, string> = {
-  joining: PREPARING,
-  joined: PREPARING,
-  failed: text("Couldn't get your copy yet. Retrying…"),
-  paused: text("Your copy isn't ready yet. Ask the host to check the participant list, or try again."),
-  unavailable: text('The host is sharing a contract. Your copy will appear here when the host adds you.'),
-}
-
-function WaitingFrame({
-  share,
-  join,
-  onRetry,
-}: {
-  share: LiveContractShare
-  join: JoinStatus
-  onRetry?: () => void
-}) {
-  const t = useTranslation()
-  const isStopped = join === 'paused' || join === 'unavailable'
-  return (
-    <ContractStageFrame title={share.title} live={describeLeader(t, share.leaderName).live} zoom={share.zoom}>
-      <FrameMessage
-        isWaiting={!isStopped}
-        action={join === 'paused' && <Button onClick={onRetry}>{t('Try again')}</Button>}
-      >
-        {t(WAITING[join])}
-      </FrameMessage>
-    </ContractStageFrame>
-  )
-}
-
-/** The participant's copy of the shared launch; until there is one, it is asked for. */
-function FollowedLaunch({ own, share }: { own: OwnContracts; share: LiveContractShare }) {
-  const { groupId } = share
-  const { copies, hasLoaded, join } = useLive(own.state)
-  const [round, setRound] = useState(0)
-  const copyId = copies.find((copy) => copy.groupId === groupId)?.copyId
-  const isMissing = hasLoaded && !copyId
-  useEffect(() => {
-    const life = new AbortController()
-    if (isMissing) void own.obtain(groupId, life.signal)
-    return () => life.abort()
-    // oxlint-disable-next-line react/exhaustive-effect-dependencies -- "Try again" begins a new round
-  }, [own, groupId, isMissing, round])
-  if (!copyId) return <WaitingFrame share={share} join={join} onRetry={() => setRound(round + 1)} />
-  return (
-    <LoadBoundary pending={<WaitingFrame share={share} join="joined" />}>
-      <SigningOnStage key={copyId} api={own.api} copyId={copyId} share={share} />
-    </LoadBoundary>
-  )
-}
 
 interface ParticipantLiveContractsProps {
   roomId: string
@@ -85,29 +28,33 @@ export function ParticipantLiveContracts({
   manager,
   listSlot,
 }: ParticipantLiveContractsProps) {
-  const own = useMemo(
-    () => new OwnContracts(createAdmittedClient(roomId, sessionId), sessionId),
-    [roomId, sessionId],
-  )
+  const api = useMemo(() => createAdmittedClient(roomId, sessionId), [roomId, sessionId])
   const share = useLiveContractShare()
   const followedId = manager ? null : sharedGroupOf(share, sessionId)
-  const opened = useLive(own.state, (state) => state.opened)
-  useEffect(() => {
-    const life = new AbortController()
-    if (listSlot || followedId) own.follow(life.signal)
-    return () => life.abort()
-  }, [own, listSlot, followedId])
+  const own = useOwnCopies(api, sessionId, Boolean(listSlot || followedId))
+  const { isFetched, refetch } = own.list
+  const followed = own.copies.find(({ groupId }) => groupId === followedId)
+  const [opened, open] = useState<OwnLiveCopy | null>(null)
+  const waiting =
+    share &&
+    (isFetched ? (
+      <AwaitedCopy key={followedId} api={api} share={share} onAsked={() => void refetch()} />
+    ) : (
+      <WaitingFrame share={share} />
+    ))
 
   return (
     <>
-      {share && followedId && opened?.groupId !== followedId && (
-        <FollowedLaunch key={followedId} own={own} share={share} />
+      {followedId && !followed && waiting}
+      {share && followed && opened?.groupId !== followedId && (
+        <LoadBoundary pending={<WaitingFrame share={share} />}>
+          <SigningOnStage key={followed.copyId} api={api} copyId={followed.copyId} share={share} />
+        </LoadBoundary>
       )}
-      {listSlot && createPortal(<OwnContractsList own={own} followedId={followedId} />, listSlot)}
+      {listSlot &&
+        createPortal(<OwnContractsList own={own} followedId={followedId} onOpen={open} />, listSlot)}
       <LoadBoundary>
-        {opened && (
-          <OwnCopyDialog api={own.api} copy={opened} onClose={() => own.state.patch({ opened: null })} />
-        )}
+        {opened && <OwnCopyDialog api={api} copy={opened} onClose={() => open(null)} />}
       </LoadBoundary>
     </>
   )

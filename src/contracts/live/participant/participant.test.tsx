@@ -1,0 +1,70 @@
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { LiveContractShare } from '@protocol/contracts/live'
+import { useStageDockRef } from '@/components/stage-docks/stageDocks'
+import { WithQueries } from '@/lib/testing/WithQueries'
+import { contractsError } from '../../core/client/errors'
+import type { LiveContractsClient } from '../client/createLiveContractsClient'
+import { AwaitedCopy } from './AwaitedCopy'
+import { OwnContractsList } from './OwnContractsList'
+import { useOwnCopies } from './useOwnCopies'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => {
+  cleanup()
+  vi.useRealTimers()
+})
+
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
+
+it.each([
+  ['there is no copy yet', async () => ({ joined: false }), 5, "isn't ready yet"],
+  ['the server is away', () => Promise.reject(new Error('away')), 5, "isn't ready yet"],
+  [
+    'it is not for this person',
+    () => Promise.reject(contractsError('live_recipient_not_authorized', 403)),
+    1,
+    'when the host adds you',
+  ],
+  ['the list lags behind', async () => ({ joined: true }), 1, 'Preparing'],
+])('stops asking to join when %s', async (_, join, times, words) => {
+  const joinShared = vi.fn(join)
+  const onAsked = vi.fn()
+  const api = { joinShared } as unknown as LiveContractsClient
+  const share = { groupId: 'g', title: 'Lease' } as LiveContractShare
+  const Stage = () => <div ref={useStageDockRef('contract')} />
+  render(
+    <WithQueries>
+      <Stage />
+      <AwaitedCopy {...{ api, share, onAsked }} />
+    </WithQueries>,
+  )
+  await pass(300_000)
+  expect(joinShared).toHaveBeenCalledTimes(times)
+  expect(screen.getByText(words, { exact: false })).toBeTruthy()
+  expect(onAsked.mock.calls.length).toBeGreaterThanOrEqual(times)
+})
+
+it('keeps further pages of the own copies when the room tells of a change', async () => {
+  const copyOf = (name: string) => ({ copyId: name, groupId: name, revision: 1, name })
+  const listOwnCopies = vi.fn(async ({ cursor }: { cursor?: string | null }) =>
+    cursor
+      ? { copies: [copyOf('NDA')], nextCursor: null }
+      : { copies: [copyOf('Lease')], nextCursor: 'more' },
+  )
+  const api = { listOwnCopies } as unknown as LiveContractsClient
+  function List() {
+    return <OwnContractsList own={useOwnCopies(api, 's1', true)} followedId={null} onOpen={() => {}} />
+  }
+  render(<List />, { wrapper: WithQueries })
+  await pass(100)
+  fireEvent.click(screen.getByText('More contracts'))
+  await pass(100)
+  listOwnCopies.mockResolvedValueOnce({ copies: [copyOf('Lease, signed')], nextCursor: 'more' })
+  window.dispatchEvent(new CustomEvent('halvo:contracts-changed', { detail: { sessionId: 's1' } }))
+  await pass(2000)
+  expect(screen.getAllByRole('listitem').map(({ textContent }) => textContent)).toEqual([
+    'Lease, signed',
+    'NDA',
+  ])
+})
