@@ -141,3 +141,12 @@ describe.each(TROUBLES)('in a room whose server $what', ({ strike, isDoubled = f
     expect(hana.readPeople()).toEqual(['Ben', 'Hana'])
   })
 })
+
+it('sends what was asked for during a pause of the link as soon as the link is back', async () => {
+  const hana = await room.host('Hana').enters()
+  await room.fault({ switch: 'room.pause', linkOnly: true })
+  await hana.until('the pause', ({ socket }) => socket?.roomLinkPaused === true)
+  const renamed = hana.client.actions.emitSessionUpdate({ sessionName: 'Standup' })
+  await room.clearFaults()
+  await expect(renamed).resolves.toMatchObject({ ok: true })
+})

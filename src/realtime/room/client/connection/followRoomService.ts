@@ -1,3 +1,4 @@
+import { releaseHeldRoomRequests } from '../../delivery/emitRoomRequest'
 import { requestMediaSeatCheck } from '../../delivery/requestMediaSeatCheck'
 import type { RoomCore } from '../RoomCore'
 import type { Joining } from './Joining'
@@ -45,6 +46,7 @@ export function followRoomService(room: RoomCore, joining: Joining): () => boole
     }
     if (socket.roomLinkPaused && status.adapterHealthy) {
       socket.roomLinkPaused = false
+      releaseHeldRoomRequests(socket)
       const wasServicePaused = !!socket.roomServicePaused
       if (wasServicePaused) socket.cancelHandoff()
       else if (socket.roomJoinConfirmed) void requestMediaSeatCheck(socket, inputs.meetingId)
