@@ -151,7 +151,7 @@ it('shows a deletion that was accepted although its answer was lost', async () =
     'GET /auth/account-deletion-status': () => ({ pending }),
     'POST /auth/delete-account': () => ((pending = true), refusal(502)),
   })
-  render(<DeleteAccountDialog brandName="Halvo" onClose={() => {}} />)
+  render(<DeleteAccountDialog brandName="Halvo" onClose={() => {}} />, { wrapper: WithQueries })
   type('Enter your password to confirm', 'secret')
   type('Type DELETE to confirm', 'DELETE')
   fireEvent.submit(screen.getByPlaceholderText('DELETE'))

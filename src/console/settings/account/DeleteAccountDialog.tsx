@@ -1,4 +1,5 @@
-import { useEffect, useState } from 'react'
+import { useQuery } from '@tanstack/react-query'
+import { useState } from 'react'
 import { recordOf, textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { AccountDeletionScreen } from '@/components/session/AccountDeletionScreen'
@@ -8,6 +9,7 @@ import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogTitle } f
 import { Spinner } from '@/components/ui/Spinner'
 import { TextField } from '@/components/ui/TextField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { authApi } from '@/lib/api/authApi'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
@@ -115,9 +117,14 @@ export default function DeleteAccountDialog({
   const t = useTranslation()
   const [password, setPassword] = useState('')
   const [confirmation, setConfirmation] = useState('')
-  const [status, setStatus] = useState<AccountDeletionStatus | null>(null)
-  const { run, isBusy, error } = useAction(deleteAccount, { onDone: setStatus })
-  useEffect(() => void findPendingDeletion().then((pending) => setStatus((known) => known ?? pending)), [])
+  const [accepted, setAccepted] = useState<AccountDeletionStatus | null>(null)
+  const { run, isBusy, error } = useAction(deleteAccount, { onDone: setAccepted })
+  const { data: earlier } = useQuery({
+    ...ASKED_ONCE,
+    queryKey: ['account-deletion'],
+    queryFn: () => authApi.getAccountDeletionStatus(),
+  })
+  const status = accepted ?? (earlier?.pending && earlier)
   if (status) return <StatusDialog status={status} />
 
   const canDelete = password !== '' && confirmation === CONFIRMATION && !isBusy

@@ -1,5 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { ApiError, refusalIn } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
@@ -55,13 +56,7 @@ export function useMfaChange(userId: string) {
   })
   const [change, setChange] = useState<MfaChange | null>(null)
   const [message, setMessage] = useState<{ severity: 'error' | 'success'; text: string } | null>(null)
-  const [isBusy, setIsBusy] = useState(false)
-  const isRunning = useRef(false)
-
-  async function run(step: () => Promise<void>) {
-    if (isRunning.current) return
-    isRunning.current = true
-    setIsBusy(true)
+  const { run, isBusy } = useAction(async (step: () => Promise<void>) => {
     setMessage(null)
     try {
       await step()
@@ -73,11 +68,8 @@ export function useMfaChange(userId: string) {
         severity: 'error',
         text: describeMfaSettingsError(t, error, change ? methodOf(change.stage) : undefined),
       })
-    } finally {
-      isRunning.current = false
-      setIsBusy(false)
     }
-  }
+  })
 
   function finish(action: MfaAction, { methods, replaced }: { methods: MfaMethods; replaced: boolean }) {
     cache.setQueryData<MfaMethodsState | null>(queryKey, (before) => before && { ...before, methods })

@@ -78,7 +78,7 @@ export function ContractProposalsPopover({
         </header>
         {error && (
           <div role="alert" className="flex items-center justify-between gap-2">
-            <ErrorText>{t(error)}</ErrorText>
+            <ErrorText>{error}</ErrorText>
             <Button variant="outline" size="sm" onClick={page.reload}>
               {t('Retry')}
             </Button>
