@@ -1,26 +1,15 @@
 import { Check, X } from 'lucide-react'
 import { type FormEvent, type KeyboardEvent, useEffect, useRef, useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { Spinner } from '@/components/ui/Spinner'
-import { text, useTranslation } from '@/lib/language/translate'
+import { useTranslation } from '@/lib/language/translate'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import type { StageSurroundings } from './StageSurroundings'
 
 export type Rename = NonNullable<StageSurroundings['onRenameSelfParticipant']>
 
-const NOT_SAVED = text('Name could not be saved.')
 const BUTTON =
   'focus-ring grid size-7 shrink-0 place-items-center rounded-md disabled:opacity-50 pointer-coarse:size-10'
-
-/** Why the name was not taken; null when it was. */
-async function tryRename(rename: Rename, name: string): Promise<string | null> {
-  try {
-    const outcome = await rename(name)
-    if (typeof outcome === 'object') return outcome.ok === false ? outcome.error || NOT_SAVED : null
-    return outcome === false ? NOT_SAVED : null
-  } catch (error) {
-    return (error instanceof Error && error.message) || NOT_SAVED
-  }
-}
 
 interface RenameEditorProps {
   fullName: string
@@ -33,9 +22,14 @@ export function RenameEditor({ fullName, onRename, onClose }: RenameEditorProps)
   const t = useTranslation()
   const inputRef = useRef<HTMLInputElement>(null)
   const [draft, setDraft] = useState(fullName)
-  const [isSaving, setIsSaving] = useState(false)
-  const [error, setError] = useState<string | null>(null)
   const name = cleanDisplayName(draft)
+  const rename = async () => {
+    const outcome = await onRename(name)
+    const { ok, error } = typeof outcome === 'object' ? outcome : { ok: outcome }
+    if (ok === false) throw new Error(error ?? '')
+  }
+  const options = { failed: t('Name could not be saved.'), showsErrorInPlace: true, onDone: onClose }
+  const { run, isBusy: isSaving, error } = useAction(rename, options)
 
   useEffect(() => {
     if (isSaving) return
@@ -43,16 +37,10 @@ export function RenameEditor({ fullName, onRename, onClose }: RenameEditorProps)
     inputRef.current?.select()
   }, [isSaving])
 
-  async function save(event: FormEvent) {
+  function save(event: FormEvent) {
     event.preventDefault()
-    if (!name || isSaving) return
-    if (name === fullName) return onClose()
-    setIsSaving(true)
-    setError(null)
-    const refusal = await tryRename(onRename, name)
-    setIsSaving(false)
-    if (refusal) setError(refusal)
-    else onClose()
+    if (name === fullName) onClose()
+    else if (name) void run()
   }
   const closeOnEscape = ({ key }: KeyboardEvent) => key === 'Escape' && onClose()
 
@@ -93,7 +81,7 @@ export function RenameEditor({ fullName, onRename, onClose }: RenameEditorProps)
       </div>
       {error && (
         <p role="alert" className="max-w-60 px-1 pt-1 text-xs text-destructive">
-          {t(error)}
+          {error}
         </p>
       )}
     </form>

@@ -1,5 +1,6 @@
 import { CalendarClock, Lock, ShieldAlert, Stethoscope, WifiOff } from 'lucide-react'
 import { useEffect, useState, type ReactNode } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { Field } from '@/components/ui/Field'
 import { StudioStatusScreen, type StudioStatusScreenProps } from '@/entry/status-screens/StudioStatusScreen'
 import { askAgain } from '@/lib/async/askAgain'
@@ -73,16 +74,17 @@ function NewVisitScreen({ visit, ...screen }: StudioStatusScreenProps & { visit:
   const { entry } = useStudio()
   const { clinics, clinicSelectionRequired, sessionId } = visit
   const [clinicId, setClinicId] = useState('')
-  const [isStarting, setIsStarting] = useState(false)
-  const [failure, setFailure] = useState<string | null>(null)
   const lacksClinic = clinics.length > 1 ? clinicId === '' : clinicSelectionRequired && clinics.length === 0
-  const start = async () => {
-    setIsStarting(true)
-    const refusal = await startNewVisit(entry.get().room.key, sessionId, clinicId)
-    if (refusal === null) return window.location.reload()
-    setFailure(refusal)
-    setIsStarting(false)
-  }
+  const start = useAction(
+    async () => {
+      const refusal = await startNewVisit(entry.get().room.key, sessionId, clinicId)
+      if (refusal !== null) throw new Error(refusal)
+      window.location.reload()
+      // The button stays off until the page has gone.
+      await new Promise(() => {})
+    },
+    { showsErrorInPlace: true },
+  )
   const choice = (
     <Field label={t('Choose the clinic for this visit')} className="w-full max-w-xs text-left">
       {(field) => (
@@ -106,12 +108,12 @@ function NewVisitScreen({ visit, ...screen }: StudioStatusScreenProps & { visit:
     <StudioStatusScreen
       {...screen}
       icon={Stethoscope}
-      description={failure ?? screen.description}
+      description={start.error || screen.description}
       actionLabel={text('Start a new visit')}
-      onAction={isStarting || lacksClinic ? undefined : () => void start()}
+      onAction={start.isBusy || lacksClinic ? undefined : () => void start.run()}
       footer={
         <>
-          {isStarting && <Rechecking>{t('Starting...')}</Rechecking>}
+          {start.isBusy && <Rechecking>{t('Starting...')}</Rechecking>}
           {clinics.length > 1 && choice}
           {screen.footer}
         </>

@@ -1,6 +1,7 @@
 import { ArrowUp } from 'lucide-react'
 import { type KeyboardEvent, useEffect, useState } from 'react'
 import { OXA_LONGEST_REQUEST, type OxaReply } from '@protocol/oxa/live'
+import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { Textarea } from '@/components/ui/Textarea'
@@ -28,7 +29,6 @@ function describeReply({ ok, code }: OxaReply): string {
 export function OxaAskForm({ oxa }: { oxa: Pick<OxaLive, 'ask' | 'command'> }) {
   const t = useTranslation()
   const [draft, setDraft] = useState('')
-  const [isSending, setIsSending] = useState(false)
   const [reply, setReply] = useState<OxaReply | null>(null)
   useEffect(() => {
     if (!reply) return undefined
@@ -36,22 +36,17 @@ export function OxaAskForm({ oxa }: { oxa: Pick<OxaLive, 'ask' | 'command'> }) {
     return () => clearTimeout(timer)
   }, [reply])
 
-  async function send(words: string): Promise<boolean> {
-    if (!words.trim() || isSending) return false
-    setIsSending(true)
+  const { run, isBusy: isSending } = useAction(async (words: string) => {
     const answer = await oxa.command(words)
-    setIsSending(false)
     setReply(answer)
-    return answer.ok
-  }
-  async function sendDraft() {
     // The field is emptied unless the person has typed on while it was sent.
-    if (await send(draft)) setDraft((typed) => (typed === draft ? '' : typed))
-  }
+    if (answer.ok) setDraft((typed) => (typed === words ? '' : typed))
+  })
+  const sendDraft = () => draft.trim() && void run(draft)
   function sendOnEnter(event: KeyboardEvent) {
     if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
     event.preventDefault()
-    void sendDraft()
+    sendDraft()
   }
 
   return (
@@ -65,7 +60,7 @@ export function OxaAskForm({ oxa }: { oxa: Pick<OxaLive, 'ask' | 'command'> }) {
               variant="outline"
               className="h-7 rounded-full px-2.5 text-xs font-normal"
               disabled={isSending}
-              onClick={() => void send(t(prompt))}
+              onClick={() => void run(t(prompt))}
             >
               {t(prompt)}
             </Button>
@@ -89,7 +84,7 @@ export function OxaAskForm({ oxa }: { oxa: Pick<OxaLive, 'ask' | 'command'> }) {
           size="icon"
           aria-label={t('Send to Oxa')}
           disabled={isSending || !draft.trim()}
-          onClick={() => void sendDraft()}
+          onClick={sendDraft}
         >
           {isSending ? <Spinner /> : <ArrowUp aria-hidden />}
         </Button>

@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { MentionField } from '../mentions/MentionField'
@@ -14,24 +15,20 @@ export function MessageEditor({ message }: { message: ChatMessage }) {
   const field = useRef<HTMLTextAreaElement>(null)
   const [text, setText] = useState(message.message)
   const [mentions, setMentions] = useState<readonly Mentioned[]>(message.mentions ?? [])
-  const [isSaving, setIsSaving] = useState(false)
   useEffect(() => {
     field.current?.focus()
     field.current?.setSelectionRange(field.current.value.length, field.current.value.length)
   }, [])
 
-  const canSave = !isSaving && (text.trim() !== '' || !!message.image || !!message.file)
+  const hasContent = text.trim() !== '' || !!message.image || !!message.file
   function close() {
     if (chat.editing.get() !== message.id) return
     chat.editing.set(null)
     chat.composer.focusWanted.emit()
   }
-  async function save() {
-    if (!canSave) return
-    setIsSaving(true)
+  const save = useAction(async () => {
     if (text === message.message || (await saveEdit(chat, message, text, mentions))) close()
-    setIsSaving(false)
-  }
+  })
   return (
     <div className="relative flex flex-col gap-2">
       <MentionField
@@ -43,14 +40,14 @@ export function MessageEditor({ message }: { message: ChatMessage }) {
           setText(typed)
           if (picked) setMentions([picked, ...mentions])
         }}
-        onSubmit={() => void save()}
+        onSubmit={() => hasContent && void save.run()}
         onEscape={close}
       />
       <div className="flex justify-end gap-2">
         <Button variant="ghost" size="sm" onClick={close}>
           {t('Cancel')}
         </Button>
-        <Button size="sm" disabled={!canSave} onClick={() => void save()}>
+        <Button size="sm" disabled={save.isBusy || !hasContent} onClick={() => void save.run()}>
           {t('Save')}
         </Button>
       </div>

@@ -1,6 +1,7 @@
 import { Sparkles } from 'lucide-react'
-import { type FormEvent, useState } from 'react'
+import { useState } from 'react'
 import { textOf } from '@protocol/fields'
+import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
@@ -33,28 +34,30 @@ const FITS = [
 function GeneratedPicture({ onMade }: { onMade: (address: string) => void }) {
   const t = useTranslation()
   const [prompt, setPrompt] = useState('')
-  const [phase, setPhase] = useState<'idle' | 'generating' | 'failed'>('idle')
-
-  async function generate(event: FormEvent) {
-    event.preventDefault()
-    setPhase('generating')
-    try {
-      const address = textOf((await integrationsApi.Core.GenerateImage({ prompt })).url)
-      if (!address) throw new Error('The answer names no picture')
-      onMade(address)
-      setPrompt('')
-      setPhase('idle')
-    } catch (error) {
-      logger.error('Failed to generate image:', error)
-      setPhase('failed')
-    }
-  }
-
+  const generate = useAction(
+    async () => {
+      try {
+        const address = textOf((await integrationsApi.Core.GenerateImage({ prompt })).url)
+        if (!address) throw new Error('The answer names no picture')
+        onMade(address)
+        setPrompt('')
+      } catch (error) {
+        logger.error('Failed to generate image:', error)
+        throw error
+      }
+    },
+    { showsErrorInPlace: true },
+  )
   return (
-    <form onSubmit={(event) => void generate(event)}>
+    <form
+      onSubmit={(event) => {
+        event.preventDefault()
+        void generate.run()
+      }}
+    >
       <Field
         label={t('Or describe a picture')}
-        error={phase === 'failed' ? t('The picture could not be made. Try again.') : undefined}
+        error={generate.error && t('The picture could not be made. Try again.')}
       >
         {(field) => (
           <div className="flex gap-2">
@@ -64,8 +67,8 @@ function GeneratedPicture({ onMade }: { onMade: (address: string) => void }) {
               placeholder={t('e.g., A gift box with a purple ribbon')}
               onChange={(event) => setPrompt(event.target.value)}
             />
-            <Button type="submit" variant="outline" disabled={phase === 'generating' || !prompt.trim()}>
-              {phase === 'generating' ? <Spinner /> : <Sparkles aria-hidden />}
+            <Button type="submit" variant="outline" disabled={generate.isBusy || !prompt.trim()}>
+              {generate.isBusy ? <Spinner /> : <Sparkles aria-hidden />}
               {t('Generate')}
             </Button>
           </div>

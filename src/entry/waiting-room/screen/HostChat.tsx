@@ -1,6 +1,7 @@
 import { MessageSquare, SendHorizontal } from 'lucide-react'
-import { useEffect, useRef, useState, type FormEvent, type KeyboardEvent } from 'react'
+import { type KeyboardEvent, type SyntheticEvent, useEffect, useRef } from 'react'
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
+import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Spinner } from '@/components/ui/Spinner'
@@ -39,28 +40,23 @@ interface Draft {
 /** The draft stays where it is until it has arrived: nothing typed is lost. */
 function Composer({ draft, onDraftChange, send }: Draft & { send: Send }) {
   const t = useTranslation()
-  const [outcome, setOutcome] = useState<'sending' | 'failed' | null>(null)
-  const isSending = outcome === 'sending'
-
-  const submit = async () => {
-    if (!draft.trim() || isSending) return
-    setOutcome('sending')
-    const hasArrived = await send(draft)
-    setOutcome(hasArrived ? null : 'failed')
-    if (hasArrived) onDraftChange('')
-  }
-  const onSubmit = (event: FormEvent) => {
+  const sending = useAction(
+    async () => {
+      if (!(await send(draft))) throw new Error('The message has not arrived.')
+      onDraftChange('')
+    },
+    { showsErrorInPlace: true },
+  )
+  const submit = (event: SyntheticEvent) => {
     event.preventDefault()
-    void submit()
+    if (draft.trim()) void sending.run()
   }
   const onKeyDown = (event: KeyboardEvent) => {
-    if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
-    event.preventDefault()
-    void submit()
+    if (event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing) submit(event)
   }
   return (
-    <form onSubmit={onSubmit} className="flex flex-col gap-2 border-t px-4 py-3 sm:max-lg:px-8 lg:px-3">
-      {outcome === 'failed' && (
+    <form onSubmit={submit} className="flex flex-col gap-2 border-t px-4 py-3 sm:max-lg:px-8 lg:px-3">
+      {sending.error && (
         <p role="alert" className="px-1 text-sm text-destructive">
           {t("That message didn't send. Press send again.")}
         </p>
@@ -70,18 +66,18 @@ function Composer({ draft, onDraftChange, send }: Draft & { send: Send }) {
           rows={1}
           value={draft}
           maxLength={LONGEST_MESSAGE}
-          readOnly={isSending}
+          readOnly={sending.isBusy}
           aria-label={t('Message to the host')}
           placeholder={t('Write to the host')}
           className="max-h-32 min-h-11 resize-none py-2.5"
           onChange={(event) => {
             onDraftChange(event.target.value)
-            setOutcome(null)
+            sending.clearError()
           }}
           onKeyDown={onKeyDown}
         />
         <Button type="submit" size="icon" className="size-11" disabled={!draft.trim()} aria-label={t('Send')}>
-          {isSending ? <Spinner /> : <SendHorizontal aria-hidden />}
+          {sending.isBusy ? <Spinner /> : <SendHorizontal aria-hidden />}
         </Button>
       </div>
     </form>

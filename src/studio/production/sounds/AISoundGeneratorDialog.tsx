@@ -1,6 +1,7 @@
 import { Play, Sparkles, Square } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { AnyRecord } from '@protocol/fields'
+import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogFooter, DialogTitle } from '@/components/ui/Dialog'
 import { Spinner } from '@/components/ui/Spinner'
@@ -20,10 +21,6 @@ import {
   type SoundProvider,
   type SoundRequest,
 } from './soundRequest'
-
-type Generation =
-  | { at: 'idle' | 'generating' | 'failed' }
-  | { at: 'done'; sound: AnyRecord; request: SoundRequest }
 
 const FIRST_REQUEST: SoundRequest = {
   prompt: '',
@@ -153,30 +150,30 @@ export function AISoundGeneratorDialog({
 }: GeneratorProps) {
   const t = useTranslation()
   const [request, setRequest] = useState(FIRST_REQUEST)
-  const [generation, setGeneration] = useState<Generation>({ at: 'idle' })
-  const isGenerating = generation.at === 'generating'
-
-  async function generate() {
-    setGeneration({ at: 'generating' })
-    try {
-      const sound = await onGenerateSound?.(withPrompt(request))
-      if (!sound?.url) throw new Error('Audio generation provider did not return an audio URL.')
-      setGeneration({ at: 'done', sound, request })
-    } catch (error) {
-      logger.error('Failed to generate sound:', error)
-      setGeneration({ at: 'failed' })
-    }
-  }
+  const [generated, setGenerated] = useState<{ sound: AnyRecord; request: SoundRequest } | null>(null)
+  const generate = useAction(
+    async () => {
+      try {
+        const sound = await onGenerateSound?.(withPrompt(request))
+        if (!sound?.url) throw new Error('Audio generation provider did not return an audio URL.')
+        setGenerated({ sound, request })
+      } catch (error) {
+        logger.error('Failed to generate sound:', error)
+        throw error
+      }
+    },
+    { showsErrorInPlace: true },
+  )
 
   function close() {
     setRequest({ ...request, sound_type: FIRST_REQUEST.sound_type })
     onClose()
   }
 
-  function keep(sound: AnyRecord, asked: SoundRequest) {
+  function keep({ sound, request: asked }: NonNullable<typeof generated>) {
     if (!onSoundGenerated({ name: t(subjectOf(asked).name), ...sound, sound_type: request.sound_type }))
       return
-    setGeneration({ at: 'idle' })
+    setGenerated(null)
     close()
   }
 
@@ -185,8 +182,8 @@ export function AISoundGeneratorDialog({
       <DialogContent aria-describedby={undefined} className="max-w-xl gap-4 max-sm:p-4">
         <DialogTitle>{t('AI Sound Generator')}</DialogTitle>
         <RequestFields request={request} onChange={(changes) => setRequest({ ...request, ...changes })} />
-        {generation.at === 'done' && <GeneratedSound sound={generation.sound} request={generation.request} />}
-        {generation.at === 'failed' && (
+        {generated && <GeneratedSound {...generated} />}
+        {generate.error && (
           <p role="alert" className="text-sm text-destructive">
             {t('AI audio generation failed.')}
           </p>
@@ -205,12 +202,12 @@ export function AISoundGeneratorDialog({
           <Button variant="outline" onClick={close}>
             {t('Cancel')}
           </Button>
-          {generation.at === 'done' ? (
-            <Button onClick={() => keep(generation.sound, generation.request)}>{t('Save Sound')}</Button>
+          {generated ? (
+            <Button onClick={() => keep(generated)}>{t('Save Sound')}</Button>
           ) : (
-            <Button disabled={!onGenerateSound || isGenerating} onClick={() => void generate()}>
-              {isGenerating ? <Spinner /> : <Sparkles aria-hidden />}
-              {isGenerating ? t('Generating...') : t('Generate Sound')}
+            <Button disabled={!onGenerateSound || generate.isBusy} onClick={() => void generate.run()}>
+              {generate.isBusy ? <Spinner /> : <Sparkles aria-hidden />}
+              {generate.isBusy ? t('Generating...') : t('Generate Sound')}
             </Button>
           )}
         </DialogFooter>

@@ -1,5 +1,7 @@
 import { LayoutTemplate, Lock } from 'lucide-react'
 import { useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import {
   Dialog,
@@ -16,8 +18,7 @@ import {
   DropdownMenuTrigger,
 } from '@/components/ui/DropdownMenu'
 import { Spinner } from '@/components/ui/Spinner'
-import { confirmDialog } from '@/lib/dialogs/confirmDialog'
-import { text, useTranslation } from '@/lib/language/translate'
+import { useTranslation } from '@/lib/language/translate'
 import type { Scene } from '@/stage/rules/scenes/scene'
 import {
   newSceneCanvasItem,
@@ -128,7 +129,6 @@ export function SceneCanvasEditor({ scene, onSave, onClose }: SceneCanvasEditorP
   const t = useTranslation()
   const [items, setItems] = useState<Items>(scene.scene_canvas)
   const [selectedId, select] = useState(items[0]?.id)
-  const [isSaving, setSaving] = useState(false)
   const selected = items.find(({ id }) => id === selectedId)
   const change = (id: string, changes: Partial<SceneCanvasItem>) =>
     setItems((all) => all.map((item) => (item.id === id ? { ...item, ...changes } : item)))
@@ -139,24 +139,12 @@ export function SceneCanvasEditor({ scene, onSave, onClose }: SceneCanvasEditorP
     select(item.id)
   }
 
-  async function save() {
-    setSaving(true)
-    await onSave({ scene_canvas: normalizeSceneCanvasItems(items) })
-    setSaving(false)
-  }
-
-  async function leave() {
-    const isUnchanged = canvasSignature(items) === canvasSignature(scene.scene_canvas)
-    const question = {
-      title: text('Discard your changes?'),
-      confirmLabel: text('Discard'),
-      cancelLabel: text('Keep editing'),
-    }
-    if (isUnchanged || (await confirmDialog(question))) onClose()
-  }
+  const save = useAction(() => onSave({ scene_canvas: normalizeSceneCanvasItems(items) }))
+  const leave = useUnsavedWork(canvasSignature(items) !== canvasSignature(scene.scene_canvas))
+  const close = () => void leave(onClose)
 
   return (
-    <Dialog open onOpenChange={() => void leave()}>
+    <Dialog open onOpenChange={close}>
       <DialogContent className="flex max-w-6xl flex-col overflow-hidden max-sm:p-4">
         <DialogHeader>
           <DialogTitle className="truncate">{scene.name}</DialogTitle>
@@ -193,11 +181,11 @@ export function SceneCanvasEditor({ scene, onSave, onClose }: SceneCanvasEditorP
           </div>
         </div>
         <DialogFooter>
-          <Button variant="outline" onClick={() => void leave()}>
+          <Button variant="outline" onClick={close}>
             {t('Cancel')}
           </Button>
-          <Button disabled={isSaving || items.length === 0} onClick={() => void save()}>
-            {isSaving && <Spinner />}
+          <Button disabled={save.isBusy || items.length === 0} onClick={() => void save.run()}>
+            {save.isBusy && <Spinner />}
             {t('Save canvas')}
           </Button>
         </DialogFooter>

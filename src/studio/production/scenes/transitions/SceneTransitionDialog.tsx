@@ -1,5 +1,6 @@
 import { ArrowRight } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogFooter, DialogTitle } from '@/components/ui/Dialog'
@@ -78,7 +79,7 @@ export function SceneTransitionDialog({
 }: SceneTransitionDialogProps) {
   const t = useTranslation()
   const [rule, setRule] = useState(() => readTransitionRule(scene.scheduled_transition))
-  const [at, setAt] = useState<'editing' | 'incomplete' | 'saving'>('editing')
+  const [wasIncomplete, setWasIncomplete] = useState(false)
   const patch = (changes: Partial<SceneTransitionRule>) => setRule({ ...rule, ...changes })
   const awaits = TRANSITION_TRIGGERS.find(({ value }) => value === rule.trigger_type)?.awaits
   const candidates = elements.filter(({ type }) => type === awaits?.kind)
@@ -87,13 +88,11 @@ export function SceneTransitionDialog({
   const seconds = transitionSeconds(rule)
   const afterSeconds = seconds === 1 ? t('After 1 second') : t('After {count} seconds', { count: seconds })
 
-  async function save() {
-    const isComplete = next && (element || !awaits)
-    if (rule.enabled && !isComplete) return setAt('incomplete')
-    setAt('saving')
-    await onSave({ scheduled_transition: rule })
-    setAt('editing')
-  }
+  const save = useAction(async () => {
+    const isComplete = next !== undefined && (element !== undefined || !awaits)
+    setWasIncomplete(!isComplete)
+    if (isComplete || !rule.enabled) await onSave({ scheduled_transition: rule })
+  })
 
   return (
     <Dialog open onOpenChange={onClose}>
@@ -129,7 +128,7 @@ export function SceneTransitionDialog({
                 label={t(awaits.label)}
                 hint={t(awaits.hint)}
                 none={t('No elements available')}
-                error={at === 'incomplete' && !element && t('Choose the element to wait for.')}
+                error={wasIncomplete && !element && t('Choose the element to wait for.')}
                 records={candidates}
                 value={element?.id}
                 onChange={(element_id) => patch({ trigger_data: { element_id } })}
@@ -147,7 +146,7 @@ export function SceneTransitionDialog({
                 label={t('Transition To')}
                 hint={t('Select next scene...')}
                 none={t('Add another scene first.')}
-                error={at === 'incomplete' && !next && t('Choose the next scene.')}
+                error={wasIncomplete && !next && t('Choose the next scene.')}
                 records={scenes.filter(({ id }) => id !== scene.id)}
                 value={next?.id}
                 onChange={(next_scene_id) => patch({ next_scene_id })}
@@ -175,7 +174,7 @@ export function SceneTransitionDialog({
           <Button variant="outline" onClick={onClose}>
             {t('Cancel')}
           </Button>
-          <Button disabled={at === 'saving'} onClick={() => void save()}>
+          <Button disabled={save.isBusy} onClick={() => void save.run()}>
             {t('Save Schedule')}
           </Button>
         </DialogFooter>
