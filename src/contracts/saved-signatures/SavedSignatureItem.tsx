@@ -5,8 +5,8 @@ import { Button } from '@/components/ui/Button'
 import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { NativeSelectField } from '../controls/labeledFields'
-import type { SavedSignatures } from './SavedSignatures'
 import { SignaturePreview } from './SignaturePreview'
+import type { SavedSignatures } from './useSavedSignatures'
 
 interface SavedSignatureItemProps {
   entry: SavedSignatureEntry

@@ -1,5 +1,5 @@
 import { Plus, Signature } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import {
   type ContractSignatureProfile,
   SAVED_SIGNATURE_KINDS,
@@ -9,14 +9,13 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { SettingsCard } from '@/console/settings/SettingsCard'
 import { text, useTranslation } from '@/lib/language/translate'
-import { useLive } from '@/lib/live/useLive'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { getAuthToken, isAuthSessionBlocked } from '@/lib/session/tokenStore'
 import { getUserId, type User } from '@/lib/session/user'
 import { createContractSignatureProfileClient } from '../core/api/createContractSignatureProfileClient'
 import { SavedSignatureItem } from './SavedSignatureItem'
-import { SavedSignatures } from './SavedSignatures'
 import { SignatureEntryForm } from './SignatureEntryForm'
+import { type SavedSignatures, useSavedSignatures } from './useSavedSignatures'
 
 const WORDS = {
   signature: { title: text('Saved signatures'), none: text('No saved signatures yet.') },
@@ -45,7 +44,7 @@ function List({ saved, profile, kind, disabled }: ListProps) {
             entries={entries}
             defaultId={kind === 'signature' ? profile.defaultSignatureId : profile.defaultInitialsId}
             disabled={disabled}
-            onChange={(...change) => saved.change(...change)}
+            onChange={saved.change}
           />
         ))}
       </div>
@@ -53,14 +52,14 @@ function List({ saved, profile, kind, disabled }: ListProps) {
   )
 }
 
-function SignaturesCard({ token }: { token: string }) {
+function SignaturesCard({ token, userId }: { token: string; userId: string }) {
   const t = useTranslation()
-  const [saved] = useState(() => {
+  const [client] = useState(() => {
     const isCurrent = () => getAuthToken() === token && !isAuthSessionBlocked()
-    return new SavedSignatures(createContractSignatureProfileClient({ token, isCurrent }))
+    return createContractSignatureProfileClient({ token, isCurrent })
   })
-  useEffect(() => saved.open(), [saved])
-  const { profile, isBusy, isHidden, error, pending } = useLive(saved.state)
+  const saved = useSavedSignatures(client, userId)
+  const { profile, isBusy, isHidden, error, pending } = saved
   const [isAdding, setIsAdding] = useState(false)
   if (isHidden) return null
   const disabled = isBusy || pending !== null
@@ -90,7 +89,7 @@ function SignaturesCard({ token }: { token: string }) {
       {!profile && !error && (
         <output className="text-sm text-muted-foreground">{t('Loading saved signatures...')}</output>
       )}
-      {error && <Alert action={recovery}>{t(error)}</Alert>}
+      {error && <Alert action={recovery}>{error}</Alert>}
       {profile &&
         SAVED_SIGNATURE_KINDS.map((kind) => (
           <List key={kind} saved={saved} profile={profile} kind={kind} disabled={disabled} />
@@ -126,5 +125,5 @@ export function SavedSignaturesSection({ user: shownUser }: { user: User }) {
     isAuthenticated && !isLoadingAuth && !authError && !isAuthSessionBlocked() && token !== ''
   const isOwner = /^[a-f0-9]{24}$/.test(userId) && userId === getUserId(shownUser)
   if (!isSignedIn || !isOwner || user?.contractSignaturesEnabled !== true) return null
-  return <SignaturesCard key={`${userId} ${token}`} token={token} />
+  return <SignaturesCard key={`${userId} ${token}`} token={token} userId={userId} />
 }
