@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useEffect, useEffectEvent } from 'react'
 import { textOf } from '@protocol/fields'
 import { describeFailure, useAction } from '@/components/actions/useAction'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { useTranslation } from '@/lib/language/translate'
 import type { ContractProposalPage } from '@/realtime/room/client/actions/RoomActions'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
@@ -21,14 +22,15 @@ export function useProposalPage(scope: string | null, cursor: unknown, isOpen: b
   }))
   const isLive = isSettled && isConnected
   const query = useQuery({
+    ...ASKED_ONCE,
+    // What has come while the room reconnected is read at once.
+    staleTime: 0,
     queryKey: ['contract-proposals', scope, cursor],
     queryFn: async () => (await list?.(scope, cursor)) ?? EMPTY_PAGE,
     enabled: isLive,
     // The page that is shown stays until the next one of the same contracts has come.
     placeholderData: (shown, before) => (before?.queryKey[1] === scope ? shown : undefined),
     refetchInterval: isOpen ? REFRESH_MS.open : REFRESH_MS.closed,
-    retry: false,
-    gcTime: 0,
   })
   const { data: page = EMPTY_PAGE, error, refetch } = query
   const isLoading = query.isPending || query.isPlaceholderData
