@@ -1,6 +1,6 @@
-import { useState } from 'react'
 import { type AnyRecord, textOf } from '@protocol/fields'
 import { describeFailure, useAction } from '@/components/actions/useAction'
+import { useDraft } from '@/components/forms/useDraft'
 import { Button } from '@/components/ui/Button'
 import { Card, CardTitle } from '@/components/ui/Card'
 import { TextField } from '@/components/ui/TextField'
@@ -21,6 +21,11 @@ const { EventAttributionSettings } = apiClient.entities
 type Values = Omit<AttributionSettings, 'tier2_cap' | 'attribution_window'> & {
   tier2_cap: string
   attribution_window: string
+}
+
+function valuesOf(record: AnyRecord | null): Values {
+  const stored = normalizeAttributionSettings(record)
+  return { ...stored, tier2_cap: String(stored.tier2_cap ?? '') }
 }
 
 function RuleFields({ values, set }: { values: Values; set: (changes: Partial<Values>) => void }) {
@@ -94,19 +99,16 @@ interface AttributionSettingsFormProps {
 /** A campaign's attribution settings. Fields that were not touched follow the stored record. */
 export function AttributionSettingsForm({ eventId, settings, onSaved }: AttributionSettingsFormProps) {
   const t = useTranslation()
-  const [touched, setTouched] = useState<Partial<Values>>({})
-  const valuesOver = (record: AnyRecord | null): Values => {
-    const stored = normalizeAttributionSettings(record)
-    return { ...stored, tier2_cap: String(stored.tier2_cap ?? ''), ...touched }
-  }
-  const values = valuesOver(settings)
-  const set = (changes: Partial<Values>) => setTouched({ ...touched, ...changes })
+  const { values, changes, edit, settle } = useDraft(valuesOf(settings))
 
   const store = async () => {
     try {
       // A colleague may have changed other settings since they were read.
       const newest = settings && (await EventAttributionSettings.get(textOf(settings.id)))
-      const payload = buildAttributionSettingsPayload(valuesOver(newest ?? settings), eventId)
+      const payload = buildAttributionSettingsPayload(
+        { ...valuesOf(newest ?? settings), ...changes },
+        eventId,
+      )
       await (settings
         ? EventAttributionSettings.update(textOf(settings.id), payload)
         : EventAttributionSettings.create({ ...payload, created_at: payload.updated_at }))
@@ -114,8 +116,7 @@ export function AttributionSettingsForm({ eventId, settings, onSaved }: Attribut
       throw new Error(t('Error: {message}', { message: describeFailure(t, failure) }), { cause: failure })
     }
     await onSaved()
-    // What was changed while the request ran is not saved yet.
-    setTouched((now) => (now === touched ? {} : now))
+    settle(changes)
   }
   const save = useAction(store, { done: t('Settings saved') })
 
@@ -126,9 +127,9 @@ export function AttributionSettingsForm({ eventId, settings, onSaved }: Attribut
         label={t('Enable Team Share Links for this event')}
         hint={t('Off by default. Enable to allow distribution of unique referral links.')}
         checked={values.enabled}
-        onChange={(enabled) => set({ enabled })}
+        onChange={(enabled) => edit({ enabled })}
       />
-      {values.enabled && <RuleFields values={values} set={set} />}
+      {values.enabled && <RuleFields values={values} set={edit} />}
       <Button
         className="self-end"
         disabled={save.isBusy}

@@ -1,5 +1,6 @@
 import { type FormEvent, type RefObject, useEffect, useRef, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import {
@@ -16,7 +17,6 @@ import { Spinner } from '@/components/ui/Spinner'
 import type { CommerceOrder } from '@/elements/records/selling/commerce'
 import { commerceApi, orderInError } from '@/elements/selling/commerceApi'
 import { refusalIn } from '@/lib/api/ApiError'
-import { createRequestKeys } from '@/lib/api/requestKeys'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatAmountForInput, formatMinorAmount } from '@/lib/money'
@@ -147,13 +147,15 @@ function useRefund({ order: opened, onOpenChange, onDone }: RefundDialogProps) {
   const t = useTranslation()
   const [order, setOrder] = useState(opened)
   const [typed, setTyped] = useState('')
-  const [error, setError] = useState('')
-  // The browser or the host may send a request again after a lost connection. With the same key,
-  // the money is refunded once.
-  const [keys] = useState(() => createRequestKeys('refund'))
   const plan = planRefund(order, typed)
+  const refundOnce = useSendOnce(
+    'refund',
+    (refund: { amountMinor: number; seenRefundedMinor: number }, headers) =>
+      commerceApi.refundOrder(order._id, { ...refund, requestKey: headers['Idempotency-Key'] }),
+    () => {},
+  )
 
-  async function recover(failure: unknown) {
+  async function recover(failure: unknown): Promise<never> {
     const carried = orderInError(failure)
     const current =
       carried ??
@@ -165,19 +167,18 @@ function useRefund({ order: opened, onOpenChange, onDone }: RefundDialogProps) {
     // The amounts may have changed, so the host has to type it again.
     if (!carried || refusalIn(failure)?.code === 'REFUND_STALE') setTyped('')
     onDone(current, { fromError: true })
-    setError(refundErrorMessage(t, failure, plan.currency))
+    throw new Error(refundErrorMessage(t, failure, plan.currency), { cause: failure })
   }
 
-  const { run, isBusy } = useAction(async () => {
-    setError('')
-    const refund = { amountMinor: plan.amountMinor, seenRefundedMinor: plan.refundedMinor }
-    await commerceApi
-      .refundOrder(order._id, { ...refund, requestKey: keys.keyFor(refund) })
-      .then(({ data }) => {
-        onDone(data, { fromError: false })
-        return onOpenChange(false)
-      }, recover)
-  })
+  const { run, isBusy, error, clearError } = useAction(
+    async () => {
+      const refund = { amountMinor: plan.amountMinor, seenRefundedMinor: plan.refundedMinor }
+      const { data } = await refundOnce(refund).catch(recover)
+      onDone(data, { fromError: false })
+      onOpenChange(false)
+    },
+    { showsErrorInPlace: true },
+  )
 
   return {
     order,
@@ -187,7 +188,7 @@ function useRefund({ order: opened, onOpenChange, onDone }: RefundDialogProps) {
     isBusy,
     type: (entry: string) => {
       setTyped(entry)
-      setError('')
+      clearError()
     },
     submit: (event: FormEvent) => {
       event.preventDefault()

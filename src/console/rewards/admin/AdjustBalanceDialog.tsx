@@ -6,9 +6,8 @@ import { Dialog, DialogContent, DialogFooter, DialogTitle } from '@/components/u
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { TextField } from '@/components/ui/TextField'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { parseDecimal } from '@/lib/money'
-import { toast } from '@/lib/toasts/toast'
 import { formatTokenAmount } from '../rewardAmounts'
 import type { RewardsUser } from './rewardsAdminApi'
 
@@ -25,19 +24,15 @@ export function AdjustBalanceDialog({ user, available, send, onClose }: AdjustBa
   const [typedAmount, setAmount] = useState('')
   const [reason, setReason] = useState('')
   const amount = parseDecimal(typedAmount) || 0
-  const apply = useAction(async () => {
-    if (amount === 0) return void toast.error(t('Please enter a valid amount'))
-    if (!reason.trim()) return void toast.error(t('Please provide a reason'))
-    try {
-      await send({ userId: user.id, amount, reason })
-    } catch (failure) {
-      return void toast.error(
-        t('Adjustment failed: {error}', { error: describeFailure(t, failure, t('unknown error')) }),
-      )
-    }
-    toast.success(t('Digital reward adjustment applied'))
-    onClose()
-  })
+  const adjust = async () => {
+    if (amount === 0) throw new Error(text('Please enter a valid amount'))
+    if (!reason.trim()) throw new Error(text('Please provide a reason'))
+    await send({ userId: user.id, amount, reason }).catch((cause: unknown) => {
+      const error = describeFailure(t, cause, t('unknown error'))
+      throw new Error(t('Adjustment failed: {error}', { error }), { cause })
+    })
+  }
+  const apply = useAction(adjust, { done: t('Digital reward adjustment applied'), onDone: onClose })
   const signs = [
     { label: t('Credit'), Icon: Plus, signed: Math.abs(amount) },
     { label: t('Debit'), Icon: Minus, signed: -Math.abs(amount) },

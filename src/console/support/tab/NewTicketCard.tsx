@@ -1,17 +1,17 @@
 import { type FormEvent, useState } from 'react'
 import type { SupportTicket } from '@protocol/support'
 import { useAction } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { Card, CardContent, CardDescription, CardHeader, CardTitle } from '@/components/ui/Card'
 import { Spinner } from '@/components/ui/Spinner'
 import { statusOf } from '@/lib/api/ApiError'
 import { isRetryableUploadError } from '@/lib/api/integrations/uploads'
-import { createRequestKeys } from '@/lib/api/requestKeys'
 import { translate, useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { useSupportAttachments } from '../attachments/SupportAttachmentsUploader'
-import { type CreatedTicket, createSupportTicket } from '../supportApi'
+import { type CreatedTicket, createSupportTicket, type TicketDraft } from '../supportApi'
 import { SupportTicketFallbackNotice } from '../SupportTicketFallbackNotice'
 import { focusFirstFault, TicketFields } from '../TicketFields'
 import {
@@ -34,7 +34,12 @@ function announce(ticket: CreatedTicket) {
 export function NewTicketCard({ onCreated }: { onCreated: (ticket: SupportTicket) => void }) {
   const t = useTranslation()
   const attachments = useSupportAttachments()
-  const [keys] = useState(() => createRequestKeys('support'))
+  const createOnce = useSendOnce(
+    'support',
+    (fields: TicketDraft, headers) =>
+      createSupportTicket(fields, { idempotencyKey: headers['Idempotency-Key'] }),
+    () => {},
+  )
   const [form, setForm] = useState(EMPTY_TICKET)
   useUnsavedWork(form.description.trim() !== '')
   const [errors, setErrors] = useState<TicketErrors & { attachments?: string }>({})
@@ -45,8 +50,7 @@ export function NewTicketCard({ onCreated }: { onCreated: (ticket: SupportTicket
       const fields = { ...trimTicketForm(form), attachments: attachments.uploaded() }
       setShowsFallback(false)
       try {
-        const ticket = await createSupportTicket(fields, { idempotencyKey: keys.keyFor(fields) })
-        keys.forget(fields)
+        const ticket = await createOnce(fields)
         attachments.claimAttachments()
         setForm(EMPTY_TICKET)
         if (!ticket) return

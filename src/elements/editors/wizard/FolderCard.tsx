@@ -1,5 +1,6 @@
 import { FolderPlus } from 'lucide-react'
 import { useId, useState, type KeyboardEvent } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Input } from '@/components/ui/Input'
@@ -7,14 +8,11 @@ import { Label } from '@/components/ui/Label'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { elementRecordId, isWritableLibraryItem } from '@/lib/elements/elementFolders'
 import { getRecordName } from '@/lib/elements/recordFields'
-import { translateErrorMessage, type RawErrorMessage } from '@/lib/language/errorText'
 import { text, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import type { ElementFolder } from '../../records/common/elementRecord'
 import { FOLDER_NAME_MAX_LENGTH, folderNameFault } from '../../records/common/folderRules'
 import type { CreateFolder } from '../router/ElementEditorProps'
-
-const NOT_CREATED = text('Could not create folder. Please try again.')
 
 const KEEPS_ESCAPE_MARK = 'data-keeps-escape'
 
@@ -35,28 +33,37 @@ function FolderItem({ folder }: { folder: ElementFolder }) {
   )
 }
 
-type NewFolder = { at: 'closed' } | { at: 'typing' | 'creating'; name: string; error?: RawErrorMessage }
-
 function useNewFolder(onCreateFolder: CreateFolder | undefined, onCreated: (id: string) => void) {
-  const [row, setRow] = useState<NewFolder>({ at: 'closed' })
-  const { name = '', error = null } = row.at === 'closed' ? {} : row
-  const create = async () => {
-    if (!name.trim() || row.at === 'creating' || !onCreateFolder) return
-    const fail = (why: RawErrorMessage) => setRow({ at: 'typing', name, error: why })
-    const fault = folderNameFault(name.trim())
-    if (fault) return fail(fault)
-    setRow({ at: 'creating', name })
-    try {
-      const id = elementRecordId(await onCreateFolder({ name: name.trim() }))
-      if (!id) return fail(NOT_CREATED)
+  const t = useTranslation()
+  /** Null while the field is closed. */
+  const [typed, setTyped] = useState<string | null>(null)
+  const name = typed?.trim() ?? ''
+  const { run, isBusy, error, clearError } = useAction(
+    async () => {
+      const fault = folderNameFault(name)
+      if (fault) throw new Error(t(fault.text, fault.vars))
+      const folder = await onCreateFolder?.({ name }).catch((failure: unknown) => {
+        logger.error('Failed to create folder:', failure)
+        throw failure
+      })
+      const id = elementRecordId(folder)
+      if (!id) throw new Error(text('Could not create folder. Please try again.'))
       onCreated(id)
-      setRow({ at: 'closed' })
-    } catch (failure) {
-      logger.error('Failed to create folder:', failure)
-      fail((failure instanceof Error && failure.message) || NOT_CREATED)
-    }
+      setTyped(null)
+    },
+    { showsErrorInPlace: true, failed: t('Could not create folder. Please try again.') },
+  )
+  return {
+    typed,
+    type(next: string | null) {
+      setTyped(next)
+      clearError()
+    },
+    create: () => name && void run(),
+    isCreating: isBusy,
+    error,
+    clearError,
   }
-  return { at: row.at, name, error, setRow, create }
 }
 
 interface FolderCardProps {
@@ -80,18 +87,18 @@ export function FolderCard({
 }: FolderCardProps) {
   const t = useTranslation()
   const id = useId()
-  const { at, name, error, setRow, create } = useNewFolder(onCreateFolder, onFolderChange)
+  const { typed, type, create, isCreating, error, clearError } = useNewFolder(onCreateFolder, onFolderChange)
   const hasFolders = folders.length > 0
-  const isBusy = isSaving || at === 'creating'
-  const showsRow = !!onCreateFolder && (at !== 'closed' || !hasFolders)
-  const closeRow = () => setRow({ at: 'closed' })
+  const isBusy = isSaving || isCreating
+  const showsRow = !!onCreateFolder && (typed !== null || !hasFolders)
+  const closeRow = () => type(null)
   const onKeyDown = ({ key }: KeyboardEvent) => {
-    if (key === 'Enter') void create()
+    if (key === 'Enter') create()
     if (key === 'Escape' && hasFolders) closeRow()
   }
   const choose = (chosen: string) => {
     onFolderChange(chosen)
-    if (error) setRow({ at: 'typing', name })
+    clearError()
   }
   return (
     <div className="flex flex-col gap-2 rounded-xl border bg-muted/40 p-3">
@@ -115,7 +122,7 @@ export function FolderCard({
             variant="outline"
             title={t('Create a new folder')}
             disabled={isBusy}
-            onClick={() => setRow({ at: 'typing', name: '' })}
+            onClick={() => type('')}
           >
             <FolderPlus aria-hidden />
             <span className="max-sm:sr-only">{t('New')}</span>
@@ -132,26 +139,21 @@ export function FolderCard({
             placeholder={t('New folder name...')}
             maxLength={FOLDER_NAME_MAX_LENGTH}
             disabled={isBusy}
-            value={name}
-            onChange={(event) => setRow({ at: 'typing', name: event.target.value })}
+            value={typed ?? ''}
+            onChange={(event) => type(event.target.value)}
             onKeyDown={onKeyDown}
           />
-          <Button
-            type="button"
-            variant="outline"
-            disabled={isBusy || !name.trim()}
-            onClick={() => void create()}
-          >
-            {at === 'creating' ? t('Adding...') : t('Add')}
+          <Button type="button" variant="outline" disabled={isBusy || !typed?.trim()} onClick={create}>
+            {isCreating ? t('Adding...') : t('Add')}
           </Button>
           {hasFolders && (
-            <Button type="button" variant="ghost" disabled={at === 'creating'} onClick={closeRow}>
+            <Button type="button" variant="ghost" disabled={isCreating} onClick={closeRow}>
               {t('Cancel')}
             </Button>
           )}
         </div>
       )}
-      {error && <ErrorText>{translateErrorMessage(t, error) || t(NOT_CREATED)}</ErrorText>}
+      {error && <ErrorText>{error}</ErrorText>}
       {hint && !error && !showsRow && <p className="text-xs text-warning">{hint}</p>}
       {showsRow && !hasFolders && (
         <p className="text-xs text-muted-foreground">

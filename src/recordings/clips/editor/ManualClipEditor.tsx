@@ -1,7 +1,7 @@
 import { X } from 'lucide-react'
 import { useState } from 'react'
 import { CLIP_PLATFORM_IDS, type ClipPlatformId } from '@protocol/clips'
-import { describeFailure, useAction } from '@/components/actions/useAction'
+import { useAction } from '@/components/actions/useAction'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
@@ -13,7 +13,6 @@ import { TextAreaField } from '@/components/ui/TextAreaField'
 import { TextField } from '@/components/ui/TextField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { toast } from '@/lib/toasts/toast'
 import type { RecordingFolder } from '../../folders/recordingFolders'
 import { ClipDialog, FolderField } from '../clipControls'
 import { PlatformName, UncroppedNote } from '../clipMarks'
@@ -161,18 +160,21 @@ function Editor({ folders = [], onSave, onClose, ...subject }: ManualClipEditorP
       : t('Clip updated successfully!')
   }
 
-  const save = useAction(async () => {
-    const fault = findClipFault(form)
-    if (fault) return void toast.error(fault)
-    try {
-      await onSave(toClipDraft(form, subject))
-      toast.success(describeSaved())
-      onClose()
-    } catch (error) {
-      logger.error('Failed to save clip draft:', error)
-      toast.error(describeFailure(t, error, t('Failed to save clip draft. Please try again.')))
-    }
-  })
+  const save = useAction(
+    async () => {
+      const fault = findClipFault(form)
+      if (fault) throw new Error(fault)
+      await onSave(toClipDraft(form, subject)).catch((error: unknown) => {
+        logger.error('Failed to save clip draft:', error)
+        throw error
+      })
+    },
+    {
+      done: describeSaved(),
+      failed: t('Failed to save clip draft. Please try again.'),
+      onDone: onClose,
+    },
+  )
 
   const close = () => save.isBusy || void leave(onClose)
 

@@ -1,6 +1,7 @@
 import { Check, Plus, Send } from 'lucide-react'
-import { type FormEvent, useState } from 'react'
+import { useState } from 'react'
 import { type AnyRecord, textOf } from '@protocol/fields'
+import { Form } from '@/components/forms/Form'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
@@ -101,7 +102,7 @@ function IncludeOptions({
 
 function ShareFields({ session, ...actions }: MeetingShareActions & { session: MeetingSession }) {
   const t = useTranslation()
-  const { link, isCopied, mail, error, copy, send } = useMeetingShare(session, actions)
+  const { link, isCopied, copying, form, isSent, send } = useMeetingShare(session, actions)
   const [recipients, setRecipients] = useState('')
   const [message, setMessage] = useState('')
   const [chosen, setChosen] = useState<Partial<Included>>({})
@@ -112,10 +113,11 @@ function ShareFields({ session, ...actions }: MeetingShareActions & { session: M
     summary: summary !== '',
   }
   const included = { ...available, ...chosen }
+  const unsent = form.isBusy ? 'sending' : 'draft'
+  const mail = isSent ? 'sent' : unsent
 
-  function submit(event: FormEvent) {
-    event.preventDefault()
-    void send(recipients, {
+  function submit() {
+    send(recipients, {
       message: message.trim(),
       summary: included.summary ? summary : '',
       lines: included.transcript ? lines : [],
@@ -124,16 +126,17 @@ function ShareFields({ session, ...actions }: MeetingShareActions & { session: M
   }
 
   return (
-    <form noValidate className="flex flex-col gap-4" onSubmit={submit}>
+    <Form form={form} className="gap-4" onSubmit={submit}>
       {link || session.recordingId ? (
         <Field
           label={t('Share Link')}
           help={t('Copying the link or emailing the recording lets anyone with the link watch it.')}
+          error={copying.error}
           className="border-b pb-4"
         >
           {(field) => (
             <LinkField {...field} value={link ?? ''} placeholder={t('A link will be generated when copied')}>
-              <CopyLinkButton isCopied={isCopied} onCopy={copy} />
+              <CopyLinkButton isCopied={isCopied} onCopy={() => void copying.run()} />
             </LinkField>
           )}
         </Field>
@@ -167,17 +170,16 @@ function ShareFields({ session, ...actions }: MeetingShareActions & { session: M
         included={included}
         onChange={(change) => setChosen({ ...chosen, ...change })}
       />
-      {error && <Alert>{error}</Alert>}
       <DialogFooter>
         <Button type="button" variant="outline" onClick={actions.onClose}>
           {t('Cancel')}
         </Button>
-        <Button type="submit" disabled={mail !== 'draft'} aria-busy={mail === 'sending'}>
+        <Button type="submit" disabled={mail !== 'draft'} aria-busy={form.isBusy}>
           {{ draft: <Send aria-hidden />, sending: <Spinner />, sent: <Check aria-hidden /> }[mail]}
           {{ draft: t('Send Email'), sending: t('Sending...'), sent: t('Sent!') }[mail]}
         </Button>
       </DialogFooter>
-    </form>
+    </Form>
   )
 }
 

@@ -1,8 +1,9 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
-import { describeFailure } from '@/components/actions/useAction'
+import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
+import { useForm } from '@/components/forms/useForm'
 import { useBrandAppName } from '@/lib/branding/WhiteLabelBrandingProvider'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { isPastExpiry } from '../../record/recording'
 import { copyRecordingShareLink, publishRecordingShare, recordingShareUrl } from '../shareLinks'
 import { useBriefly } from '../useBriefly'
@@ -30,8 +31,8 @@ export function useMeetingShare(session: MeetingSession, { onClose, onPublished 
   const t = useTranslation()
   const appName = useBrandAppName()
   const [madeToken, setMadeToken] = useState<string | null>(null)
-  const [mail, setMail] = useState<'draft' | 'sending' | 'sent'>('draft')
-  const [error, setError] = useState('')
+  const form = useForm()
+  const [isSent, setIsSent] = useState(false)
   const [isCopied, showCopied] = useBriefly()
   const sendOnce = useSendOnce('recap', sendRecapMail, () => {})
   const isOpen = useRef(true)
@@ -41,9 +42,9 @@ export function useMeetingShare(session: MeetingSession, { onClose, onPublished 
     return () => void (isOpen.current = false)
   }, [])
   useEffect(() => {
-    const timer = mail === 'sent' ? setTimeout(() => close(), SENT_SHOWN_MS) : undefined
+    const timer = isSent ? setTimeout(() => close(), SENT_SHOWN_MS) : undefined
     return () => clearTimeout(timer)
-  }, [mail])
+  }, [isSent])
 
   const existingToken = session.shareToken || madeToken
 
@@ -55,63 +56,49 @@ export function useMeetingShare(session: MeetingSession, { onClose, onPublished 
   }
 
   /** Asked first: a recording isn't made public for a link that opens for nobody. */
-  function refuseExpired(): boolean {
-    const isExpired = isPastExpiry(recapExpiryOf(session))
-    if (isExpired)
-      setError(
-        t('This share link has expired. Update its expiration in Recording Sharing settings before sharing.'),
+  function refuseExpired() {
+    if (isPastExpiry(recapExpiryOf(session)))
+      throw new Error(
+        text(
+          'This share link has expired. Update its expiration in Recording Sharing settings before sharing.',
+        ),
       )
-    return isExpired
   }
 
-  async function copy() {
-    setError('')
-    if (refuseExpired()) return
+  async function copyLink() {
+    refuseExpired()
     // `madeToken` means that a first try has made the recording public, even if `session` doesn't
     // say so yet: the second press can copy during the click.
     const isAlreadyActive =
       madeToken !== null || (session.isPublic === true && session.access_type !== 'private')
-    try {
-      if (
-        await copyRecordingShareLink({
-          ensureToken,
-          existingToken,
-          isAlreadyActive,
-          isCurrent: () => isOpen.current,
-        })
-      )
-        showCopied()
-    } catch (failure) {
-      setError(
-        describeFailure(
-          t,
-          failure,
-          t('Could not copy to clipboard. Try selecting and copying the link manually.'),
-        ),
-      )
-    }
+    const isCurrent = () => isOpen.current
+    if (await copyRecordingShareLink({ ensureToken, existingToken, isAlreadyActive, isCurrent })) showCopied()
   }
+  const copying = useAction(copyLink, {
+    showsErrorInPlace: true,
+    failed: t('Could not copy to clipboard. Try selecting and copying the link manually.'),
+  })
 
   async function send(typedRecipients: string, { withRecording, ...content }: Content) {
-    if (mail !== 'draft') return
     const recipients = readRecipients(typedRecipients)
-    if (recipients.length === 0)
-      return setError(
-        t('Enter at least one valid email address (e.g. {example}).', { example: 'alex@example.com' }),
-      )
-    if (withRecording && refuseExpired()) return
-    setMail('sending')
-    setError('')
-    try {
-      const link = withRecording ? recordingShareUrl({ token: await ensureToken() }) : null
-      if (!isOpen.current) return
-      await sendOnce(writeRecapMail(recipients, { ...content, session, link, appName }))
-      setMail('sent')
-    } catch (failure) {
-      setMail('draft')
-      setError(describeFailure(t, failure, t('Failed to send email.')))
+    if (recipients.length === 0) {
+      const sentence = text('Enter at least one valid email address (e.g. {example}).')
+      return form.report({ message: { text: sentence, vars: { example: 'alex@example.com' } } })
     }
+    if (withRecording) refuseExpired()
+    const link = withRecording ? recordingShareUrl({ token: await ensureToken() }) : null
+    if (!isOpen.current) return
+    await sendOnce(writeRecapMail(recipients, { ...content, session, link, appName }))
+    setIsSent(true)
   }
 
-  return { link: recordingShareUrl({ token: existingToken }), isCopied, mail, error, copy, send }
+  return {
+    link: recordingShareUrl({ token: existingToken }),
+    isCopied,
+    form,
+    isSent,
+    copying,
+    send: (recipients: string, content: Content) =>
+      void form.run(() => send(recipients, content), text('Failed to send email.')),
+  }
 }

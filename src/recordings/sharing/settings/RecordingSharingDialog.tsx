@@ -161,7 +161,7 @@ function SharingFields({
       className="flex flex-col gap-4"
       onSubmit={(event) => {
         event.preventDefault()
-        void save()
+        save()
       }}
     >
       <TextField
@@ -189,7 +189,7 @@ function SharingFields({
           {isSaving ? t('Saving...') : t('Save Changes')}
         </Button>
         {isShared && (
-          <Button type="button" disabled={isSaving || !hasName} onClick={() => void save({ andCopy: true })}>
+          <Button type="button" disabled={isSaving || !hasName} onClick={() => save(true)}>
             {isSaving ? t('Saving...') : t('Save & Copy Link')}
           </Button>
         )}

@@ -1,8 +1,9 @@
 import { useEffect, useState } from 'react'
 import { type AnyRecord, textOf } from '@protocol/fields'
-import { describeFailure } from '@/components/actions/useAction'
+import { useAction } from '@/components/actions/useAction'
+import { useDraft } from '@/components/forms/useDraft'
 import { createStillWanted } from '@/lib/async/stillWanted'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { toast } from '@/lib/toasts/toast'
 import { isPastExpiry, type Recording } from '../../record/recording'
@@ -42,21 +43,20 @@ export function useSharingForm(
   onClose: () => void,
 ) {
   const t = useTranslation()
-  const [edits, setEdits] = useState<Partial<SharingForm>>({})
+  const draft = useDraft(formOf(recording))
+  const form = draft.values
   const [saved, setSaved] = useSavedLink(recording)
-  const [isSaving, setIsSaving] = useState(false)
   const [needsCopy, setNeedsCopy] = useState(false)
   const [isCopied, showCopied] = useBriefly()
   const [saves] = useState(createStillWanted)
   useEffect(() => saves.end, [saves])
 
-  const form = { ...formOf(recording), ...edits }
   const isShared = saved.access_type !== 'private' && form.access_type !== 'private'
   const isExpired = isShared && isPastExpiry(saved.expires_at)
   const link = isShared && !isExpired ? recordingShareUrl({ token: saved.share_token }) : null
 
   function edit(changes: Partial<SharingForm>) {
-    setEdits({ ...edits, ...changes })
+    draft.edit(changes)
     if (changes.access_type) setNeedsCopy(false)
   }
 
@@ -99,40 +99,40 @@ export function useSharingForm(
     return false
   }
 
-  async function save({ andCopy = false } = {}) {
-    const name = form.name.trim()
-    if (isSaving || !name) return
-    if (andCopy && isPastDay(form.expires_at)) {
-      toast.error(t('Clear the past expiration date or choose a future date before copying the link.'))
-      return
-    }
+  async function store(andCopy: boolean) {
+    if (andCopy && isPastDay(form.expires_at))
+      throw new Error(text('Clear the past expiration date or choose a future date before copying the link.'))
     const signal = saves.begin()
-    setIsSaving(true)
     setNeedsCopy(false)
-    try {
-      // Browsers allow a copy during the click, and often no longer after a request.
-      const copiedBefore = andCopy && link && (await copyTextWithFallback(link)) ? link : null
-      // Another tab or a colleague may have changed the access meanwhile. A copied link must open
-      // for the people that the form names.
-      const changes = { ...edits }
-      if (edits.name) changes.name = name
-      if (andCopy) changes.access_type = form.access_type
-      const answer = await onSave(changes)
-      if (signal.aborted) return
-      const { expiresAt = form.expires_at } = shareSettingsFromResponse(answer)
-      const share_token = shareTokenFromResponse(answer, saved.share_token)
-      const next = { share_token, access_type: form.access_type, expires_at: textOf(expiresAt) || null }
-      setSaved(next)
-      const isDone = !andCopy || (await copySaved(next, copiedBefore, signal))
-      if (isDone && !signal.aborted) onClose()
-    } catch (error) {
-      if (!signal.aborted) toast.error(describeFailure(t, error, t('Failed to save sharing settings.')))
-    } finally {
-      setIsSaving(false)
-    }
+    // Browsers allow a copy during the click, and often no longer after a request.
+    const copiedBefore = andCopy && link && (await copyTextWithFallback(link)) ? link : null
+    // Another tab or a colleague may have changed the access meanwhile. A copied link must open
+    // for the people that the form names.
+    const changes = { ...draft.changes }
+    if (changes.name) changes.name = changes.name.trim()
+    if (andCopy) changes.access_type = form.access_type
+    const answer = await onSave(changes)
+    if (signal.aborted) return
+    const { expiresAt = form.expires_at } = shareSettingsFromResponse(answer)
+    const share_token = shareTokenFromResponse(answer, saved.share_token)
+    const next = { share_token, access_type: form.access_type, expires_at: textOf(expiresAt) || null }
+    setSaved(next)
+    const isDone = !andCopy || (await copySaved(next, copiedBefore, signal))
+    if (isDone && !signal.aborted) onClose()
   }
+  const saving = useAction(store, { failed: t('Failed to save sharing settings.') })
 
-  return { form, edit, link, isExpired, isSaving, isCopied, needsCopy, copy, save }
+  return {
+    form,
+    edit,
+    link,
+    isExpired,
+    isSaving: saving.isBusy,
+    isCopied,
+    needsCopy,
+    copy,
+    save: (andCopy = false) => form.name.trim() && void saving.run(andCopy),
+  }
 }
 
 const isPastDay = (day: string | null) => day !== null && isPastExpiry(endOfLastDay(day))
