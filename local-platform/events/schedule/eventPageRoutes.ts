@@ -1,6 +1,7 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { FastifyInstance } from 'fastify'
 import { DAY_MS } from '@protocol/durations'
-import { type AnyRecord, choiceOf, listOf, textOf } from '@protocol/fields'
+import { type AnyRecord, choiceOf, idText, listOf, recordOf, textOf } from '@protocol/fields'
 import { createRecurrence, USUAL_OCCURRENCES } from '@/lib/time/recurrence'
 import { shiftDaysInZone, toWallTime } from '@/lib/time/wallClock'
 import { leadingWholeNumber, normalizeCapacity, readDay } from '@/public/model/webinar/settingReaders'
@@ -17,7 +18,7 @@ import {
 import { mayByRole, needOwnLinks, reachOf } from '../../workspace/entities/entityReach'
 import { withoutPlatformFields } from '../../workspace/entities/platformFields'
 import { type EventRecord, eventPagesIn, readFirstText, readFirst, sessionsIn } from '../eventRecords'
-import { readSchedule, titleOf } from '../eventSettings'
+import { readSchedule, readSetting, titleOf } from '../eventSettings'
 import { countSeatsLeft } from './pagesOfSession'
 import { announceSession, changeSessionAs, deleteDraft } from './sessionRoutes'
 import { type Planner, storeSession } from './storeSession'
@@ -43,8 +44,8 @@ function needFewWords(platform: Platform, ownerId: string, page: AnyRecord, befo
 
 const withoutKept = (content: AnyRecord) => withoutPlatformFields('event', content)
 
-/** The fields of the session that is created for an event without one. */
-const sessionFieldsOf = (page: AnyRecord): AnyRecord => ({
+/** The fields that an event's own session takes from it. */
+const sessionFieldsOf = (page: AnyRecord, session: AnyRecord = {}): AnyRecord => ({
   title: titleOf(page),
   description: readFirstText(page, 'description'),
   sessionType: choiceOf(readFirstText(page, 'event_type'), ['meeting', 'live_stream'], 'webinar'),
@@ -56,6 +57,11 @@ const sessionFieldsOf = (page: AnyRecord): AnyRecord => ({
   layoutType: readFirstText(page, 'layout_type'),
   visibility: readFirstText(page, 'visibility') || 'public',
   registrationHeroImageUrl: readFirstText(page, 'cover_image_url'),
+  // Go Live starts these destinations.
+  streamingSettings: {
+    ...recordOf(session.streamingSettings),
+    selected_destination_ids: listOf(readSetting(page, 'settings.stream_destination_ids')).map(idText),
+  },
 })
 
 /**
@@ -95,13 +101,15 @@ function updateEventPage(platform: Platform, request: EntityRequest) {
   needOwnLinks(platform, rule, caller, content, record)
   const changed = { ...record, ...content }
   needFewWords(platform, ownerId, changed, record)
-  // Only the changed fields, because the session itself may have been changed since.
-  const before = sessionFieldsOf(record)
-  const edits = Object.entries(sessionFieldsOf(changed)).filter(([name, value]) => value !== before[name])
   const session =
     changed.ownSessionId === changed.linkedMeetingId
       ? sessionsIn(platform).get(textOf(changed.ownSessionId))
       : null
+  // Only the changed fields, because the session itself may have been changed since.
+  const before = sessionFieldsOf(record, session ?? {})
+  const edits = Object.entries(sessionFieldsOf(changed, session ?? {})).filter(
+    ([name, value]) => !isDeepStrictEqual(value, before[name]),
+  )
   const isPublished =
     session?.status === 'draft' && changed.status !== 'draft' && changed.status !== 'cancelled'
   const status = isPublished ? { status: 'scheduled', currentStatus: 'scheduled' } : {}

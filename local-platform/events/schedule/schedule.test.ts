@@ -399,6 +399,22 @@ describe('events with a page of their own', () => {
     })
   })
 
+  it('hand the destinations of their stream to its session, where Go Live finds them', async () => {
+    const streamingTo = (...ids: string[]) => ({ settings: { stream_destination_ids: ids } })
+    const { id, linkedMeetingId } = (
+      await ask('POST', '/api/entities/event', { ...fields, event_type: 'live_stream', ...streamingTo('a') })
+    ).body
+    const read = async () => (await ask('GET', `${SESSIONS}/${linkedMeetingId}`)).body.streamingSettings
+    expect(await read()).toEqual({ selected_destination_ids: ['a'] })
+    await change(linkedMeetingId, {
+      streaming_settings: { enable_chat: false, selected_destination_ids: ['c'] },
+    })
+    await ask('PUT', `/api/entities/event/${id}`, { name: 'Tour', ...streamingTo('a') })
+    expect(await read()).toEqual({ enable_chat: false, selected_destination_ids: ['c'] })
+    await ask('PUT', `/api/entities/event/${id}`, streamingTo('a', 'b'))
+    expect(await read()).toEqual({ enable_chat: false, selected_destination_ids: ['a', 'b'] })
+  })
+
   it('delete their session with them if it was never published, and keep it otherwise', async () => {
     const leaves = async (status: string) => {
       const { id, linkedMeetingId } = (await ask('POST', '/api/entities/event', { ...fields, status })).body
