@@ -1,5 +1,6 @@
 import { Check, LoaderCircle } from 'lucide-react'
 import { useEffect, useId, useRef, useState, type SyntheticEvent } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { LiveCardProps } from './LiveCardProps'
 import {
@@ -25,22 +26,19 @@ function LeadForm({ buttonText, earlier, send }: LeadFormProps) {
   const id = useId()
   const [address, setAddress] = useState(earlier)
   const [problem, setProblem] = useState('')
-  const [isSending, setSending] = useState(false)
+  const { run, isBusy: isSending, error, clearError } = useAction(send, { showsErrorInPlace: true })
+  const shownProblem = problem || (error && text("That didn't go through. Try again."))
 
   const type = (typed: string) => {
     setAddress(typed)
     if (problem) setProblem(leadEmailProblem(typed, false))
+    clearError()
   }
   const submit = (event: SyntheticEvent) => {
     event.preventDefault()
-    if (isSending) return
     const found = leadEmailProblem(address, true)
     setProblem(found)
-    if (found) return
-    setSending(true)
-    send(address.trim())
-      .catch(() => setProblem(text("That didn't go through. Try again.")))
-      .finally(() => setSending(false))
+    if (!found) void run(address.trim())
   }
 
   return (
@@ -57,7 +55,7 @@ function LeadForm({ buttonText, earlier, send }: LeadFormProps) {
         placeholder={SAMPLE_ADDRESS}
         value={address}
         readOnly={isSending}
-        aria-invalid={Boolean(problem)}
+        aria-invalid={Boolean(shownProblem)}
         aria-describedby={`${id}-problem`}
         onChange={({ target }) => type(target.value)}
       />
@@ -65,8 +63,8 @@ function LeadForm({ buttonText, earlier, send }: LeadFormProps) {
         {isSending ? <CardIcon icon={LoaderCircle} className="hve-spin" /> : <Sheen />}
         {isSending ? t('Sending') : buttonText}
       </button>
-      <p id={`${id}-problem`} className="hve-problem" role="alert" hidden={!problem}>
-        {problem && t(problem)}
+      <p id={`${id}-problem`} className="hve-problem" role="alert" hidden={!shownProblem}>
+        {shownProblem && t(shownProblem)}
       </p>
     </form>
   )

@@ -1,18 +1,20 @@
 import { useQuery } from '@tanstack/react-query'
 import { Check, Copy, Phone } from 'lucide-react'
 import { useEffect, useState, type ReactNode } from 'react'
+import { useAction } from '@/components/actions/useAction'
+import { useCopied } from '@/components/clipboard/useCopied'
 import { Button } from '@/components/ui/Button'
+import { ErrorText } from '@/components/ui/ErrorText'
 import { Spinner } from '@/components/ui/Spinner'
 import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { formatPhoneNumber } from '@/lib/forms/fieldChecks'
-import { text, useTranslation } from '@/lib/language/translate'
-import { copyTextWithFallback } from '@/lib/platform/clipboard'
+import { useTranslation } from '@/lib/language/translate'
 import { isDialInAvailable, requestPhoneCode, type DialInCaller, type PhoneCode } from './dialInRequests'
 
-function CallDetails({ phoneCode, onCopyFailed }: { phoneCode: PhoneCode; onCopyFailed: () => void }) {
+function CallDetails({ phoneCode }: { phoneCode: PhoneCode }) {
   const t = useTranslation()
   const [isExpired, setIsExpired] = useState(false)
-  const [isCopied, setIsCopied] = useState(false)
+  const { outcome, copy } = useCopied()
   useEffect(() => {
     const timer = setTimeout(setIsExpired, phoneCode.expiresIn, true)
     return () => clearTimeout(timer)
@@ -24,10 +26,6 @@ function CallDetails({ phoneCode, onCopyFailed }: { phoneCode: PhoneCode; onCopy
 
   const { code } = phoneCode
   const number = formatPhoneNumber(phoneCode.number)
-  const copy = async () => {
-    if (await copyTextWithFallback(t('{number}, code {code}#', { number, code }))) setIsCopied(true)
-    else onCopyFailed()
-  }
   const values: Record<string, ReactNode> = {
     '{number}': (
       <a
@@ -56,10 +54,18 @@ function CallDetails({ phoneCode, onCopyFailed }: { phoneCode: PhoneCode; onCopy
           "Your code works for 10 minutes. When you call, you'll join just like any other guest: if the host is admitting guests, you'll wait for them to let you in. Press *6 to mute or unmute when allowed.",
         )}
       </p>
-      <Button type="button" variant="outline" size="sm" onClick={copy}>
-        {isCopied ? <Check /> : <Copy />}
-        {isCopied ? t('Copied') : t('Copy phone details')}
+      <Button
+        type="button"
+        variant="outline"
+        size="sm"
+        onClick={() => void copy(t('{number}, code {code}#', { number, code }))}
+      >
+        {outcome === 'copied' ? <Check /> : <Copy />}
+        {outcome === 'copied' ? t('Copied') : t('Copy phone details')}
       </Button>
+      {outcome === 'failed' && (
+        <ErrorText role="alert">{t('Copy is unavailable. The number and code are shown above.')}</ErrorText>
+      )}
     </div>
   )
 }
@@ -67,30 +73,33 @@ function CallDetails({ phoneCode, onCopyFailed }: { phoneCode: PhoneCode; onCopy
 function DialInOffer(caller: DialInCaller) {
   const t = useTranslation()
   const [issued, setIssued] = useState<{ phoneCode: PhoneCode; at: number } | null>(null)
-  const [isBusy, setIsBusy] = useState(false)
-  const [error, setError] = useState('')
   const { channelName, webinarId } = caller
   const { data: isAvailable } = useQuery({
     ...ASKED_ONCE,
     queryKey: ['dial-in', channelName, webinarId],
     queryFn: ({ signal }) => isDialInAvailable(channelName, webinarId, signal),
   })
+  const name = caller.name.trim()
+  const { run, isBusy, error } = useAction(
+    async () => {
+      const answer = await requestPhoneCode({ ...caller, name })
+      if ('code' in answer) return setIssued({ phoneCode: answer.code, at: performance.now() })
+      if (!answer.keepsEarlierCode) setIssued(null)
+      throw new Error(answer.error)
+    },
+    { showsErrorInPlace: true },
+  )
   if (!isAvailable) return null
 
-  const name = caller.name.trim()
-  const getCode = async () => {
-    setIsBusy(true)
-    setError('')
-    const answer = await requestPhoneCode({ ...caller, name })
-    setIsBusy(false)
-    if ('code' in answer) return setIssued({ phoneCode: answer.code, at: performance.now() })
-    setError(answer.error)
-    if (!answer.keepsEarlierCode) setIssued(null)
-  }
-  const onCopyFailed = () => setError(text('Copy is unavailable. The number and code are shown above.'))
   return (
     <div className="flex flex-col gap-1">
-      <Button type="button" variant="ghost" disabled={isBusy || !name} aria-busy={isBusy} onClick={getCode}>
+      <Button
+        type="button"
+        variant="ghost"
+        disabled={isBusy || !name}
+        aria-busy={isBusy}
+        onClick={() => void run()}
+      >
         {isBusy ? <Spinner /> : <Phone />}
         {issued ? t('Get a fresh phone code') : t('Join by phone instead')}
       </Button>
@@ -99,12 +108,10 @@ function DialInOffer(caller: DialInCaller) {
           {t('Enter your name above to get a phone code.')}
         </p>
       )}
-      <div aria-live="polite">
-        {issued && <CallDetails key={issued.at} phoneCode={issued.phoneCode} onCopyFailed={onCopyFailed} />}
-      </div>
+      <div aria-live="polite">{issued && <CallDetails key={issued.at} phoneCode={issued.phoneCode} />}</div>
       {error && (
         <p role="alert" className="text-center text-sm text-destructive">
-          {t(error)}
+          {error}
         </p>
       )}
     </div>

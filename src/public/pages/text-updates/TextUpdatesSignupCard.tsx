@@ -62,10 +62,9 @@ function SignupForm({
   signup: ReturnType<typeof useTextSignup>
   wantsFocus: boolean
 }) {
-  const { phone, message, consent } = signup
+  const { phone, message, consent, isSaving } = signup
   const consentArea = useRef<HTMLDivElement>(null)
   const decoy = useRef<HTMLInputElement>(null)
-  const isSaving = signup.status === 'saving'
   const hasWording = typeof consent === 'object'
   return (
     <form
@@ -160,7 +159,7 @@ export function TextUpdatesSignupCard({ brandHeader }: { brandHeader?: ReactNode
   return (
     <div className="texts-card relative flex w-full max-w-md flex-col gap-6 rounded-3xl border bg-card/90 p-6 shadow-float sm:p-8">
       {brandHeader}
-      {signup.status === 'done' ? (
+      {signup.isDone ? (
         <div lang="en" role="status" className="flex flex-col items-center gap-4 text-center">
           <span className="texts-card relative grid size-20 place-items-center rounded-full bg-success/15 text-success">
             <SignupConfetti />

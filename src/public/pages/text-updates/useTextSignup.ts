@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
-import { useRef, useState } from 'react'
+import { useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { formatPhoneNumber } from '@/lib/forms/fieldChecks'
 import {
@@ -18,7 +19,7 @@ const READ_AGAIN = 'Give it a quick read, then tap the button again.'
 /** The sign-up for reminder texts: the wording, the number, and what became of sending it. */
 export function useTextSignup() {
   const [phone, setPhone] = useState('')
-  const [status, setStatus] = useState<'idle' | 'saving' | 'done'>('idle')
+  const [isDone, setIsDone] = useState(false)
   const [message, setMessage] = useState<Message>(null)
   const wording = useQuery({
     ...ASKED_ONCE,
@@ -26,7 +27,6 @@ export function useTextSignup() {
     queryFn: loadConsentWording,
   })
   const consent = wording.isFetching ? 'loading' : (wording.data ?? 'failed')
-  const isSending = useRef(false)
 
   const reloadConsent = async () => Boolean((await wording.refetch()).data)
   const reloadAndSay = async (notice: string, error: string) =>
@@ -36,8 +36,15 @@ export function useTextSignup() {
         : { kind: 'error', words: error },
     )
 
+  const sending = useAction(async (request: Parameters<typeof sendSignup>[0]) => {
+    const result = await sendSignup(request)
+    if (result.is === 'wrong-number') setMessage({ kind: 'phone', words: NUMBER_IS_OFF })
+    if (result.is === 'failed') setMessage({ kind: 'error', words: result.message })
+    if (result.is === 'old-wording') await reloadAndSay('We just refreshed the wording above.', PAGE_IS_OFF)
+    setIsDone(result.is === 'saved')
+  })
+
   const submit = async (shown: { website: string; consentText: string }) => {
-    if (isSending.current) return
     setMessage(null)
     if (consent === 'failed') {
       return reloadAndSay(
@@ -56,22 +63,24 @@ export function useTextSignup() {
         kind: 'phone',
         words: phone.trim() ? NUMBER_IS_OFF : 'Pop your mobile number in first.',
       })
-    isSending.current = true
-    setStatus('saving')
-    const result = await sendSignup({ ...shown, phone, consentVersion: consent.version })
-    if (result.is === 'wrong-number') setMessage({ kind: 'phone', words: NUMBER_IS_OFF })
-    if (result.is === 'failed') setMessage({ kind: 'error', words: result.message })
-    if (result.is === 'old-wording') await reloadAndSay('We just refreshed the wording above.', PAGE_IS_OFF)
-    isSending.current = false
-    setStatus(result.is === 'saved' ? 'done' : 'idle')
+    await sending.run({ ...shown, phone, consentVersion: consent.version })
   }
 
   /** Also leads back from the success panel to the form. */
   const type = (typed: string) => {
     setPhone(formatPhoneNumber(typed))
     setMessage(null)
-    setStatus('idle')
+    setIsDone(false)
   }
 
-  return { phone, status, message, consent, type, submit, reloadConsent }
+  return {
+    phone,
+    isSaving: sending.isBusy,
+    isDone,
+    message,
+    consent,
+    type,
+    submit,
+    reloadConsent,
+  }
 }
