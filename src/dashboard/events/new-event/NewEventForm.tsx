@@ -5,6 +5,7 @@ import { useNavigate } from 'react-router'
 import type { AnyRecord } from '@protocol/fields'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
+import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { ImageField } from '@/dashboard/schedule/fields/ImageField'
@@ -60,13 +61,20 @@ function useEventForm(event: AnyRecord | null) {
   return { form, values, set, save }
 }
 
+interface NewEventFormProps {
+  event: AnyRecord | null
+  /** Why another date can't reopen the event; empty if it can still take place. */
+  closed?: string
+}
+
 /** The form of a new event, or of the one that is given. */
-export function NewEventForm({ event }: { event: AnyRecord | null }) {
+export function NewEventForm({ event, closed = '' }: NewEventFormProps) {
   const t = useTranslation()
   const { form, values, set, save } = useEventForm(event)
   const { name: title, description, event_type, stream_destinations } = values
   return (
     <Form form={form} onSubmit={save}>
+      {closed && <Alert severity="warning">{t(closed)}</Alert>}
       <div className="divide-y rounded-2xl border bg-card">
         <FormSection title={t('What is it, and when?')}>
           <EventTypeChooser value={event_type} onChange={(chosen) => set({ event_type: chosen })} />

@@ -2,31 +2,37 @@ import { useQuery } from '@tanstack/react-query'
 import { ArrowLeft, CalendarX } from 'lucide-react'
 import { useEffect } from 'react'
 import { Link, useSearchParams } from 'react-router'
-import { recordOf } from '@protocol/fields'
+import { firstText, recordOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Skeleton } from '@/components/ui/Skeleton'
+import { describeClosed } from '@/dashboard/schedule/actions/scheduleRules'
 import { apiClient } from '@/lib/api/apiClient'
 import { useTranslation } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { NewEventForm } from './NewEventForm'
 
+/** An event, and why another date can't reopen it. */
+async function loadEvent(id: string) {
+  const { Event, ScheduledMeeting } = apiClient.entities
+  const [event] = await Event.filter({ id })
+  if (!event) return null
+  // Without its session, the form only lacks a hint.
+  const session = await ScheduledMeeting.get(firstText(event, 'linked_meeting_id')).catch(() => null)
+  return { event, closed: session ? describeClosed(session) : '' }
+}
+
 /** The form waits for the stored event: saving without it would create a second one. */
 function StoredEvent({ id }: { id: string }) {
   const t = useTranslation()
-  const {
-    data: event,
-    isPending,
-    isError,
-    refetch,
-  } = useQuery({
+  const { data, isPending, isError, refetch } = useQuery({
     queryKey: ['event-to-edit', id],
-    queryFn: async () => (await apiClient.entities.Event.filter({ id }))[0] ?? null,
+    queryFn: () => loadEvent(id),
     gcTime: 0,
     staleTime: Infinity,
   })
-  if (event) return <NewEventForm key={event.id} event={event} />
+  if (data) return <NewEventForm key={data.event.id} {...data} />
   if (isPending) return <Skeleton className="h-160 rounded-2xl" />
   return (
     <EmptyState
