@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
-import { useState } from 'react'
+import { useAction } from '@/components/actions/useAction'
 import { Switch } from '@/components/ui/Switch'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { getOxaAutoJoin, setOxaAutoJoin } from './chat/oxaApi'
 import { useOxaStatus } from './chat/useOxaStatus'
@@ -20,24 +20,16 @@ export function OxaAutoJoinToggle({ roomId }: { roomId: string }) {
     retry: false,
     gcTime: 0,
   })
-  const [saving, setSaving] = useState<{ enabled: boolean } | null>(null)
+  const save = useAction(async (enabled: boolean) => {
+    await setOxaAutoJoin(roomId, enabled).catch((cause: unknown) => {
+      throw new Error(text('Couldn’t save that. Try again.'), { cause })
+    })
+    cache.setQueryData(queryKey, { enabled })
+    toast(enabled ? t('Oxa will join this room’s meetings on her own') : t('Oxa will join only when invited'))
+  })
   if (!applies || stored.isLoadingError) return null
 
-  async function save(enabled: boolean) {
-    setSaving({ enabled })
-    try {
-      await setOxaAutoJoin(roomId, enabled)
-      cache.setQueryData(queryKey, { enabled })
-      toast(
-        enabled ? t('Oxa will join this room’s meetings on her own') : t('Oxa will join only when invited'),
-      )
-    } catch {
-      toast.error(t('Couldn’t save that. Try again.'))
-    }
-    setSaving(null)
-  }
-
-  const isOn = (saving ?? stored.data)?.enabled === true
+  const [isOn = stored.data?.enabled === true] = save.busyWith ?? []
   return (
     <div className="flex items-center gap-3 rounded-xl border border-highlight/25 bg-highlight/5 p-3">
       <OxaOrb still={!isOn} />
@@ -52,8 +44,8 @@ export function OxaAutoJoinToggle({ roomId }: { roomId: string }) {
       <Switch
         aria-label={t('Invite Oxa automatically')}
         checked={isOn}
-        disabled={stored.isPending || saving !== null}
-        onCheckedChange={(enabled) => void save(enabled)}
+        disabled={stored.isPending || save.isBusy}
+        onCheckedChange={(enabled) => void save.run(enabled)}
       />
     </div>
   )

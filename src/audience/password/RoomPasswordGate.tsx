@@ -1,5 +1,6 @@
 import { KeyRound } from 'lucide-react'
-import { useId, useState, type FormEvent } from 'react'
+import { useId, useState } from 'react'
+import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
 import { FieldErrorText } from '@/components/ui/FieldErrorText'
@@ -20,19 +21,16 @@ export interface RoomPasswordGateProps {
 export function RoomPasswordGate({ roomName, onVerified, brandName = PRODUCT_NAME }: RoomPasswordGateProps) {
   const t = useTranslation()
   const errorId = useId()
-  const { ref, isBusy, errorOf, report, run, handleInput } = useForm({ firstFocus: 'password' })
+  const form = useForm({ firstFocus: 'password' })
   const [password, setPassword] = useState('')
-  const error = errorOf('password')
+  const { isBusy } = form
+  const error = form.errorOf('password')
   const isEmpty = password.trim() === ''
 
-  const submit = (event: FormEvent) => {
-    event.preventDefault()
-    if (isEmpty) return
-    void run(async () => {
-      const verdict = await verifyRoomPassword(roomName, password)
-      if ('refusal' in verdict) report({ field: 'password', message: verdict.refusal })
-      else onVerified(verdict.accessToken)
-    })
+  const verify = async () => {
+    const verdict = await verifyRoomPassword(roomName, password)
+    if ('refusal' in verdict) form.report({ field: 'password', message: verdict.refusal })
+    else onVerified(verdict.accessToken)
   }
 
   return (
@@ -45,11 +43,10 @@ export function RoomPasswordGate({ roomName, onVerified, brandName = PRODUCT_NAM
         <StatusWords title={t('This room is password protected')}>
           {t('Enter the password the host shared with you to continue.')}
         </StatusWords>
-        <form
-          ref={ref}
-          onSubmit={submit}
-          onInput={handleInput}
-          className="flex w-full flex-col gap-3 text-left"
+        <Form
+          form={form}
+          className="w-full gap-3 text-left"
+          onSubmit={() => isEmpty || void form.run(verify)}
         >
           <Input
             name="password"
@@ -68,7 +65,7 @@ export function RoomPasswordGate({ roomName, onVerified, brandName = PRODUCT_NAM
             {isBusy && <Spinner />}
             {isBusy ? t('Checking…') : t('Join room')}
           </Button>
-        </form>
+        </Form>
       </div>
     </StatusPage>
   )

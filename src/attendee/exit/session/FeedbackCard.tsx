@@ -1,7 +1,7 @@
 import { CircleCheck, Star } from 'lucide-react'
 import { useState } from 'react'
+import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
-import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
 import { clearExitFeedbackName, getExitFeedbackName } from '@/entry/links/exit/exitFeedbackName'
@@ -41,7 +41,7 @@ async function submitExitFeedback(
 /** Asks for one to five stars, and then for a comment. */
 export function FeedbackCard({ params }: { params: ExitParams }) {
   const t = useTranslation()
-  const { ref, error, isBusy, run, read, clear } = useForm()
+  const form = useForm()
   const [rating, setRating] = useState(0)
   const [isSaved, setIsSaved] = useState(false)
   if (isSaved) {
@@ -55,7 +55,7 @@ export function FeedbackCard({ params }: { params: ExitParams }) {
     )
   }
   const submit = async () => {
-    await submitExitFeedback(params, rating, read('comment'))
+    await submitExitFeedback(params, rating, form.read('comment'))
     setIsSaved(true)
   }
   const commentLabel = t("Anything else you'd like to share? (optional)")
@@ -65,32 +65,30 @@ export function FeedbackCard({ params }: { params: ExitParams }) {
         rating={rating}
         onRate={(stars) => {
           setRating(stars)
-          clear()
+          form.clear()
         }}
       />
       {rating > 0 && (
-        <form
-          ref={ref}
-          className="flex w-full gap-2 max-sm:flex-col motion-safe:animate-rise"
-          onSubmit={(event) => {
-            event.preventDefault()
-            void run(submit)
-          }}
+        <Form
+          form={form}
+          className="w-full gap-2 text-left motion-safe:animate-rise"
+          onSubmit={() => void form.run(submit)}
         >
-          <Input
-            name="comment"
-            autoComplete="off"
-            maxLength={LONGEST_COMMENT}
-            aria-label={commentLabel}
-            placeholder={commentLabel}
-            className="max-sm:placeholder:text-xs"
-          />
-          <Button type="submit" variant="outline" disabled={isBusy}>
-            {t(isBusy ? 'Saving feedback...' : 'Submit feedback')}
-          </Button>
-        </form>
+          <div className="flex gap-2 max-sm:flex-col">
+            <Input
+              name="comment"
+              autoComplete="off"
+              maxLength={LONGEST_COMMENT}
+              aria-label={commentLabel}
+              placeholder={commentLabel}
+              className="max-sm:placeholder:text-xs"
+            />
+            <Button type="submit" variant="outline" disabled={form.isBusy}>
+              {t(form.isBusy ? 'Saving feedback...' : 'Submit feedback')}
+            </Button>
+          </div>
+        </Form>
       )}
-      {error && <Alert className="w-full text-left">{error}</Alert>}
     </ExitCard>
   )
 }
