@@ -1,8 +1,8 @@
 import { Bell, Check, ListChecks, MessageCircle, Smile } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
 import { SmsConsentLine } from '@/components/consent/SmsConsentLine'
+import { Form } from '@/components/forms/Form'
 import { Button } from '@/components/ui/Button'
-import { ErrorText } from '@/components/ui/ErrorText'
 import { FieldErrorText } from '@/components/ui/FieldErrorText'
 import { Input } from '@/components/ui/Input'
 import { Spinner } from '@/components/ui/Spinner'
@@ -62,22 +62,21 @@ function SignupForm({
   signup: ReturnType<typeof useTextSignup>
   wantsFocus: boolean
 }) {
-  const { phone, message, consent, isSaving } = signup
+  const { form, phone, notice, consent } = signup
+  const { isBusy: isSaving } = form
+  const phoneError = form.errorOf('phone')
   const consentArea = useRef<HTMLDivElement>(null)
-  const decoy = useRef<HTMLInputElement>(null)
   const hasWording = typeof consent === 'object'
   return (
-    <form
-      lang="en"
-      noValidate
-      className="flex flex-col gap-4"
-      onSubmit={(submission) => {
-        submission.preventDefault()
-        void signup.submit({
-          website: decoy.current?.value ?? '',
+    <Form
+      form={form}
+      className="gap-4"
+      onSubmit={() =>
+        signup.submit({
+          website: form.read('website'),
           consentText: consentArea.current?.textContent ?? '',
         })
-      }}
+      }
     >
       <header className="text-center">
         <h1 className="text-3xl font-bold">Get Text Updates</h1>
@@ -96,6 +95,7 @@ function SignupForm({
         <Input
           ref={wantsFocus ? takeFocus : undefined}
           id="text-phone"
+          name="phone"
           type="tel"
           autoComplete="tel"
           required
@@ -103,13 +103,12 @@ function SignupForm({
           placeholder={PHONE_EXAMPLE}
           className="h-12 rounded-xl"
           disabled={isSaving}
-          aria-invalid={message?.kind === 'phone'}
+          aria-invalid={phoneError !== ''}
           aria-describedby="text-phone-error"
           value={phone}
           onChange={({ target }) => signup.type(target.value)}
         />
         <input
-          ref={decoy}
           name="website"
           aria-label="Website"
           aria-hidden
@@ -118,7 +117,7 @@ function SignupForm({
           className="absolute -left-[200vw]"
         />
         <FieldErrorText id="text-phone-error" role="alert">
-          {message?.kind === 'phone' && `${message.words} For example, ${PHONE_EXAMPLE}.`}
+          {phoneError}
         </FieldErrorText>
       </div>
       <div ref={consentArea} aria-busy={consent === 'loading'} className="text-muted-foreground">
@@ -133,8 +132,7 @@ function SignupForm({
           </>
         )}
       </div>
-      {message?.kind === 'error' && <ErrorText role="alert">{message.words}</ErrorText>}
-      {message?.kind === 'notice' && <p role="status">{message.words}</p>}
+      {notice && <p role="status">{notice}</p>}
       <Button
         type="submit"
         size="lg"
@@ -144,7 +142,7 @@ function SignupForm({
         {isSaving ? <Spinner /> : <MessageCircle aria-hidden />}
         {isSaving ? 'Saving your spot...' : BUTTON_TEXT}
       </Button>
-    </form>
+    </Form>
   )
 }
 
@@ -184,7 +182,9 @@ export function TextUpdatesSignupCard({ brandHeader }: { brandHeader?: ReactNode
           </Button>
         </div>
       ) : (
-        <SignupForm signup={signup} wantsFocus={cameBack} />
+        <div lang="en">
+          <SignupForm signup={signup} wantsFocus={cameBack} />
+        </div>
       )}
     </div>
   )

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
-import { useAction } from '@/components/actions/useAction'
+import { useForm } from '@/components/forms/useForm'
 import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { formatPhoneNumber } from '@/lib/forms/fieldChecks'
 import {
@@ -8,19 +8,18 @@ import {
   loadConsentWording,
   NUMBER_IS_OFF,
   PAGE_IS_OFF,
+  PHONE_EXAMPLE,
   sendSignup,
 } from './signupRequests'
-
-/** "phone" stands under the field, the others above the button. */
-type Message = { kind: 'phone' | 'error' | 'notice'; words: string } | null
 
 const READ_AGAIN = 'Give it a quick read, then tap the button again.'
 
 /** The sign-up for reminder texts: the wording, the number, and what became of sending it. */
 export function useTextSignup() {
+  const form = useForm()
   const [phone, setPhone] = useState('')
   const [isDone, setIsDone] = useState(false)
-  const [message, setMessage] = useState<Message>(null)
+  const [notice, setNotice] = useState('')
   const wording = useQuery({
     ...ASKED_ONCE,
     queryKey: ['text-updates-consent'],
@@ -29,58 +28,41 @@ export function useTextSignup() {
   const consent = wording.isFetching ? 'loading' : (wording.data ?? 'failed')
 
   const reloadConsent = async () => Boolean((await wording.refetch()).data)
-  const reloadAndSay = async (notice: string, error: string) =>
-    setMessage(
-      (await reloadConsent())
-        ? { kind: 'notice', words: `${notice} ${READ_AGAIN}` }
-        : { kind: 'error', words: error },
-    )
+  const reloadAndSay = async (news: string, error: string) =>
+    (await reloadConsent()) ? setNotice(`${news} ${READ_AGAIN}`) : form.report({ message: error })
+  const reportPhone = (words: string) =>
+    form.report({ field: 'phone', message: `${words} For example, ${PHONE_EXAMPLE}.` })
 
-  const sending = useAction(async (request: Parameters<typeof sendSignup>[0]) => {
+  async function save(request: Parameters<typeof sendSignup>[0]) {
     const result = await sendSignup(request)
-    if (result.is === 'wrong-number') setMessage({ kind: 'phone', words: NUMBER_IS_OFF })
-    if (result.is === 'failed') setMessage({ kind: 'error', words: result.message })
+    if (result.is === 'wrong-number') reportPhone(NUMBER_IS_OFF)
+    if (result.is === 'failed') form.report(result)
     if (result.is === 'old-wording') await reloadAndSay('We just refreshed the wording above.', PAGE_IS_OFF)
     setIsDone(result.is === 'saved')
-  })
+  }
 
-  const submit = async (shown: { website: string; consentText: string }) => {
-    setMessage(null)
-    if (consent === 'failed') {
-      return reloadAndSay(
+  function submit(shown: { website: string; consentText: string }) {
+    form.clear()
+    setNotice('')
+    if (consent === 'failed')
+      void reloadAndSay(
         'The sign-up wording is back above.',
         'We still couldn’t load the sign-up wording. Check your connection and tap the button again.',
       )
-    }
-    if (consent === 'loading') {
-      return setMessage({
-        kind: 'notice',
-        words: 'One moment, the sign-up wording is still loading. Tap again in a second.',
-      })
-    }
-    if (!isValidSignupPhone(phone))
-      return setMessage({
-        kind: 'phone',
-        words: phone.trim() ? NUMBER_IS_OFF : 'Pop your mobile number in first.',
-      })
-    await sending.run({ ...shown, phone, consentVersion: consent.version })
+    else if (consent === 'loading')
+      setNotice('One moment, the sign-up wording is still loading. Tap again in a second.')
+    else if (!isValidSignupPhone(phone))
+      reportPhone(phone.trim() ? NUMBER_IS_OFF : 'Pop your mobile number in first.')
+    else void form.run(() => save({ ...shown, phone, consentVersion: consent.version }))
   }
 
   /** Also leads back from the success panel to the form. */
   const type = (typed: string) => {
     setPhone(formatPhoneNumber(typed))
-    setMessage(null)
+    form.clear()
+    setNotice('')
     setIsDone(false)
   }
 
-  return {
-    phone,
-    isSaving: sending.isBusy,
-    isDone,
-    message,
-    consent,
-    type,
-    submit,
-    reloadConsent,
-  }
+  return { form, phone, isDone, notice, consent, type, submit, reloadConsent }
 }
