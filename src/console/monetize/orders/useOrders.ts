@@ -45,10 +45,12 @@ export function useOrders() {
   const isPending = orders?.some(isRefundPending) ?? false
   if (isPending !== (pendingSince !== null)) setPendingSince(isPending ? dataUpdatedAt : null)
 
+  // The figures are read after the orders, and again whenever those have changed.
   const { data: figures, refetch: readFigures } = useQuery({
     ...ASKED_ONCE,
     queryKey: [...ORDERS_KEY, 'figures'],
     queryFn: () => commerceApi.getAnalytics(),
+    enabled: !list.isPending,
   })
   useEffect(() => {
     if (orders) void readFigures({ cancelRefetch: false })
