@@ -7,7 +7,7 @@ import { WebSocket } from 'ws'
 import { limitUnfinished } from './limitUnfinished'
 
 const server = createServer((request, response) => {
-  request.resume().on('end', () => response.end('done'))
+  request.resume().on('end', () => response.end(request.url === '/long' ? 'x'.repeat(1_000_000) : 'done'))
 })
 const sockets = new Server(server, { maxHttpBufferSize: 10_000_000 })
 const open: (() => void)[] = []
@@ -59,4 +59,20 @@ it('closes the connections of people who fill the memory with unfinished request
   ;(request as Socket).write(Buffer.alloc(500_000))
   const [answer] = await once(request as Socket, 'data')
   expect(String(answer)).toContain('200 OK')
+})
+
+it('closes the connections of people who fill the memory with answers that they never read', async () => {
+  const ask = (localAddress: string, requests: number) => {
+    const line = connect({ port, host: '127.0.0.1', localAddress }).pause()
+    open.push(() => line.destroy())
+    line.on('error', () => {})
+    line.write('GET /long HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(requests))
+    return line
+  }
+  const closed = new Promise((resolve) =>
+    server.on('connection', (line: Socket) => line.once('close', () => resolve(line.remoteAddress))),
+  )
+  ask('127.0.0.1', 2)
+  ask('127.0.0.2', 30)
+  expect(await closed).toBe('127.0.0.2')
 })

@@ -1,6 +1,6 @@
-import type { IncomingMessage, Server } from 'node:http'
+import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import type { Socket } from 'node:net'
-import { networkOf } from '../effort'
+import { largestFirst } from '../largestFirst'
 
 /** The limit for all unfinished messages together, enough for a hundred of the largest ones. */
 const MAX_BYTES = 400_000_000
@@ -10,21 +10,25 @@ const LOOK_EACH_MS = 1_000
 type Upgraded = IncomingMessage & { websocket?: { on: (event: 'message', listener: () => void) => void } }
 
 /**
- * A message stays in memory until its last byte has arrived, and a sender may never send that. If
- * all unfinished messages need too much memory, connections are closed at the address that sends
- * the most.
+ * A message stays in memory until its last byte has arrived. Somebody may never send that, or never
+ * read an answer. If all unfinished messages need too much memory, connections are closed at the
+ * address that needs the most.
  */
 export function limitUnfinished(server: Server, most = MAX_BYTES) {
   /** The bytes that a connection had received before its current message. */
   const beginnings = new Map<Socket, number>()
   const upgraded = new Map<Socket, Upgraded>()
+  /** One connection may wait for many. */
+  const answers = new Map<Socket, Set<ServerResponse>>()
   const begin = (connection: Socket) => beginnings.set(connection, connection.bytesRead)
-  const sizeOf = (connection: Socket) => connection.bytesRead - (beginnings.get(connection) ?? 0)
 
   server.on('connection', (connection: Socket) =>
-    connection.once('close', () => [beginnings, upgraded].forEach((all) => all.delete(connection))),
+    connection.once('close', () => [beginnings, upgraded, answers].forEach((all) => all.delete(connection))),
   )
-  server.on('request', (request: IncomingMessage) => {
+  server.on('request', (request: IncomingMessage, answer: ServerResponse) => {
+    const own = answers.get(request.socket) ?? new Set()
+    answers.set(request.socket, own.add(answer))
+    answer.once('close', () => own.delete(answer))
     // Uploaded files are written to the disk directly, so they need no memory.
     if (request.headers['content-type']?.startsWith('multipart/')) return
     begin(request.socket)
@@ -41,18 +45,17 @@ export function limitUnfinished(server: Server, most = MAX_BYTES) {
       upgraded.delete(connection)
       websocket.on('message', () => begin(connection))
     }
-    let excess = [...beginnings.keys()].reduce((sum, connection) => sum + sizeOf(connection), -most)
+    const sizes = new Map<Socket, number>()
+    const add = (connection: Socket, bytes: number) =>
+      sizes.set(connection, (sizes.get(connection) ?? 0) + bytes)
+    for (const [connection, before] of beginnings) add(connection, connection.bytesRead - before)
+    for (const [connection, own] of answers)
+      for (const { writableLength } of own) add(connection, writableLength)
+    let excess = [...sizes.values()].reduce((sum, size) => sum + size, -most)
     if (excess <= 0) return
-    const networks = new Map<string, Socket[]>()
-    for (const connection of beginnings.keys()) {
-      const network = networkOf(connection.remoteAddress ?? '')
-      networks.set(network, [...(networks.get(network) ?? []), connection])
-    }
-    const weigh = (connections: Socket[]) => connections.reduce((sum, one) => sum + sizeOf(one), 0)
-    const [largest = []] = [...networks.values()].toSorted((one, other) => weigh(other) - weigh(one))
-    for (const connection of largest.toSorted((one, other) => sizeOf(other) - sizeOf(one))) {
+    for (const connection of largestFirst(sizes, ({ remoteAddress }) => remoteAddress)) {
       if (excess <= 0) return
-      excess -= sizeOf(connection)
+      excess -= sizes.get(connection) ?? 0
       connection.destroy()
     }
   }

@@ -1,9 +1,12 @@
 import type { Socket } from 'socket.io'
 
-interface Packet {
+/** What a connection sends. */
+export interface Packet {
   /** "ping" and the like, which are the connection's own, or "message". */
   type: string
   data?: string | Buffer | ArrayBuffer
+  /** `preEncoded` marks a part of a notice to many people. */
+  options?: { preEncoded?: boolean }
 }
 
 /** In characters. A poor connection needs a second for this. */
@@ -13,7 +16,7 @@ const PORTION = 64_000
 /** The first character of an answer to one of the page's requests. */
 const ANSWER = '3'
 
-const sizeOf = ({ data = '' }: Packet) => (data instanceof ArrayBuffer ? data.byteLength : data.length)
+export const sizeOf = ({ data = '' }: Packet) => (data instanceof ArrayBuffer ? data.byteLength : data.length)
 const isBinary = (packet?: Packet) => packet?.type === 'message' && typeof packet.data !== 'string'
 const isUrgent = ({ type, data }: Packet) =>
   type !== 'message' || (typeof data === 'string' && data.startsWith(ANSWER))

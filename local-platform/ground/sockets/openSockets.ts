@@ -92,7 +92,7 @@ export function openSockets(
   sockets.engine.on('connection', (page: Socket['conn']) => limitPayloads(page, MAX_EVENTS))
   sockets.engine.on('connection', limitOpenings)
   sockets.engine.on('connection', answerFirst)
-  sockets.engine.on('connection', closeWhenUnread)
+  sockets.engine.on('connection', closeWhenUnread())
   sockets.engine.on('connection', writeTogether)
   sockets.engine.on('connection', noteClosedPage)
 

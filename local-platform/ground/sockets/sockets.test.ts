@@ -128,19 +128,20 @@ it('reads nothing that comes after what ends a connection', async () => {
 async function openGuarded(
   listeners: Record<string, (answer: (value: unknown) => void) => unknown>,
   mostUnread?: number,
+  mostOfAll?: number,
 ) {
   const server = createServer().listen(0, '127.0.0.1')
   const sockets = new Server(server)
   onTestFinished(() => sockets.close())
   guardEvents(sockets.of('/'), { lasting: (work) => work() })
-  sockets.engine.on('connection', (connection) => closeWhenUnread(connection, mostUnread))
+  sockets.engine.on('connection', closeWhenUnread(mostUnread, mostOfAll))
   sockets.on('connection', (socket) => {
     for (const [event, listener] of Object.entries(listeners)) socket.on(event, listener)
   })
   await new Promise((listening) => server.once('listening', listening))
-  return (transports = ['websocket']) => {
+  return (transports = ['websocket'], localAddress = '127.0.0.1') => {
     const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-    const client = io(address, { forceNew: true, reconnection: false, transports })
+    const client = io(address, { forceNew: true, reconnection: false, transports, localAddress })
     open.push(client)
     return client
   }
@@ -182,8 +183,18 @@ it.each(['websocket', 'polling'])(
   },
 )
 
-it('stops storing answers for a page that reads none', async () => {
-  const longAnswer = 'x'.repeat(400_000)
+/** The page reads nothing from now on. */
+function stopReading({ io: { engine } }: Socket): WebSocket {
+  const { ws } = engine.transport as unknown as { ws: WebSocket }
+  onTestFinished(() => ws.terminate())
+  ws.pause()
+  return ws
+}
+
+it.each([
+  ['texts', 'x'.repeat(400_000)],
+  ['sounds', new ArrayBuffer(400_000)],
+])('stops storing %s for a page that reads none', async (_, longAnswer) => {
   let given = 0
   let putOut = () => {}
   const isPutOut = new Promise<void>((resolve) => {
@@ -201,12 +212,34 @@ it('stops storing answers for a page that reads none', async () => {
   )
   const client = enter()
   await once(client, 'connect')
-  const { ws } = client.io.engine.transport as unknown as { ws: WebSocket }
-  onTestFinished(() => ws.terminate())
-  ws.pause()
+  stopReading(client)
   for (let sent = 0; sent < 400; sent += 1) client.emit('ask', () => {})
   await isPutOut
   expect(given).toBeLessThan(200)
+})
+
+it('cuts off those who fill the memory with many pages that read nothing, and nobody else', async () => {
+  const longAnswer = 'x'.repeat(2_000_000)
+  let closed = 0
+  const enter = await openGuarded(
+    { ask: (answer) => answer(longAnswer), disconnect: () => (closed += 1) },
+    Infinity,
+    40_000_000,
+  )
+  const ask = async (address: string, count: number) => {
+    const client = enter(['websocket'], address)
+    await once(client, 'connect')
+    const line = stopReading(client)
+    let answered = 0
+    for (let sent = 0; sent < count; sent += 1) client.emit('ask', () => (answered += 1))
+    return { line, countAnswers: () => answered }
+  }
+  // Somebody with a poor connection waits for more than each of the many pages.
+  const honest = await ask('127.0.0.1', 5)
+  for (let count = 0; count < 20; count += 1) await ask('127.0.0.2', 4)
+  await vi.waitFor(() => expect(closed).toBeGreaterThan(5), 20_000)
+  honest.line.resume()
+  await vi.waitFor(() => expect(honest.countAnswers()).toBe(5), 5_000)
 })
 
 it('can delay the answer to an event that it has carried out at once', async () => {
