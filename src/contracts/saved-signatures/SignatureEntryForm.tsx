@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { SIGNATURE_FONTS as FONT_KEYS, type SignatureFont } from '@protocol/contracts/records'
 import {
   type NewSavedSignature,
@@ -11,7 +11,7 @@ import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
 import { TextField } from '@/components/ui/TextField'
-import { createStillWanted } from '@/lib/async/stillWanted'
+import { useStillWanted } from '@/lib/async/useStillWanted'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { text, useTranslation } from '@/lib/language/translate'
 import { NativeSelectField } from '../controls/labeledFields'
@@ -127,8 +127,7 @@ function Drawing({ words, onChange, png, disabled }: WayProps & { png: Blob | nu
 
 function Uploading({ words, onChange, image }: WayProps & { image: string }) {
   const t = useTranslation()
-  const [shrinks] = useState(() => createStillWanted())
-  useEffect(() => shrinks.end, [shrinks])
+  const shrinks = useStillWanted()
   const choose = async (file: File | undefined) => {
     const wanted = shrinks.begin()
     const isRefused = file && (!PICTURE_TYPES.includes(file.type) || file.size > PICTURE_MAX_BYTES)

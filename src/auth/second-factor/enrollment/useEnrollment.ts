@@ -1,5 +1,5 @@
-import { useEffect, useRef, useState } from 'react'
-import { createStillWanted } from '@/lib/async/stillWanted'
+import { useRef, useState } from 'react'
+import { useStillWanted } from '@/lib/async/useStillWanted'
 import { text } from '@/lib/language/translate'
 import { getAuthToken, isDurableSessionConfirmed } from '@/lib/session/tokenStore'
 import { AUTH_SESSION_OPTIONS } from '../../session/authSessionOptions'
@@ -20,8 +20,7 @@ const EXPIRED = text('Your verification expired. Please start again.')
 
 /** Adds a phone to the account that is signed in. While there is a challenge, its step is shown. */
 export function useEnrollment({ onVerified, onSignOut, onClose }: EnrollmentWays) {
-  const [starts] = useState(createStillWanted)
-  useEffect(() => starts.end, [starts])
+  const starts = useStillWanted()
   const [state, setState] = useState<EnrollmentState>('intro')
   const [notice, setNotice] = useState('')
   const [isPasswordWrong, setIsPasswordWrong] = useState(false)

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { CalendarDays } from 'lucide-react'
-import { useEffect, useEffectEvent, useState } from 'react'
+import { useEffect, useEffectEvent } from 'react'
 import {
   CALENDAR_RECONSENT_REQUIRED,
   type CalendarConnectionStatus,
@@ -10,7 +10,7 @@ import { describeFailure, useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { ChoiceField } from '@/components/ui/ChoiceField'
 import { ApiError } from '@/lib/api/ApiError'
-import { createStillWanted } from '@/lib/async/stillWanted'
+import { useStillWanted } from '@/lib/async/useStillWanted'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { isDesktopShellHost } from '@/lib/platform/hostKind'
 import { toast } from '@/lib/toasts/toast'
@@ -113,8 +113,7 @@ export default function GoogleCalendarDialog(props: Props) {
   const t = useTranslation()
   const { status, onRefresh, onClose } = props
   const { google, isUnconfigured, isWorking, canConnect } = readStatus(props)
-  const [consents] = useState(createStillWanted)
-  useEffect(() => consents.end, [consents])
+  const consents = useStillWanted()
   useRefreshOnReturn(onRefresh)
   const disconnect = useDisconnect('google_calendar', onRefresh)
   const connect = useAction(() => startGoogleCalendarConnect({ signal: consents.begin(), onRefresh }), {

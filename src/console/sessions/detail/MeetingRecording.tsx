@@ -1,12 +1,12 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { Check, Download, Link2, Play } from 'lucide-react'
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { type AnyRecord, idText, isRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
-import { createStillWanted } from '@/lib/async/stillWanted'
+import { useStillWanted } from '@/lib/async/useStillWanted'
 import { text, useTranslation } from '@/lib/language/translate'
 import { downloadRecordingFile, showDownloadOutcome } from '@/recordings/files/downloads'
 import { RecordingVideoPlayer } from '@/recordings/player/RecordingVideoPlayer'
@@ -28,8 +28,7 @@ function useShareLink(session: MeetingHistorySession) {
   const cache = useQueryClient()
   const [address, setAddress] = useState('')
   const [isCopied, showCopied] = useBriefly()
-  const [copies] = useState(() => createStillWanted())
-  useEffect(() => copies.end, [copies])
+  const copies = useStillWanted()
   const settings = recordOf(session.shareSettings)
   const wasShared =
     Boolean(settings.isPublic) && session.isPublic !== false && session.access_type !== 'private'

@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react'
-import { createStillWanted } from '@/lib/async/stillWanted'
+import { useState } from 'react'
+import { useStillWanted } from '@/lib/async/useStillWanted'
 import { wait } from '@/lib/async/wait'
 import type { Translate } from '@/lib/language/translate'
 import { validateRoomLink } from '@/lib/links/roomLink'
@@ -36,9 +36,8 @@ type Lookup = { at: 'idle' } | { at: 'checking' } | { at: 'failed'; reason: stri
 
 /** Finds what people type into a field that takes a room's name or its link. */
 export function useRoomLookup(t: Translate, onFound: (path: string) => void) {
-  const [lookups] = useState(() => createStillWanted())
+  const lookups = useStillWanted()
   const [lookup, setLookup] = useState<Lookup>({ at: 'idle' })
-  useEffect(() => lookups.end, [lookups])
   const cancel = () => {
     lookups.end()
     setLookup({ at: 'idle' })

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
-import { useEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
-import { createStillWanted } from '@/lib/async/stillWanted'
+import { useStillWanted } from '@/lib/async/useStillWanted'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
@@ -52,8 +52,7 @@ function useClipSource(recording: Recording | undefined) {
 export function useClipGenerator(recording: Recording | undefined, onClipsGenerated: () => void) {
   const { source, reason } = useClipSource(recording)
   const [step, setStep] = useState<GeneratorStep>({ at: 'setup' })
-  const [finds] = useState(createStillWanted)
-  useEffect(() => finds.end, [finds])
+  const finds = useStillWanted()
 
   async function find() {
     if (!source) return

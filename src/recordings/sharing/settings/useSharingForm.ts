@@ -1,8 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { type AnyRecord, textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { useDraft } from '@/components/forms/useDraft'
-import { createStillWanted } from '@/lib/async/stillWanted'
+import { useStillWanted } from '@/lib/async/useStillWanted'
 import { text, useTranslation } from '@/lib/language/translate'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { toast } from '@/lib/toasts/toast'
@@ -48,8 +48,7 @@ export function useSharingForm(
   const [saved, setSaved] = useSavedLink(recording)
   const [needsCopy, setNeedsCopy] = useState(false)
   const [isCopied, showCopied] = useBriefly()
-  const [saves] = useState(createStillWanted)
-  useEffect(() => saves.end, [saves])
+  const saves = useStillWanted()
 
   const isShared = saved.access_type !== 'private' && form.access_type !== 'private'
   const isExpired = isShared && isPastExpiry(saved.expires_at)

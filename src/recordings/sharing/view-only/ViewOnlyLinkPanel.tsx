@@ -1,11 +1,11 @@
 import { Check, Link2, RefreshCw, X } from 'lucide-react'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useRef, useState } from 'react'
 import { type AnyRecord, textOf } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Spinner } from '@/components/ui/Spinner'
-import { createStillWanted } from '@/lib/async/stillWanted'
+import { useStillWanted } from '@/lib/async/useStillWanted'
 import { useTranslation } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { cn } from '@/lib/look/classNames'
@@ -54,8 +54,7 @@ function useViewOnlyLink({ recording, copyViewOnlyLink, onShareUpdated }: ViewOn
   /** The address, while the clipboard has refused it. */
   const [uncopied, setUncopied] = useState('')
   const [isCopied, showCopied] = useBriefly(COPIED_MS)
-  const [tries] = useState(createStillWanted)
-  useEffect(() => tries.end, [tries])
+  const tries = useStillWanted()
   if (failure && failure.facts !== factsOf(recording)) setFailure(null)
 
   async function copy(address: string): Promise<boolean> {

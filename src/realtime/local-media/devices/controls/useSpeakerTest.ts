@@ -1,5 +1,5 @@
-import { useEffect, useState } from 'react'
-import { createStillWanted } from '@/lib/async/stillWanted'
+import { useState } from 'react'
+import { useStillWanted } from '@/lib/async/useStillWanted'
 import { translate } from '@/lib/language/translate'
 import { createLive, type Live } from '@/lib/live/Live'
 import { toast } from '@/lib/toasts/toast'
@@ -13,9 +13,8 @@ export function useSpeakerTest(volume: number): {
   play: () => void
 } {
   const [level] = useState(() => createLive(0))
-  const [tests] = useState(createStillWanted)
+  const tests = useStillWanted()
   const [isPlaying, setIsPlaying] = useState(false)
-  useEffect(() => tests.end, [tests])
 
   const play = async () => {
     if (isPlaying) return
