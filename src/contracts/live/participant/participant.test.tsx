@@ -45,7 +45,7 @@ it.each([
   expect(onAsked.mock.calls.length).toBeGreaterThanOrEqual(times)
 })
 
-it('keeps further pages of the own copies when the room tells of a change', async () => {
+it('reads all pages of the own copies again after news, in a hidden page once it is looked at', async () => {
   const copyOf = (name: string) => ({ copyId: name, groupId: name, revision: 1, name })
   const listOwnCopies = vi.fn(async ({ cursor }: { cursor?: string | null }) =>
     cursor
@@ -61,8 +61,15 @@ it('keeps further pages of the own copies when the room tells of a change', asyn
   fireEvent.click(screen.getByText('More contracts'))
   await pass(100)
   listOwnCopies.mockResolvedValueOnce({ copies: [copyOf('Lease, signed')], nextCursor: 'more' })
+  const state = vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+  const isHidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
   window.dispatchEvent(new CustomEvent('halvo:contracts-changed', { detail: { sessionId: 's1' } }))
   await pass(2000)
+  expect(listOwnCopies).toHaveBeenCalledTimes(2)
+  state.mockRestore()
+  isHidden.mockRestore()
+  window.dispatchEvent(new Event('visibilitychange'))
+  await pass(100)
   expect(screen.getAllByRole('listitem').map(({ textContent }) => textContent)).toEqual([
     'Lease, signed',
     'NDA',

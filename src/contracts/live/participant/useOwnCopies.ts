@@ -20,6 +20,7 @@ export function useOwnCopies(api: LiveContractsClient, sessionId: string, enable
     getNextPageParam: ({ nextCursor }) => nextCursor,
     enabled,
     refetchInterval: refreshMs,
+    refetchOnWindowFocus: true,
   })
   const isRelevant = (news: { sessionId?: unknown }) => news.sessionId === sessionId
   useContractNews(queryKey, { sessionId, afterNewsMs: [500, 1000], isRelevant })
