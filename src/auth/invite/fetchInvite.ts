@@ -1,4 +1,4 @@
-import { isRecord } from '@protocol/fields'
+import { isRecord, textOf } from '@protocol/fields'
 import { requestReply } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { invitePath } from './invitePath'
@@ -22,7 +22,7 @@ export interface TeamInviteDetails {
   readonly resetDelivery?: string
 }
 
-/** "unreachable": the platform didn't answer. */
+/** "unreachable": the platform didn't answer, or not about the invite. */
 type InviteStatus = 'ready' | 'expired' | 'invalid' | 'accepted' | 'unreachable'
 
 export interface InviteLookup {
@@ -40,7 +40,7 @@ export const isForSignUp = ({ status, invite }: InviteLookup): boolean =>
 
 /** What a refusal says about the invite. */
 export function readRefusedInvite(status: number, answer: Record<string, unknown>): InviteLookup {
-  const message = typeof answer.message === 'string' ? answer.message : ''
+  const message = textOf(answer.message)
   if (answer.code === 'invite_already_accepted') return { status: 'accepted', invite: null, message }
   return {
     status: status === 410 ? 'expired' : 'invalid',
@@ -58,6 +58,11 @@ export async function fetchInvite(token: string, signal?: AbortSignal): Promise<
     return { status: 'unreachable', invite: null, message }
   }
   const answer = reply.body ?? {}
+  if (reply.status >= 500 || reply.status === 429) {
+    const message =
+      textOf(answer.message) || text('Something went wrong on our side. Please try again in a moment.')
+    return { status: 'unreachable', invite: null, message }
+  }
   if (reply.status >= 300 || answer.success === false) return readRefusedInvite(reply.status, answer)
   const invite = isRecord(answer.data) ? (answer.data as TeamInviteDetails) : null
   return { status: invite?.acceptedAt ? 'accepted' : 'ready', invite, message: '' }

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
-import { isForSignUp } from '../invite/fetchInvite'
+import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
+import { fetchInvite, isForSignUp } from '../invite/fetchInvite'
 import { checkSignUp, type SignUpMode } from './checkSignUp'
 import { closedDoorPath } from './closedDoorPath'
 
@@ -24,6 +25,17 @@ it.each([
 ])('accepts the invite %s', (_, invite, isAccepted) =>
   expect(isForSignUp({ status: 'ready', invite, message: '' })).toBe(isAccepted),
 )
+
+it.each([
+  [404, 'invalid'],
+  [410, 'expired'],
+  // These say nothing about the invite.
+  [429, 'unreachable'],
+  [503, 'unreachable'],
+])('takes a %d for an invite that is %s', async (code, status) => {
+  fakeApiAnswer(refusal(code))
+  expect(await fetchInvite(TOKEN)).toMatchObject({ status })
+})
 
 const good = {
   name: 'Ada Lovelace',

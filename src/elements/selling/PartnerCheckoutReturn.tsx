@@ -4,6 +4,7 @@ import { useSearchParams } from 'react-router'
 import { describeFailure } from '@/components/actions/useAction'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { NoticePanel } from '@/components/ui/NoticePanel'
+import { isFinalRefusal } from '@/lib/api/ApiError'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { isOrderPaid, type PublicOrder } from '../records/selling/commerce'
@@ -78,6 +79,11 @@ function Outcome({ view }: { view: View }) {
     )
   }
   if (view.at === 'error') {
+    // Without an answer, the money may have been taken. The buyer must not pay twice.
+    if (view.error && !isFinalRefusal(view.error)) {
+      const message = t('No answer came, and you may have paid. Reload this page to find out.')
+      return <NoticePanel headingTag="h1" title={t('Payment not confirmed yet')} message={message} />
+    }
     const message = describeFailure(t, view.error, t('We could not confirm your PayPal payment.'))
     return <NoticePanel headingTag="h1" title={t('Payment not completed')} message={message} />
   }

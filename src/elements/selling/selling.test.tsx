@@ -40,10 +40,18 @@ it.each([
   // They have paid in another tab.
   ['cancel', 'paid', 'Payment received'],
   ['cancel', 'pending', 'Checkout cancelled'],
+  ['success', 'refused', 'Payment not completed'],
+  // They may have paid.
+  ['success', 'unknown', 'Payment not confirmed yet'],
 ] as const)(
   'tells a buyer who comes back by "%s" of an order that is %s',
   async (outcome, paymentStatus, heading) => {
-    fakeApiAnswer({ success: true, data: { ...order, orderId: 'o1', paymentStatus } })
+    const answers = { refused: refusal(409, { error: 'Too late' }), unknown: refusal(502) }
+    fakeApiAnswer(
+      paymentStatus === 'refused' || paymentStatus === 'unknown'
+        ? answers[paymentStatus]
+        : { success: true, data: { ...order, orderId: 'o1', paymentStatus } },
+    )
     render(
       <MemoryRouter initialEntries={[`/checkout/${outcome}?order_id=o1&token=pp_1`]}>
         <PartnerCheckoutReturn outcome={outcome} />

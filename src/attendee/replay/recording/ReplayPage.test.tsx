@@ -43,6 +43,15 @@ test('a server error is no missing recording: the owner can try again', async ()
   expect(await screen.findByRole('heading', { name: 'Review' })).toBeTruthy()
 })
 
+test.each([
+  [404, 'Recording not found or access denied'],
+  [503, 'Something went wrong. Please try again.'],
+])('a link that is answered with %d reads "%s"', async (status, reason) => {
+  fakeApiAnswer(refusal(status))
+  open('/recording/t')
+  expect(await screen.findByText(reason)).toBeTruthy()
+})
+
 test.each([false, true])(
   'a link without downloads offers one to its owner alone (owner: %s)',
   async (isOwner) => {

@@ -24,7 +24,8 @@ const isRefusal = (error: unknown) => [200, 400, 401, 403, 404, 410].includes(st
 function NoReplay({ error, retry }: { error?: Error | null; retry?: () => void }) {
   const t = useTranslation()
   const { pathname, search } = useLocation()
-  const reason = describeFailure(t, error, t(NOT_FOUND))
+  const isMissing = !error || isRefusal(error)
+  const reason = describeFailure(t, error, isMissing ? t(NOT_FOUND) : undefined)
   if (statusOf(error) === 401) {
     return (
       <StateCardPage
@@ -38,8 +39,7 @@ function NoReplay({ error, retry }: { error?: Error | null; retry?: () => void }
       </StateCardPage>
     )
   }
-  if (!error || isRefusal(error))
-    return <StateCardPage Icon={VideoOff} title={t('Recording unavailable')} body={reason} />
+  if (isMissing) return <StateCardPage Icon={VideoOff} title={t('Recording unavailable')} body={reason} />
   return (
     <StateCardPage Icon={CloudOff} title={t('Could not load this recording')} body={reason}>
       <Button size="lg" disabled={!retry} onClick={retry}>

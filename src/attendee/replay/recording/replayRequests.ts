@@ -65,7 +65,7 @@ export async function fetchReplay(
     return recording ? { recording, allParts: [recording], isOwner: !isViewOnly(recording) } : null
   }
   const query = new URLSearchParams({ ...(partId && { recordingId: partId }), viewerId: getReplayViewerId() })
-  const request = { signal, fallbackText: NOT_FOUND }
+  const request = { signal, fallbackText: '' }
   const { recording, allParts, isOwner } = await fetchReplayJson(
     sharePath(source.token, `?${query}`),
     request,

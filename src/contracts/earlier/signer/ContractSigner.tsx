@@ -8,7 +8,7 @@ import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { Spinner } from '@/components/ui/Spinner'
-import { statusOf } from '@/lib/api/ApiError'
+import { isFinalRefusal, statusOf } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
 import { parseUrl } from '@/lib/links/parseUrl'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
@@ -176,6 +176,7 @@ function SigningScreen({ token }: { token: string }) {
       />
     )
   const hasExpired = statusOf(link.error) === 410
+  const isRefused = isFinalRefusal(link.error)
   return (
     <ContractSignerStatusScreen
       icon={<TriangleAlert aria-hidden className="text-warning" />}
@@ -183,7 +184,7 @@ function SigningScreen({ token }: { token: string }) {
       message={
         hasExpired
           ? t('This signing link has expired.')
-          : describeFailure(t, link.error, t('This link could not be used.'))
+          : describeFailure(t, link.error, isRefused ? t('This signing link is no longer valid.') : undefined)
       }
     >
       <Button variant="outline" onClick={() => void link.refetch()}>

@@ -33,8 +33,7 @@ export function readPublicSignContract(value: unknown) {
 export type PublicSignContract = ReturnType<typeof readPublicSignContract>
 
 export async function loadSigningLink(token: string, signal: AbortSignal): Promise<PublicSignContract> {
-  const fallbackText = text('This signing link is no longer valid.')
-  const answer = await requestJson(pathOf(token), { ...AS_VISITOR, signal, fallbackText })
+  const answer = await requestJson(pathOf(token), { ...AS_VISITOR, signal, fallbackText: '' })
   return readPublicSignContract(answer.data ?? answer)
 }
 
