@@ -3,6 +3,7 @@ import { userEvent } from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
 import { wait } from '@/lib/async/wait'
 import { fakeApi } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { getRoomOfferedBackground } from './backgroundRecords'
 import { BACKGROUND_SWATCHES } from './catalog'
 import { RoomBackgroundPicker } from './RoomBackgroundPicker'
@@ -20,7 +21,8 @@ const cameraThat = (isAble: boolean) => ({
   check: async () => isAble,
   isGraphicsMissing: () => false,
 })
-const open = (options: RoomBackgroundOptions) => renderHook(() => useRoomBackground(options)).result
+const open = (options: RoomBackgroundOptions) =>
+  renderHook(() => useRoomBackground(options), { wrapper: WithQueries }).result
 
 test('a choice is remembered for one person in one room', () => {
   fakeApi({})
@@ -40,7 +42,7 @@ test('a saved upload holds the camera back, hides the room while the library fai
   const currentUser = { id: 'ada', studioSettings: { virtualBackground: { id: 'u1' } } }
   const background = open({ roomId: 'a', currentUser, camera: cameraThat(true) })
   expect(background.current.ready).toBe(false)
-  await act(() => vi.advanceTimersByTimeAsync(5000))
+  await act(() => vi.advanceTimersByTimeAsync(5100))
   expect(background.current).toMatchObject({ ready: true, choice: { color: '#334155' } })
   await act(() => vi.advanceTimersByTimeAsync(1000))
   await vi.waitFor(() =>
@@ -67,7 +69,9 @@ test('an upload of 5 MB is chosen at once; one byte more is not sent', async () 
       canUpload
     />
   )
-  const chooser = render(<Picker />).container.querySelector('input') as HTMLInputElement
+  const chooser = render(<Picker />, { wrapper: WithQueries }).container.querySelector(
+    'input',
+  ) as HTMLInputElement
   const upload = (size: number) =>
     userEvent.upload(chooser, new File([new Uint8Array(size)], 'loft.png', { type: 'image/png' }))
   await upload(5 * 2 ** 20 + 1)

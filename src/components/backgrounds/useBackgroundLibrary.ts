@@ -1,4 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useQuery, useQueryClient } from '@tanstack/react-query'
+import { ASKED_ONCE } from '@/lib/api/askedOnce'
+import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
 import type { BackgroundChoice } from './backgroundChoice'
 import { normalizeBackgroundItem } from './backgroundRecords'
 
@@ -9,48 +11,36 @@ export interface BackgroundLibrary {
   readonly items: readonly BackgroundChoice[]
 }
 
-const LOADING: BackgroundLibrary = { status: 'loading', items: [] }
-const EMPTY: BackgroundLibrary = { status: 'loaded', items: [] }
-
-const listVirtualBackgrounds = async (roomId: string) =>
-  (await import('@/lib/api/integrations/virtualBackgrounds')).listVirtualBackgrounds({ roomId })
+async function fetchBackgrounds(roomId: string): Promise<BackgroundChoice[]> {
+  const { listVirtualBackgrounds } = await import('@/lib/api/integrations/virtualBackgrounds')
+  return (await listVirtualBackgrounds({ roomId })).flatMap((item) => normalizeBackgroundItem(item) ?? [])
+}
 
 /** The pictures of a room; none without a room id. An answer that comes too late still replaces the failure. */
-export function useBackgroundLibrary(scope: string, roomId: string) {
-  const [known, setKnown] = useState({ scope, ...LOADING })
-  const [attempt, setAttempt] = useState(0)
-
-  useEffect(() => {
-    if (!roomId) return
-    let isWanted = true
-    const settle = (outcome: Partial<BackgroundLibrary>) => {
-      clearTimeout(timer)
-      if (isWanted)
-        setKnown((before) => ({ ...(before.scope === scope ? before : LOADING), scope, ...outcome }))
-    }
-    const timer = setTimeout(settle, BACKGROUND_LIBRARY_TIMEOUT_MS, { status: 'failed' })
-    listVirtualBackgrounds(roomId).then(
-      (records) =>
-        settle({ status: 'loaded', items: records.flatMap((item) => normalizeBackgroundItem(item) ?? []) }),
-      () => settle({ status: 'failed' }),
-    )
-    return () => {
-      isWanted = false
-      clearTimeout(timer)
-    }
-  }, [scope, roomId, attempt])
-
-  const current: BackgroundLibrary = known.scope === scope ? known : LOADING
-  return {
-    library: roomId ? current : EMPTY,
-    reload: () => {
-      setKnown({ ...current, scope, status: 'loading' })
-      setAttempt(attempt + 1)
+export function useBackgroundLibrary(userKey: string, roomId: string) {
+  const queries = useQueryClient()
+  const queryKey = ['room-backgrounds', userKey, roomId]
+  const show = (items: BackgroundChoice[]) => queries.setQueryData(queryKey, items)
+  const { data, isFetching, isError, refetch } = useQuery({
+    ...ASKED_ONCE,
+    queryKey,
+    enabled: roomId !== '',
+    async queryFn() {
+      const items = await withDeadline(fetchBackgrounds(roomId), BACKGROUND_LIBRARY_TIMEOUT_MS, show)
+      if (items === TIMED_OUT) throw new Error('The backgrounds took too long to load.')
+      return items
     },
-    putFirst: (item: BackgroundChoice) =>
-      setKnown((before) => ({
-        ...before,
-        items: [item, ...before.items.filter(({ id }) => id !== item.id)],
-      })),
+  })
+  const items = data ?? []
+  const settled = isError ? 'failed' : 'loaded'
+  const library: BackgroundLibrary = { status: isFetching ? 'loading' : settled, items }
+  return {
+    library,
+    reload: () => void refetch(),
+    putFirst(item: BackgroundChoice) {
+      show([item, ...items.filter(({ id }) => id !== item.id)])
+      // The others are still missing.
+      if (isError) void refetch()
+    },
   }
 }

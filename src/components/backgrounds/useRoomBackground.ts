@@ -127,10 +127,7 @@ export function useRoomBackground(options: RoomBackgroundOptions) {
   const unavailable = enabled && camera?.known() === false
   const supported = enabled && !unavailable
   // A room shows its pictures only to people who are signed in.
-  const { library, reload, putFirst } = useBackgroundLibrary(
-    `${userKey}:${roomId}`,
-    supported && userId ? roomId : '',
-  )
+  const { library, reload, putFirst } = useBackgroundLibrary(userKey, supported && userId ? roomId : '')
 
   const wish: { choice: BackgroundChoice | null; isPending?: boolean; isFallback?: boolean } =
     selection ?? resolveAccountBackground(currentUser, library)
