@@ -5,7 +5,6 @@ import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { AuthProvider } from '@/lib/session/AuthProvider'
 import { fakeApi } from '@/lib/testing/fakeApi'
-import { WithQueries } from '@/lib/testing/WithQueries'
 import { useChatComposerDraft } from '@/realtime/room/ChatComposerProvider'
 import type { StudioEntry, StudioGate } from '../state/StudioEntry'
 import { rememberPrejoin } from './prejoinMemory'
@@ -46,8 +45,9 @@ function openLink({ isStillIn = false, meetingEnded = true }) {
 }
 
 function openStudio(search: string) {
+  const cache = new QueryClient({ defaultOptions: { queries: { retry: false } } })
   render(
-    <WithQueries>
+    <QueryClientProvider client={cache}>
       <AuthProvider>
         <MemoryRouter initialEntries={[`/Studio?${search}`]}>
           <Routes>
@@ -56,8 +56,9 @@ function openStudio(search: string) {
           </Routes>
         </MemoryRouter>
       </AuthProvider>
-    </WithQueries>,
+    </QueryClientProvider>,
   )
+  return cache
 }
 
 const Replay = () => `The replay of ${useLocation().search}`
@@ -146,15 +147,28 @@ it('asks anew for a patient whose visit was over, once their doctor is back', as
   await waitUntil(() => expect(stays.begun).toBe(begun + 1))
 })
 
-it('keeps what somebody was writing while they are sent to the waiting room', async () => {
-  fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })
+/** A guest who has passed the prejoin screen before. */
+function returnToRoom() {
   const scope = { roomScope: 'demo', registrationToken: '', webinarId: '' }
   rememberPrejoin(
     { name: 'Gus', isCameraOn: false, isMicOn: false },
     { ...scope, isGuest: true, waitingForSession: false },
   )
-  openStudio('room=demo&guest=true')
+  return openStudio('room=demo&guest=true')
+}
+
+it('keeps what somebody was writing while they are sent to the waiting room', async () => {
+  fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })
+  returnToRoom()
   fireEvent.click(await screen.findByText('Writes to Everyone', {}, PATIENCE))
   fireEvent.click(await screen.findByText('Waiting', {}, PATIENCE))
   expect(await screen.findByText('Writes to Hana', {}, PATIENCE)).toBeTruthy()
+})
+
+it('looks a running meeting up only once, even if the page reads everything again', async () => {
+  const sent = fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })
+  const cache = returnToRoom()
+  await screen.findByText('Writes to Everyone', {}, PATIENCE)
+  await cache.invalidateQueries()
+  expect(sent.filter(({ path }) => path.startsWith('/element/meeting-by-name'))).toHaveLength(1)
 })

@@ -39,6 +39,9 @@ export function useEntryLookups(address: StudioAddress, userId: string) {
   const isRoomNamed = requestedRoom !== '' || webinarId !== ''
   const room = useQuery({
     ...LOOKUP_POLICY,
+    // It isn't repeated when all queries are read again: the link may lead elsewhere by now, and the
+    // page would leave a running meeting.
+    staleTime: 'static',
     queryKey: ['studio-room', requestedRoom, webinarId, registrationToken, pick, userId],
     enabled: isRoomNamed && !recorder,
     queryFn: ({ signal }) => lookUpRoom(address, userId ? getAuthToken() : null, signal),
