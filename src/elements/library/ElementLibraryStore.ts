@@ -1,5 +1,5 @@
-import { createLiveRecord, type Live } from '@/lib/live/Live'
-import { logger } from '@/lib/logging/logger'
+import { createLoadedRecord, type LoadedRecord } from '@/lib/live/createLoadedRecord'
+import type { Live } from '@/lib/live/Live'
 import { markReported } from '../editors/router/reportedErrors'
 import { elementFolderIdOrNull, elementKey, elementOrderOf } from '../records/common/elementRecord'
 import type { OrderEntry } from '../records/common/folderRules'
@@ -17,45 +17,28 @@ export interface LibrarySource {
   reportFailure?: (error: unknown, action: LibraryAction) => void
 }
 
-interface LibraryState extends LibraryLists {
-  /** "failed" only while nothing has ever been loaded. */
-  status: 'loading' | 'ready' | 'failed'
-}
-
 const createdAt = (record: object) => ('createdAt' in record ? String(record.createdAt) : '')
 const byOrder = (one: object, other: object) => elementOrderOf(one) - elementOrderOf(other)
 const newestFirst = (one: object, other: object) => createdAt(other).localeCompare(createdAt(one))
 
 /** The lists of a library in the order in which they are shown. They are read again after every write. */
-export class ElementLibraryStore implements Live<LibraryState> {
-  readonly #state = createLiveRecord<LibraryState>({ status: 'loading', folders: [], elements: [] })
+export class ElementLibraryStore implements Live<LoadedRecord<LibraryLists>> {
+  readonly #lists = createLoadedRecord<LibraryLists>({ folders: [], elements: [] }, async () =>
+    this.#arranged(await this.source.load()),
+  )
   /** Orders that are shown already and not yet stored, by id. */
   readonly #plannedOrders = new Map<string, OrderEntry>()
   #reorders: Promise<unknown> = Promise.resolve()
-  #newestLoad: Promise<void> | null = null
 
-  readonly get = this.#state.get
-  readonly subscribe = this.#state.subscribe
+  readonly get = this.#lists.get
+  readonly subscribe = this.#lists.subscribe
+  readonly reload = this.#lists.reload
+  readonly loaded = this.#lists.loaded
   readonly source: LibrarySource
 
   constructor(source: LibrarySource) {
     this.source = source
   }
-
-  /** Never rejects. If a later load has started, this one ends together with it. */
-  readonly reload = (): Promise<void> => {
-    if (this.get().status === 'failed') this.#state.patch({ status: 'loading' })
-    const unlessOvertaken = (take: () => void) => (this.#newestLoad === load ? take() : this.loaded())
-    const load: Promise<void> = this.source.load().then(
-      (lists) => unlessOvertaken(() => this.#show(lists)),
-      (error: unknown) => unlessOvertaken(() => this.#noteFailedLoad(error)),
-    )
-    this.#newestLoad = load
-    return load
-  }
-
-  /** Loads the lists unless that has been done. */
-  readonly loaded = (): Promise<void> => this.#newestLoad ?? this.reload()
 
   /** Whether the person may change the library; tells them when not. */
   mayChange(): boolean {
@@ -136,22 +119,20 @@ export class ElementLibraryStore implements Live<LibraryState> {
     return saved
   }
 
-  #show({ folders, elements }: LibraryLists): void {
+  #show(lists: LibraryLists): void {
+    this.#lists.patch(this.#arranged(lists))
+  }
+
+  #arranged({ folders, elements }: LibraryLists): LibraryLists {
     const planned = <Item extends object>(item: Item): Item => {
       const entry = this.#plannedOrders.get(elementKey(item))
       return entry ? { ...item, order: entry.order } : item
     }
-    this.#state.set({
-      status: 'ready',
+    return {
       folders: folders.map(planned).toSorted(byOrder),
       elements: elements
         .map(planned)
         .toSorted((one, other) => byOrder(one, other) || newestFirst(one, other)),
-    })
-  }
-
-  #noteFailedLoad(error: unknown): void {
-    logger.warn('[Element library] Loading failed:', error)
-    if (this.get().status === 'loading') this.#state.patch({ status: 'failed' })
+    }
   }
 }

@@ -4,7 +4,8 @@ import { isForbiddenError } from '@/lib/api/ApiError'
 import type { Skippable } from '@/lib/api/entityClient'
 import { sceneOverlayBindingsApi } from '@/lib/api/resources/sceneOverlayBindingsApi'
 import { translate } from '@/lib/language/translate'
-import { createLiveRecord, type Live } from '@/lib/live/Live'
+import { createLoadedRecord, type LoadedRecord } from '@/lib/live/createLoadedRecord'
+import type { Live } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import { normalizeSceneList } from '@/lib/studio/sceneLayouts'
 import { toast } from '@/lib/toasts/toast'
@@ -25,8 +26,6 @@ interface SceneOverlayBinding {
 }
 
 export interface SceneLists {
-  /** "failed" only while nothing has ever been loaded. */
-  status: 'loading' | 'ready' | 'failed'
   scenes: readonly Scene[]
   bindings: readonly SceneOverlayBinding[]
 }
@@ -54,18 +53,19 @@ function needSent(answer: Skippable): void {
  * A session's stored scenes, in order. Failed changes are reported here. After each change the list
  * is loaded again.
  */
-export class SceneLibrary implements Live<SceneLists> {
-  readonly #state = createLiveRecord<SceneLists>({ status: 'loading', scenes: [], bindings: [] })
+export class SceneLibrary implements Live<LoadedRecord<SceneLists>> {
+  readonly #state = createLoadedRecord<SceneLists>({ scenes: [], bindings: [] }, () => this.#fetch())
   /**
    * The order that the host has set on this page. It is preferred to the stored one, which can't be
    * saved for scenes of other accounts.
    */
   #arrangement: readonly string[] = []
-  #newestLoad: Promise<void> | null = null
   #writes: Promise<unknown> = Promise.resolve()
 
   readonly get = this.#state.get
   readonly subscribe = this.#state.subscribe
+  readonly reload = this.#state.reload
+  readonly loaded = this.#state.loaded
   readonly source: SceneSource
 
   constructor(source: SceneSource) {
@@ -75,25 +75,6 @@ export class SceneLibrary implements Live<SceneLists> {
   find(id: string | null): Scene | undefined {
     return this.get().scenes.find((scene) => scene.id === id)
   }
-
-  /** Never rejects. If a later load begins meanwhile, this waits for that one. */
-  readonly reload = (): Promise<void> => {
-    const load: Promise<void> = this.#fetch().then(
-      ({ scenes, bindings }) => {
-        if (this.#newestLoad !== load) return this.loaded()
-        return this.#state.set({ status: 'ready', scenes: this.#arranged(scenes), bindings })
-      },
-      (error: unknown) => {
-        logger.warn('Failed to load scenes:', error)
-        if (this.get().status === 'loading') this.#state.patch({ status: 'failed' })
-      },
-    )
-    this.#newestLoad = load
-    return load
-  }
-
-  /** Loads the lists unless that has been done. */
-  readonly loaded = (): Promise<void> => this.#newestLoad ?? this.reload()
 
   /** Adds a scene at the end; null when that failed. */
   create(scene: NewScene): Promise<Scene | null> {
@@ -196,7 +177,7 @@ export class SceneLibrary implements Live<SceneLists> {
     return Math.max(scenes.length, ...scenes.map(({ order }) => order + 1))
   }
 
-  async #fetch() {
+  async #fetch(): Promise<SceneLists> {
     const { isWebinar, roomId, hasOverlays } = this.source
     if (isWebinar && !roomId) return { scenes: [], bindings: [] }
     const [records, bindings] = await Promise.all([
@@ -205,7 +186,7 @@ export class SceneLibrary implements Live<SceneLists> {
       hasOverlays ? sceneOverlayBindingsApi.listByRoom(roomId).catch(() => null) : null,
     ])
     return {
-      scenes: normalizeSceneList(normalizeScene, records, isWebinar),
+      scenes: this.#arranged(normalizeSceneList(normalizeScene, records, isWebinar)),
       bindings: bindings?.map(readBinding) ?? this.get().bindings,
     }
   }
