@@ -4,7 +4,7 @@ import { lazyPage } from '@/lib/lazy/lazyPage'
 
 type ImportPage<Props> = () => Promise<{ default: ComponentType<Props> }>
 
-/** A page that asks the API by itself: doors, and documents of their own. */
+/** A page that does without the query cache: doors, pages that ask nothing, and documents of their own. */
 const plainPage = <Props extends object>(importPage: ImportPage<Props>) =>
   lazyPage(importPage, { pageEntry: true })
 
@@ -15,7 +15,7 @@ const page = <Props extends object>(importPage: ImportPage<Props>) =>
     return module.default ? { default: inQueries(module.default) } : module
   })
 
-const PartnerCheckoutReturn = page(() => import('@/elements/selling/PartnerCheckoutReturn'))
+const PartnerCheckoutReturn = plainPage(() => import('@/elements/selling/PartnerCheckoutReturn'))
 
 const RecipientSigningRoute = plainPage(() => import('@/contracts/signing/RecipientSigningRoute'))
 const ConsolePage = page(() => import('@/console/ConsolePage'))
@@ -35,7 +35,7 @@ export const PAGES = {
   EventLanding: page(() => import('@/public/event-landing/EventLandingPage')),
   ExitPage: page(() => import('@/attendee/exit/ExitPage')),
   Home: page(() => import('@/console/redirects/HomeRedirect')),
-  Landing: page(() => import('@/public/pages/greeting/LandingPage')),
+  Landing: plainPage(() => import('@/public/pages/greeting/LandingPage')),
   MeetingNotes: page(() => import('@/assistant/notes/MeetingNotesPage')),
   Members: page(() => import('@/console/members/MembersPage')),
   NewEvent: page(() => import('@/dashboard/events/new-event/NewEventPage')),
@@ -55,8 +55,8 @@ export const PAGES = {
   PostEventReplay: page(() => import('@/attendee/replay/post-event/PostEventReplayPage')),
   Checkout: PartnerCheckoutReturn,
   CheckoutSuccess: PartnerCheckoutReturn,
-  PromoLanding: page(() => import('@/public/pages/promo/PromoLandingPage')),
-  WhitelabelReferralRedirect: page(() => import('@/auth/referral/WhitelabelReferralRedirect')),
+  PromoLanding: plainPage(() => import('@/public/pages/promo/PromoLandingPage')),
+  WhitelabelReferralRedirect: plainPage(() => import('@/auth/referral/WhitelabelReferralRedirect')),
 } satisfies Record<PageKey, ComponentType>
 
 export const PAGE_REGISTRY = { Pages: PAGES, mainPage: MAIN_PAGE } as const
@@ -72,15 +72,15 @@ export const OTHER_PAGES = {
   TextUpdatesSignup: page(() => import('@/public/pages/text-updates/TextUpdatesSignupPage')),
   AcceptInvite: plainPage(() => import('@/auth/invite/AcceptInvitePage')),
   WarmHandoffClaim: page(() => import('@/clinic/claim/WarmHandoffClaimPage')),
-  WarmHandoffThanks: page(() => import('@/clinic/claim/WarmHandoffThanksPage')),
+  WarmHandoffThanks: plainPage(() => import('@/clinic/claim/WarmHandoffThanksPage')),
   PartnerCheckoutReturn,
-  ZapOAuthAuthorize: page(() => import('@/auth/authorize/ZapOAuthAuthorize')),
+  ZapOAuthAuthorize: plainPage(() => import('@/auth/authorize/ZapOAuthAuthorize')),
   ContractSigner: page(() => import('@/contracts/earlier/signer/ContractSigner')),
   WebinarEvent: page(() => import('@/attendee/landing/WebinarEventRedirect')),
 }
 
 /** What shows at an address that nothing else answers. */
-export const NotFoundPage = page(async () => ({
+export const NotFoundPage = plainPage(async () => ({
   default: (await import('@/components/chrome/PageNotFound')).PageNotFound,
 }))
 
