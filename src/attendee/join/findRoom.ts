@@ -14,7 +14,7 @@ type Link = Pick<ViewerAddress, 'room' | 'webinarId' | 'pick'>
 
 /** How the search for the room in the Viewer's address stands. */
 export type RoomSearch =
-  | { at: 'finding'; wait?: 'busy' | 'retrying' }
+  | { at: 'finding'; isDelayed?: boolean }
   | { at: 'found'; roomId: string; meeting: AnyRecord }
   | { at: 'forward'; to: string; meeting: AnyRecord }
   | { at: 'choose'; choices: AnyRecord[] }
@@ -61,17 +61,16 @@ export function findRoom(link: Link, signal: AbortSignal, onChange: (lookup: Roo
     ...(webinarId ? { webinarId } : pick && { pick }),
   })
   let attempt = 0
-  const retry = (wait: 'busy' | 'retrying', retryAfterMs: number | null = null) => {
-    onChange({ at: 'finding', wait })
+  const retry = (retryAfterMs: number | null = null) => {
+    onChange({ at: 'finding', isDelayed: true })
     return admissionRetryDelay({ retryAfterMs, attempt: attempt++ })
   }
   askAgain({
     signal,
     ask: () => requestReply(`/element/meeting-by-name?${query}`, { signal, timeoutMs: LOOKUP_TIMEOUT_MS }),
-    onFailure: () => retry('retrying'),
+    onFailure: () => retry(),
     onAnswer(reply) {
-      if (isBusyStatus(reply.status)) return retry('busy', reply.retryAfterMs)
-      if (reply.status >= 500) return retry('retrying', reply.retryAfterMs)
+      if (isBusyStatus(reply.status) || reply.status >= 500) return retry(reply.retryAfterMs)
       onChange(readLookup(reply, link))
       return null
     },

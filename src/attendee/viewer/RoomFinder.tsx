@@ -83,6 +83,8 @@ export function RoomFinder({ address }: { address: ViewerAddress }) {
     case 'failed':
       return <StateCardPage Icon={SearchX} title={t('We could not let you in')} body={t(lookup.error)} />
     case 'finding':
-      return <LoaderScene variant="screen" brand="neutral" label={lookup.wait && t('Reconnecting…')} />
+      return (
+        <LoaderScene variant="screen" brand="neutral" label={lookup.isDelayed ? t('Reconnecting…') : ''} />
+      )
   }
 }

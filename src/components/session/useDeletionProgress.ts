@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { authApi } from '@/lib/api/authApi'
-import { wait } from '@/lib/async/wait'
+import { askAgain } from '@/lib/async/askAgain'
 import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
 
 const ASK_EVERY_MS = 10_000
@@ -23,21 +23,19 @@ export function useDeletionProgress(
   useEffect(() => {
     if (isCompleted) return
     const life = new AbortController()
-    const ask = async () => {
-      try {
-        const status = await authApi.getAccountDeletionStatus(token.current)
-        if (life.signal.aborted) return
+    askAgain({
+      signal: life.signal,
+      ask: () => authApi.getAccountDeletionStatus(token.current),
+      onAnswer(status) {
         token.current = status.deletionStatusToken || token.current
         setProgress({ status, isUnreachable: !status.pending && !status.completed })
-      } catch {
-        if (!life.signal.aborted) setProgress(({ status }) => ({ status, isUnreachable: true }))
-      }
-    }
-    const follow = async () => {
-      do await ask()
-      while (await wait(ASK_EVERY_MS, life.signal))
-    }
-    void follow()
+        return ASK_EVERY_MS
+      },
+      onFailure() {
+        setProgress(({ status }) => ({ status, isUnreachable: true }))
+        return ASK_EVERY_MS
+      },
+    })
     return () => life.abort()
   }, [isCompleted])
 
