@@ -165,10 +165,13 @@ it('keeps what somebody was writing while they are sent to the waiting room', as
   expect(await screen.findByText('Writes to Hana', {}, PATIENCE)).toBeTruthy()
 })
 
-it('looks a running meeting up only once, even if the page reads everything again', async () => {
+it.each([
+  ['once during a meeting', returnToRoom, 'Writes to Everyone', 1],
+  ['again at its door', () => openStudio('room=demo&guest=true'), 'The prejoin screen', 2],
+])('looks a room up %s when the page reads everything again', async (_, open, shown, times) => {
   const sent = fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })
-  const cache = returnToRoom()
-  await screen.findByText('Writes to Everyone', {}, PATIENCE)
+  const cache = open()
+  await screen.findByText(shown, {}, PATIENCE)
   await cache.invalidateQueries()
-  expect(sent.filter(({ path }) => path.startsWith('/element/meeting-by-name'))).toHaveLength(1)
+  expect(sent.filter(({ path }) => path.startsWith('/element/meeting-by-name'))).toHaveLength(times)
 })

@@ -73,7 +73,8 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
   const [progress, setProgress] = useState(() => begin(firstAddress, user))
   const advance = (changes: Partial<Progress>) => setProgress((before) => ({ ...before, ...changes }))
   const { address, choices, place } = progress
-  const lookups = useEntryLookups(address, getUserId(user))
+  const isInside = place === 'inside'
+  const lookups = useEntryLookups(address, getUserId(user), { isInside })
   const { lookup, isPending, isRoomMissing, registration, isVisitRoom } = lookups
   const found = lookup?.to === 'room' ? lookup : null
   const room = found?.room ?? readStudioRoom(address.requestedRoom || address.webinarId)
@@ -86,7 +87,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
   const isExpected = progress.isAdmitted || registration?.isSpeaker === true
   const step = gateStep({
     isRecorder: address.recorder !== null,
-    isInside: place === 'inside',
+    isInside,
     isLookupPending: isPending,
     hasLostSignIn: progress.hasLostSignIn,
     isRoomMissing,
@@ -105,7 +106,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
     isPrejoinComplete: choices !== null,
     mustWait: place === 'waiting-room' || (!isExpected && (isHeldByRoom(room) || waitsForSession)),
   })
-  if (step.at === 'live' && place !== 'inside') advance({ place: 'inside' })
+  if (step.at === 'live' && !isInside) advance({ place: 'inside' })
 
   function beginAsAnother() {
     renewGuestParticipantId(room.key)

@@ -34,14 +34,14 @@ export const visitQuery = (roomKey: string) => ({
 })
 
 /** All that is looked up before somebody enters: the room, the registration behind a personal link, a clinic's invite. */
-export function useEntryLookups(address: StudioAddress, userId: string) {
+export function useEntryLookups(address: StudioAddress, userId: string, { isInside }: { isInside: boolean }) {
   const { requestedRoom, webinarId, registrationToken, pick, recorder } = address
   const isRoomNamed = requestedRoom !== '' || webinarId !== ''
   const room = useQuery({
     ...LOOKUP_POLICY,
-    // It isn't repeated when all queries are read again: the link may lead elsewhere by now, and the
-    // page would leave a running meeting.
-    staleTime: 'static',
+    // During a meeting it isn't read again, even when all queries are: the link may lead elsewhere by
+    // now, and the page would leave.
+    staleTime: isInside ? 'static' : Infinity,
     queryKey: ['studio-room', requestedRoom, webinarId, registrationToken, pick, userId],
     enabled: isRoomNamed && !recorder,
     queryFn: ({ signal }) => lookUpRoom(address, userId ? getAuthToken() : null, signal),
