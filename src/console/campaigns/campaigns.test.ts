@@ -49,6 +49,11 @@ it('leaves an event of the event form its owner, its template and its editor, al
   expect(other.settings).toEqual({ preferred_layout_type: 'agenda_first' })
 })
 
+it('sends a new campaign the same way again, so that a lost answer does not lead to a second one', () => {
+  const form = { ...campaignToFormState(), name: 'Launch' }
+  expect(buildCampaignPayload(form, 'me')).toEqual(buildCampaignPayload(form, 'me'))
+})
+
 it.each([
   ['has no limit', {}, { limit: 0, taken: 6 }, null],
   ['goes by its session', {}, { limit: 20, taken: 6 }, { left: 14, total: 20 }],

@@ -39,11 +39,9 @@ export function useCampaignActions(onSaved: (created?: Campaign) => void) {
   const t = useTranslation()
   const cache = useQueryClient()
   const userId = useUserId()
-  const stored = async <Result>(request: Promise<Result>) => {
-    const result = await request
-    void cache.invalidateQueries({ queryKey: ['events'] })
-    return result
-  }
+  // Also after a failure: the campaign may have been stored, and only the answer lost.
+  const stored = <Result>(request: Promise<Result>) =>
+    request.finally(() => void cache.invalidateQueries({ queryKey: ['events'] }))
   const change = async (form: CampaignForm, opened: CampaignForm) => {
     const newest = await Event.get(form.id)
     const current = newest ? layEditsOver(campaignToFormState(newest), form, opened) : form

@@ -62,6 +62,9 @@ export function campaignToFormState(campaign?: Campaign | null) {
   const read = (...names: string[]) => firstText(record, ...names)
   return {
     id: campaignIdOf(record),
+    // Drawn here and not at each save: with another address, a repeated save would make a second campaign.
+    slugEnd:
+      campaignIdOf(record).slice(-6).toLowerCase() || Math.random().toString(36).slice(2, 8).padEnd(6, '0'),
     name: read('name', 'title'),
     title: read('title', 'name'),
     description: read('description', 'hero_subheadline'),
@@ -91,13 +94,8 @@ export function campaignToFormState(campaign?: Campaign | null) {
 
 export type CampaignForm = ReturnType<typeof campaignToFormState>
 
-function makeSlug(name: string, id: string): string {
-  const suffix = id ? id.slice(-6).toLowerCase() : Math.random().toString(36).slice(2, 8).padEnd(6, '0')
-  return `${slugifyRoomName(name) || 'event'}-${suffix}`
-}
-
 /** The record to save. It never names the seats that are left: people register while the form is open. */
-export function buildCampaignPayload({ id, ...form }: CampaignForm, userId: string) {
+export function buildCampaignPayload({ id: _id, slugEnd, ...form }: CampaignForm, userId: string) {
   const name = (form.name || form.title).trim()
   const description = form.description.trim()
   const layout = findLayout(form.layout_type)?.id ?? DEFAULT_CAMPAIGN_LAYOUT
@@ -110,7 +108,7 @@ export function buildCampaignPayload({ id, ...form }: CampaignForm, userId: stri
     hero_subheadline: form.hero_subheadline.trim() || description,
     layout_type: layout,
     settings: { ...settings, preferred_layout_type: layout },
-    landingPageSlug: form.landingPageSlug || makeSlug(name, id),
+    landingPageSlug: form.landingPageSlug || `${slugifyRoomName(name) || 'event'}-${slugEnd}`,
     userId,
     date_time_start: isoTimeOf(form.date_time_start),
     replay_available_until: isoTimeOf(form.replay_available_until),
