@@ -1,11 +1,12 @@
 import type { QaQuestion } from '@protocol/room/questions'
 import { apiRequest } from '@/lib/api/apiRequest'
+import { EntityClient } from '@/lib/api/entityClient'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { admissionGrantHeaders } from '@/realtime/room/credentials/admissionGrants'
 
-const PATH = '/entities/webinar-question'
+const questions = new EntityClient('WebinarQuestion')
 
-const pathOf = (id: string) => `${PATH}/${encodeURIComponent(id)}`
+const pathOf = (id: string) => `/entities/webinar-question/${encodeURIComponent(id)}`
 /** People in a room need no account: their grant says who they are. */
 const inRoom = (folderId: string) => ({ headers: admissionGrantHeaders(folderId) })
 
@@ -41,7 +42,7 @@ export const audienceQuestionsClient = {
       status: 'pending',
       priority: 0,
     }
-    return apiRequest<Partial<QaQuestion>>('POST', PATH, body, inRoom(folderId))
+    return questions.create<Partial<QaQuestion>>(body, inRoom(folderId))
   },
   upvote: (folderId: string, id: string, voterId: string) =>
     apiRequest('POST', `${pathOf(id)}/upvote`, { voterId }, inRoom(folderId)),
