@@ -2,6 +2,7 @@ import type { AnyRecord } from '@protocol/fields'
 import type * as Staff from '@protocol/staff'
 import type * as Operations from '@protocol/staffOperations'
 import type { TicketStatus } from '@protocol/support'
+import type { KeyHeader } from '@/components/actions/useSendOnce'
 import { queryOf } from '@/lib/api/answers'
 import { type JsonRequest, requestJson, requestStream } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
@@ -103,7 +104,8 @@ export const platformAdminApi = {
     send('PATCH', at`/support-tickets/${ticketId}`, body),
 
   announcements: () => get<{ announcements?: Staff.StaffAnnouncement[] }>('/announcements'),
-  createAnnouncement: (body: Staff.AnnouncementFields) => send('POST', '/announcements', body),
+  createAnnouncement: (body: Staff.AnnouncementFields, headers?: KeyHeader) =>
+    send('POST', '/announcements', body, { headers }),
   updateAnnouncement: (id: string, body: Partial<Staff.AnnouncementFields>) =>
     send('PUT', at`/announcements/${id}`, body),
   deleteAnnouncement: (id: string) => send('DELETE', at`/announcements/${id}`),

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { unwrapList } from '@/lib/api/answers'
 import { apiRequest } from '@/lib/api/apiRequest'
 import { useAuth } from '@/lib/session/AuthProvider'
+import { serverNow } from '@/lib/time/serverNow'
 import { AnnouncementRow } from './announcements/AnnouncementRow'
 import {
   isClosed,
@@ -24,10 +25,10 @@ let hiddenForNow: ClosedAnnouncements = {}
 
 /** The time, often enough for announcements to open and close without new data. */
 function useSlowClock(isRunning: boolean): number {
-  const [nowMs, setNowMs] = useState(Date.now)
+  const [nowMs, setNowMs] = useState(serverNow)
   useEffect(() => {
     if (!isRunning) return
-    const tick = () => setNowMs(Date.now())
+    const tick = () => setNowMs(serverNow())
     tick()
     const timer = setInterval(tick, CLOCK_MS)
     return () => clearInterval(timer)

@@ -2,6 +2,7 @@ import { ArrowRight, X } from 'lucide-react'
 import { type ComponentProps, type FormEvent, useState } from 'react'
 import { ANNOUNCEMENT_LENGTHS, type StaffAnnouncement } from '@protocol/staff'
 import { useAction } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
 import {
   ANNOUNCEMENT_STYLES,
   announcementStyleOf,
@@ -22,7 +23,7 @@ import { cn } from '@/lib/look/classNames'
 import { safeLink } from '@/lib/safety/safeLink'
 import { platformAdminApi } from '../client'
 import { AdminSelect } from '../kit/controls'
-import { type AnnouncementForm, formOf, payloadOf } from './announcementForm'
+import { type AnnouncementForm, changesOf, formOf, payloadOf } from './announcementForm'
 
 interface FormProps {
   form: AnnouncementForm
@@ -157,11 +158,11 @@ export function AnnouncementEditorDialog({ announcement, onClose, onSaved }: Ann
   const leave = useUnsavedWork(form !== saved)
   const close = () => void leave(onClose)
   const [refusedLink, setRefusedLink] = useState<string | null>(null)
+  const create = useSendOnce('announcement', platformAdminApi.createAnnouncement, onSaved)
   async function store() {
-    const payload = payloadOf(form)
     await (announcement
-      ? platformAdminApi.updateAnnouncement(announcement.id, payload)
-      : platformAdminApi.createAnnouncement(payload))
+      ? platformAdminApi.updateAnnouncement(announcement.id, changesOf(form, saved))
+      : create(payloadOf(form)))
     onSaved()
   }
   const save = useAction(store, {
