@@ -217,8 +217,10 @@ it.each(['of their own', 'that another team has seen before'])(
   },
 )
 
-it('gives its hand-off address to its clinics', async () => {
-  await alma('PATCH', '/agency/settings', { telehealthHandoff: { defaultEmail: 'Desk@example.com' } })
+it('gives its hand-off address to its clinics, also after an edit that names only the sender', async () => {
+  const telehealthHandoff = { defaultEmail: 'Desk@example.com', allowDoctorOverride: false }
+  await alma('PATCH', '/agency/settings', { telehealthHandoff })
+  await alma('PATCH', '/agency/settings', { telehealthHandoff: { senderName: 'Care' } })
   const { body } = await (await as('klara@example.com'))('GET', '/telehealth/handoff-email')
   expect(body.settings).toMatchObject({ email: 'desk@example.com', locked: true })
 })

@@ -87,9 +87,20 @@ function readDomain(platform: Platform, body: Fields, agency: Agency): Partial<A
   return domain === agency.domain ? {} : { domain, domainVerified: false, sslActive: false }
 }
 
-function saveHandoff(platform: Platform, { id, ownerId }: StoredAgency, sent: unknown) {
+/**
+ * Fields that the request doesn't name stay as they are. When a colleague leaves, their addresses
+ * are replaced, and a page that was opened before must not put them back.
+ */
+function saveHandoff(platform: Platform, agency: StoredAgency, sent: unknown) {
   const { records } = platform
-  const { defaultEmail, allowDoctorOverride, senderName, senderEmail, replyToEmail } = recordOf(sent)
+  const { id, ownerId } = agency
+  const before = records.of(HANDOFF_DEFAULTS).find({ ownerId })
+  const { defaultEmail, allowDoctorOverride, senderName, senderEmail, replyToEmail } = {
+    ...agency.handoffSender,
+    defaultEmail: before?.email,
+    allowDoctorOverride: before?.isLocked !== true,
+    ...recordOf(sent),
+  }
   const handoffSender = {
     senderName: trimmedTextOf(senderName),
     senderEmail: normalizeEmail(textOf(senderEmail)),
@@ -99,8 +110,7 @@ function saveHandoff(platform: Platform, { id, ownerId }: StoredAgency, sent: un
   const isLocked = allowDoctorOverride !== true
   refuse(findHandoffFault({ ...handoffSender, defaultEmail: email, allowDoctorOverride: !isLocked }))
   records.of(AGENCIES).update(id, { handoffSender })
-  const before = records.of(HANDOFF_DEFAULTS).find({ ownerId })?.email ?? ''
-  if (email !== before) tellHandoffEmail(platform, ownerId, email)
+  if (email !== (before?.email ?? '')) tellHandoffEmail(platform, ownerId, email)
   records.of(HANDOFF_DEFAULTS).removeWhere({ ownerId })
   records.of(HANDOFF_DEFAULTS).create({ ownerId, email, isLocked })
 }
@@ -121,7 +131,7 @@ function describeSave({ all }: Fields, { name, domain }: Agency) {
   if ('telehealthHandoff' in all)
     return {
       actionLabel: text('Handoff email updated'),
-      summary: trimmedTextOf(recordOf(all.telehealthHandoff).defaultEmail),
+      summary: trimmedTextOf(recordOf(all.telehealthHandoff).defaultEmail) || name,
     }
   return { actionLabel: text('Settings updated'), summary: name }
 }

@@ -83,12 +83,7 @@ function HandoffCard({ settings, accountId }: { settings: AgencyWorkspaceSetting
       replyToEmail: settings.handoffReplyToEmail,
     },
     findFault: findHandoffFault,
-    toRequest: ({ allowDoctorOverride, ...texts }) => ({
-      telehealthHandoff: {
-        allowDoctorOverride,
-        ...Object.fromEntries(Object.entries(texts).map(([name, typed]) => [name, typed.trim()])),
-      },
-    }),
+    toRequest: (_, changes) => ({ telehealthHandoff: changes }),
     done: text('Handoff email settings saved.'),
     failed: text('Could not save handoff email settings.'),
   })
