@@ -141,7 +141,9 @@ async function openGuarded(
   await new Promise((listening) => server.once('listening', listening))
   return (transports = ['websocket'], localAddress = '127.0.0.1') => {
     const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
-    const client = io(address, { forceNew: true, reconnection: false, transports, localAddress })
+    // The client hands `localAddress` on to its WebSocket, but its types don't know it.
+    const options = { forceNew: true, reconnection: false, transports, localAddress }
+    const client = io(address, options)
     open.push(client)
     return client
   }
