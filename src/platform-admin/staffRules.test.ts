@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import type { SupportTicket } from '@protocol/support'
 import { fakeApiAnswer } from '@/lib/testing/fakeApi'
 import { endsAccountViewOnShare } from './account-view/useAccountView'
-import { changesOf, formOf, getAnnouncementState, payloadOf } from './announcements/announcementForm'
+import { formOf, getAnnouncementState, payloadOf } from './announcements/announcementForm'
 import { platformAdminApi } from './client'
 import { queryAfterSwitch } from './frame/staffAddress'
 import { replyLinkOf } from './support/ticketWords'
@@ -54,11 +54,6 @@ it('saves the times of an announcement as they were loaded', () => {
     starts_at: NOON,
     expires_at: null,
   })
-})
-
-it('sends only what was edited of an announcement, so that one taken down meanwhile stays down', () => {
-  const opened = formOf({ message: 'Tonight', starts_at: NOON, is_active: true })
-  expect(changesOf({ ...opened, message: 'Tomorrow' }, opened)).toEqual({ message: 'Tomorrow' })
 })
 
 it('lets no customer add recipients to a reply', () => {

@@ -213,6 +213,25 @@ it('pages a list, steps back when its rows vanish, and starts a new filter on th
   ])
 })
 
+it('sends only what was edited of an announcement, so that one taken down meanwhile stays down', async () => {
+  const announcement = {
+    id: 'a1',
+    message: 'Tonight',
+    is_active: true,
+    starts_at: '2027-03-06T12:00:00.000Z',
+  }
+  const sent = open('/?platformTab=announcements', {
+    'GET /announcements': () => ({ announcements: [announcement] }),
+    'PUT /announcements/a1': () => ({}),
+  })
+  await press('Edit')
+  fireEvent.change(await screen.findByLabelText('Message'), { target: { value: 'Tomorrow' } })
+  await press('Save')
+  await waitFor(() =>
+    expect(sent.find(({ method }) => method === 'PUT')?.body).toEqual({ message: 'Tomorrow' }),
+  )
+})
+
 const visitUntil = (expiresAt: number) => () => ({
   data: {
     screen: {},

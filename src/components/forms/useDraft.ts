@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { changedFields } from './changedFields'
 import { useUnsavedWork } from './useUnsavedWork'
 
 /** The values of a form that edits a record. */
@@ -14,11 +15,6 @@ export interface Draft<Values> {
   readonly discard: () => void
 }
 
-function differing<Values extends object>(edits: Partial<Values>, from: Partial<Values>): Partial<Values> {
-  const entries = Object.entries(edits).filter(([field, value]) => value !== from[field as keyof Values])
-  return Object.fromEntries(entries) as Partial<Values>
-}
-
 /**
  * Edits of a record that may change at any time: only untouched fields follow it. Values are
  * compared with `===`. While there are unsaved edits, every way out asks first, except for
@@ -26,14 +22,14 @@ function differing<Values extends object>(edits: Partial<Values>, from: Partial<
  */
 export function useDraft<Values extends object>(saved: Values): Draft<Values> {
   const [edits, setEdits] = useState<Partial<Values>>({})
-  const changes = differing(edits, saved)
+  const changes = changedFields(edits, saved)
   useUnsavedWork(Object.values(changes).some((value) => typeof value !== 'boolean'))
   return {
     values: { ...saved, ...edits },
     changes,
     isChanged: Object.keys(changes).length > 0,
     edit: (more) => setEdits((before) => ({ ...before, ...more })),
-    settle: (sent) => setEdits((before) => differing(before, sent)),
+    settle: (sent) => setEdits((before) => changedFields(before, sent)),
     discard: () => setEdits({}),
   }
 }

@@ -8,6 +8,7 @@ import {
   announcementStyleOf,
 } from '@/components/chrome/announcements/announcementStyles'
 import { CHROME_BAR_TONES, ChromeBar } from '@/components/chrome/ChromeBar'
+import { changedFields } from '@/components/forms/changedFields'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
@@ -23,7 +24,7 @@ import { cn } from '@/lib/look/classNames'
 import { safeLink } from '@/lib/safety/safeLink'
 import { platformAdminApi } from '../client'
 import { AdminSelect } from '../kit/controls'
-import { type AnnouncementForm, changesOf, formOf, payloadOf } from './announcementForm'
+import { type AnnouncementForm, formOf, payloadOf } from './announcementForm'
 
 interface FormProps {
   form: AnnouncementForm
@@ -160,9 +161,11 @@ export function AnnouncementEditorDialog({ announcement, onClose, onSaved }: Ann
   const [refusedLink, setRefusedLink] = useState<string | null>(null)
   const create = useSendOnce('announcement', platformAdminApi.createAnnouncement, onSaved)
   async function store() {
+    const payload = payloadOf(form)
+    // A colleague may have taken the announcement down meanwhile.
     await (announcement
-      ? platformAdminApi.updateAnnouncement(announcement.id, changesOf(form, saved))
-      : create(payloadOf(form)))
+      ? platformAdminApi.updateAnnouncement(announcement.id, changedFields(payload, payloadOf(saved)))
+      : create(payload))
     onSaved()
   }
   const save = useAction(store, {

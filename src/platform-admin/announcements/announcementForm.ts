@@ -36,18 +36,6 @@ export const payloadOf = (form: AnnouncementForm): AnnouncementFields => ({
   expires_at: toInstant(form.expires_at),
 })
 
-/**
- * What is sent for an edit. The other fields stay as they are, because a colleague may have taken
- * the announcement down meanwhile.
- */
-export function changesOf(form: AnnouncementForm, opened: AnnouncementForm): Partial<AnnouncementFields> {
-  const before = payloadOf(opened)
-  const changes = Object.entries(payloadOf(form)).filter(
-    ([field, value]) => value !== before[field as keyof AnnouncementFields],
-  )
-  return Object.fromEntries(changes)
-}
-
 type Schedule = Pick<AnnouncementFields, 'is_active' | 'starts_at' | 'expires_at'>
 
 /** Whether users see an announcement now, as the label and the variant of a badge. */

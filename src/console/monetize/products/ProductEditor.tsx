@@ -2,6 +2,7 @@ import { Upload } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
+import { changedFields } from '@/components/forms/changedFields'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { Card, CardTitle } from '@/components/ui/Card'
@@ -162,8 +163,7 @@ export function ProductEditor({ product, onSaved, onClose }: ProductEditorProps)
   async function change(opened: CommerceProduct) {
     const { data = opened } = await commerceApi.getProduct(opened._id)
     const latest = productFormOf(data)
-    const changed = Object.entries(form).filter(([name, value]) => value !== saved[name as keyof ProductForm])
-    const fields = { ...latest, ...Object.fromEntries(changed) }
+    const fields = { ...latest, ...changedFields(form, saved) }
     await commerceApi.updateProduct(opened._id, { ...fields, seenStockCount: latest.stockCount })
   }
   const save = useAction(

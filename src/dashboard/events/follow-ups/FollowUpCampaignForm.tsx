@@ -1,6 +1,7 @@
 import { Eye } from 'lucide-react'
 import { useEffect } from 'react'
 import { isPublicPath } from '@protocol/addressBook'
+import { changedFields } from '@/components/forms/changedFields'
 import { Form } from '@/components/forms/Form'
 import { type FormFault, useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
@@ -50,11 +51,6 @@ const fieldsOf = (campaign: Partial<CampaignFields> = {}): CampaignFields => ({
   ...NEW_CAMPAIGN,
   ...Object.fromEntries(Object.entries(campaign).filter(([name]) => name in NEW_CAMPAIGN)),
 })
-
-const changedFields = (values: CampaignFields, saved: CampaignFields): Partial<CampaignFields> =>
-  Object.fromEntries(
-    Object.entries(values).filter(([name, value]) => value !== saved[name as keyof CampaignFields]),
-  )
 
 /** Writes a new follow-up campaign or edits one. */
 export function FollowUpCampaignForm({
