@@ -399,6 +399,12 @@ describe('events with a page of their own', () => {
     })
   })
 
+  it.each(['meeting', 'live_stream', 'webinar'])('can be started by their link: a %s', async (event_type) => {
+    const { linkedMeetingId } = (await ask('POST', '/api/entities/event', { ...fields, event_type })).body
+    const { roomId, meetingLink } = (await ask('GET', `${SESSIONS}/${linkedMeetingId}`)).body
+    expect(meetingLink).toContain(`/Studio?roomId=${roomId}`)
+  })
+
   it('hand the destinations of their stream to its session, where Go Live finds them', async () => {
     const streamingTo = (...ids: string[]) => ({ settings: { stream_destination_ids: ids } })
     const { id, linkedMeetingId } = (

@@ -33,14 +33,15 @@ export function linksOf(platform: Platform, session: EventRecord) {
 }
 
 /**
- * The link that hosts share. It opens a clinic's room to everybody who gets it. Not every form has
- * stored one.
+ * The link that hosts share, and by which they start. Forms store none for a room that the platform
+ * has made. It opens a clinic's room to everybody who gets it.
  */
 function sharedLinkOf(platform: Platform, session: EventRecord) {
   const link = readFirstText(session, 'meeting_link')
   const hash = appointmentHashOf(platform, session)
-  if (!link) return hash && { meetingLink: linksOf(platform, session).guest }
-  return !link.includes('#') && { meetingLink: link + hash }
+  if (link) return !link.includes('#') && { meetingLink: link + hash }
+  const { start, guest } = linksOf(platform, session)
+  return start && { meetingLink: hash ? guest : start }
 }
 
 /**
