@@ -1,3 +1,4 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { act, cleanup, render, renderHook, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -48,6 +49,22 @@ test('a saved upload holds the camera back, hides the room while the library fai
   await vi.waitFor(() =>
     expect(background.current).toMatchObject({ choice: { url: '/files/u1.png' }, error: '' }),
   )
+})
+
+test('a running camera is not hidden when all queries are read again', async () => {
+  const sent = fakeApi({ '*': () => (sent.length === 1 ? [] : new Promise(() => {})) })
+  const currentUser = { id: 'ada', studioSettings: { virtualBackground: { id: 'of-another-room' } } }
+  const page = renderHook(
+    () => ({
+      cache: useQueryClient(),
+      background: useRoomBackground({ roomId: 'a', currentUser, camera: cameraThat(true) }),
+    }),
+    { wrapper: WithQueries },
+  ).result
+  await vi.waitFor(() => expect(page.current.background.ready).toBe(true))
+  act(() => void page.current.cache.invalidateQueries())
+  await act(() => wait(20))
+  expect(page.current.background.ready).toBe(true)
 })
 
 test.each([

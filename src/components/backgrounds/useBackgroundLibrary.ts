@@ -23,6 +23,8 @@ export function useBackgroundLibrary(userKey: string, roomId: string) {
   const show = (items: BackgroundChoice[]) => queries.setQueryData(queryKey, items)
   const { data, isFetching, isError, refetch } = useQuery({
     ...ASKED_ONCE,
+    // It isn't read again with all other queries: the camera is hidden while it loads.
+    staleTime: 'static',
     queryKey,
     enabled: roomId !== '',
     async queryFn() {
