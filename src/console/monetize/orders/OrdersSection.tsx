@@ -81,8 +81,8 @@ function Filters({ list, filter, setFilter, refresh }: Orders) {
 export default function OrdersSection() {
   const t = useTranslation()
   const sales = useOrders()
-  const { list, figures, filter } = sales
-  const { data: orders = [], isFetching } = list
+  const { list, orders = [], figures, filter } = sales
+  const { isFetching } = list
   const actions = useOrderActions(sales)
   const [openId, setOpenId] = useState<string | null>(null)
   const nothing =

@@ -127,11 +127,12 @@ describe('OrdersSection', () => {
     expect(screen.queryByText('Refund pending')).toBeNull()
   })
 
-  it('drops the answer of an older search', async () => {
+  it('drops the answer of an older search, and keeps the rows when the next one fails', async () => {
     vi.useFakeTimers()
     fakeApi({
       'GET /commerce/orders': ({ path }) => {
         const search = new URLSearchParams(path.split('?')[1]).get('search')
+        if (search === 'abc') throw new TypeError('Failed to fetch')
         const answer = { data: [order({ orderNumber: `found by ${search}` })] }
         return new Promise((resolve) => setTimeout(resolve, search === 'a' ? 500 : 10, answer))
       },
@@ -140,8 +141,11 @@ describe('OrdersSection', () => {
     const field = screen.getByPlaceholderText('Search orders, customers...')
     for (const value of ['a', 'ab']) fireEvent.change(field, { target: { value } })
     await pass(1_000)
-    expect(screen.getAllByText(/found by/).map(({ textContent }) => textContent)).toEqual([
-      expect.stringContaining('found by ab'),
-    ])
+    const found = () => screen.getAllByText(/found by/).map(({ textContent }) => textContent)
+    expect(found()).toEqual([expect.stringContaining('found by ab')])
+    fireEvent.change(field, { target: { value: 'abc' } })
+    await pass(1_000)
+    expect(screen.getByRole('alert').textContent).toContain('Could not load your orders')
+    expect(found()).toEqual([expect.stringContaining('found by ab')])
   })
 })

@@ -9,6 +9,7 @@ import { useEffect, useState } from 'react'
 import type { CommerceOrder } from '@/elements/records/selling/commerce'
 import { commerceApi } from '@/elements/selling/commerceApi'
 import { ASKED_ONCE } from '@/lib/api/askedOnce'
+import { useLastAnswer } from '@/lib/api/useLastAnswer'
 import { isRefundPending } from '../refunds/refundRules'
 
 const PAGE_SIZE = 50
@@ -41,7 +42,8 @@ export function useOrders() {
       return Math.min(LONGEST_RECHECK_MS, FIRST_RECHECK_MS + pendingMs)
     },
   })
-  const { data: orders, dataUpdatedAt } = list
+  const { data, dataUpdatedAt } = list
+  const orders = useLastAnswer(data)
   const isPending = orders?.some(isRefundPending) ?? false
   if (isPending !== (pendingSince !== null)) setPendingSince(isPending ? dataUpdatedAt : null)
 
@@ -69,7 +71,7 @@ export function useOrders() {
     refresh()
   }
 
-  return { list, figures: figures?.data, filter, setFilter, merge, refresh }
+  return { list, orders, figures: figures?.data, filter, setFilter, merge, refresh }
 }
 
 export type Orders = ReturnType<typeof useOrders>

@@ -104,7 +104,8 @@ export function ContractProposalsPopover({
             <Button
               variant="ghost"
               size="sm"
-              disabled={isLoading}
+              // They have been asked for and didn't come: "Retry" asks again.
+              disabled={isLoading || nextCursor === cursor}
               onClick={() => setView({ showsAll, cursor: nextCursor })}
             >
               {t('Older proposals')}

@@ -13,13 +13,13 @@ afterEach(() => {
 })
 
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms))
-const pageOf = (message: string) => ({
+const pageOf = (message: string, nextCursor: string | null = null) => ({
   proposals: [{ id: message, message }],
   unreadCount: 0,
-  nextCursor: null,
+  nextCursor,
 })
 
-it('keeps the page while the room reconnects and after a failure, and reads again at news', async () => {
+it('keeps the page while the room reconnects and after a failure, also of the next page, and reads again at news', async () => {
   const listContractProposals = vi.fn(async () => pageOf('Net 30, please'))
   const joined = { socketStartedAt: 1, isConnected: true, isReconnecting: false, contractProposalVersion: 1 }
   const room = createLive<MeetingStateValue>({ ...DISCONNECTED.get(), ...joined, listContractProposals })
@@ -47,9 +47,17 @@ it('keeps the page while the room reconnects and after a failure, and reads agai
   expect(listContractProposals).toHaveBeenCalledTimes(asked + 1)
   expect(screen.getByText('Net 30, please')).toBeTruthy()
 
-  listContractProposals.mockResolvedValue(pageOf('Net 45'))
+  listContractProposals.mockResolvedValue(pageOf('Net 45', 'older'))
   change({ isConnected: true, isReconnecting: false })
   await pass(100)
   expect(screen.getByText('Net 45')).toBeTruthy()
   expect(screen.queryByRole('alert')).toBeNull()
+
+  listContractProposals.mockRejectedValueOnce(new Error()).mockResolvedValue(pageOf('Net 10'))
+  fireEvent.click(screen.getByRole('button', { name: 'Older proposals' }))
+  await pass(100)
+  expect(screen.getByText('Net 45')).toBeTruthy()
+  fireEvent.click(screen.getByRole('button', { name: 'Retry' }))
+  await pass(100)
+  expect(screen.getByText('Net 10')).toBeTruthy()
 })

@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent } from 'react'
 import { textOf } from '@protocol/fields'
 import { describeFailure, useAction } from '@/components/actions/useAction'
 import { ASKED_ONCE } from '@/lib/api/askedOnce'
+import { useLastAnswer } from '@/lib/api/useLastAnswer'
 import { useTranslation } from '@/lib/language/translate'
 import type { ContractProposalPage } from '@/realtime/room/client/actions/RoomActions'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
@@ -10,7 +11,10 @@ import { useMeetingState } from '@/realtime/room/useMeetingState'
 const EMPTY_PAGE: ContractProposalPage = { proposals: [], unreadCount: 0, nextCursor: null }
 const REFRESH_MS = { open: 15_000, closed: 60_000 }
 
-/** One page of the room's proposals, kept current. It stays as it is while the room reconnects. */
+/**
+ * One page of the room's proposals, kept current. It stays as it is while the room reconnects, and
+ * until the next one has come.
+ */
 export function useProposalPage(scope: string | null, cursor: unknown, isOpen: boolean) {
   const t = useTranslation()
   const { isSettled, isConnected, version, list, markRead } = useMeetingState((room) => ({
@@ -28,12 +32,10 @@ export function useProposalPage(scope: string | null, cursor: unknown, isOpen: b
     queryKey: ['contract-proposals', scope, cursor],
     queryFn: async () => (await list?.(scope, cursor)) ?? EMPTY_PAGE,
     enabled: isLive,
-    // The page that is shown stays until the next one of the same contracts has come.
-    placeholderData: (shown, before) => (before?.queryKey[1] === scope ? shown : undefined),
     refetchInterval: isOpen ? REFRESH_MS.open : REFRESH_MS.closed,
   })
-  const { data: page = EMPTY_PAGE, error, refetch } = query
-  const isLoading = query.isPending || query.isPlaceholderData
+  const { data, error, isPending: isLoading, refetch } = query
+  const page = useLastAnswer(data, scope) ?? EMPTY_PAGE
 
   const reload = () => void (isLive && refetch())
   const readNews = useEffectEvent(reload)
