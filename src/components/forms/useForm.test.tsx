@@ -32,11 +32,14 @@ it('sends once at a time, says what failed, and gives the focus back to the butt
   expect(document.activeElement).toBe(button)
 })
 
-it('tells a failure by a toast if the form has closed meanwhile', async () => {
+it.each([
+  [new Error('That name is taken.'), 'That name is taken.'],
+  [new TypeError('answer.map is not a function'), 'Could not save.'],
+])('tells %o by a toast if the form has closed meanwhile', async (failure, words) => {
   const { titles } = collectToasts()
   const { result, unmount } = renderHook(() => useForm())
-  const sent = result.current.run(() => Promise.reject(new Error('That name is taken.')))
+  const sent = result.current.run(() => Promise.reject(failure), 'Could not save.')
   unmount()
   await sent
-  expect(titles()).toEqual(['That name is taken.'])
+  expect(titles()).toEqual([words])
 })

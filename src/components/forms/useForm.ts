@@ -73,7 +73,8 @@ export function useForm({ firstMessage, firstFocus, isToldElsewhere }: FormOptio
       await work()
     } catch (cause) {
       if (isToldElsewhere?.(cause)) return logFailure('[Form] Failed:', cause)
-      const error = cause instanceof Error && cause.message ? cause : new Error(generalFault, { cause })
+      const isForPeople = cause instanceof Error && translateErrorMessage(t, cause.message) !== ''
+      const error = isForPeople ? cause : new Error(generalFault, { cause })
       report({ message: error.message })
       // If the form has closed meanwhile, a toast shows the failure.
       throw error

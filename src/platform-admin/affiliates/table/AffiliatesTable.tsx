@@ -190,7 +190,13 @@ export function AffiliatesTable({ onSelectAffiliate }: { onSelectAffiliate?: (id
           rowKey={({ _id }) => _id}
           sort={{ ...sort, onChange: sortBy }}
           detailsOf={(row) =>
-            row._id === changingId && <TypeChangeForm affiliate={row} onClose={() => setChangingId('')} />
+            row._id === changingId && (
+              <TypeChangeForm
+                affiliate={row}
+                // When a change is through, the form of another affiliate may be open.
+                onClose={() => setChangingId((id) => (id === row._id ? '' : id))}
+              />
+            )
           }
         />
       </AdminList>
