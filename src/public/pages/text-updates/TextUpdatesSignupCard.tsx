@@ -68,81 +68,83 @@ function SignupForm({
   const consentArea = useRef<HTMLDivElement>(null)
   const hasWording = typeof consent === 'object'
   return (
-    <Form
-      form={form}
-      className="gap-4"
-      onSubmit={() =>
-        signup.submit({
-          website: form.read('website'),
-          consentText: consentArea.current?.textContent ?? '',
-        })
-      }
-    >
-      <header className="text-center">
-        <h1 className="text-3xl font-bold">Get Text Updates</h1>
-        <p className="mt-1 text-base text-muted-foreground">
-          Enter your number to receive reminders and next steps.
-        </p>
-      </header>
-      <Topics />
-      <div className="flex flex-col gap-1.5">
-        <label htmlFor="text-phone" className="font-medium">
-          Mobile number{' '}
-          <span aria-hidden className="text-destructive">
-            *
-          </span>
-        </label>
-        <Input
-          ref={wantsFocus ? takeFocus : undefined}
-          id="text-phone"
-          name="phone"
-          type="tel"
-          autoComplete="tel"
-          required
-          maxLength={20}
-          placeholder={PHONE_EXAMPLE}
-          className="h-12 rounded-xl"
-          disabled={isSaving}
-          aria-invalid={phoneError !== ''}
-          aria-describedby="text-phone-error"
-          value={phone}
-          onChange={({ target }) => signup.type(target.value)}
-        />
-        <input
-          name="website"
-          aria-label="Website"
-          aria-hidden
-          tabIndex={-1}
-          autoComplete="off"
-          className="absolute -left-[200vw]"
-        />
-        <FieldErrorText id="text-phone-error" role="alert">
-          {phoneError}
-        </FieldErrorText>
-      </div>
-      <div ref={consentArea} aria-busy={consent === 'loading'} className="text-muted-foreground">
-        {hasWording && <SmsConsentLine buttonText={BUTTON_TEXT} consent={consent} />}
-        {consent === 'loading' && 'Loading the sign-up wording...'}
-        {consent === 'failed' && (
-          <>
-            We couldn’t load the sign-up wording.{' '}
-            <Button type="button" size="sm" variant="outline" onClick={() => void signup.reloadConsent()}>
-              Try again
-            </Button>
-          </>
-        )}
-      </div>
-      {notice && <p role="status">{notice}</p>}
-      <Button
-        type="submit"
-        size="lg"
-        disabled={isSaving}
-        className={cn('h-12 rounded-xl', hasWording ? 'texts-button' : 'opacity-60')}
+    <div lang="en">
+      <Form
+        form={form}
+        className="gap-4"
+        onSubmit={() =>
+          signup.submit({
+            website: form.read('website'),
+            consentText: consentArea.current?.textContent ?? '',
+          })
+        }
       >
-        {isSaving ? <Spinner /> : <MessageCircle aria-hidden />}
-        {isSaving ? 'Saving your spot...' : BUTTON_TEXT}
-      </Button>
-    </Form>
+        <header className="text-center">
+          <h1 className="text-3xl font-bold">Get Text Updates</h1>
+          <p className="mt-1 text-base text-muted-foreground">
+            Enter your number to receive reminders and next steps.
+          </p>
+        </header>
+        <Topics />
+        <div className="flex flex-col gap-1.5">
+          <label htmlFor="text-phone" className="font-medium">
+            Mobile number{' '}
+            <span aria-hidden className="text-destructive">
+              *
+            </span>
+          </label>
+          <Input
+            ref={wantsFocus ? takeFocus : undefined}
+            id="text-phone"
+            name="phone"
+            type="tel"
+            autoComplete="tel"
+            required
+            maxLength={20}
+            placeholder={PHONE_EXAMPLE}
+            className="h-12 rounded-xl"
+            disabled={isSaving}
+            aria-invalid={phoneError !== ''}
+            aria-describedby="text-phone-error"
+            value={phone}
+            onChange={({ target }) => signup.type(target.value)}
+          />
+          <input
+            name="website"
+            aria-label="Website"
+            aria-hidden
+            tabIndex={-1}
+            autoComplete="off"
+            className="absolute -left-[200vw]"
+          />
+          <FieldErrorText id="text-phone-error" role="alert">
+            {phoneError}
+          </FieldErrorText>
+        </div>
+        <div ref={consentArea} aria-busy={consent === 'loading'} className="text-muted-foreground">
+          {hasWording && <SmsConsentLine buttonText={BUTTON_TEXT} consent={consent} />}
+          {consent === 'loading' && 'Loading the sign-up wording...'}
+          {consent === 'failed' && (
+            <>
+              We couldn’t load the sign-up wording.{' '}
+              <Button type="button" size="sm" variant="outline" onClick={() => void signup.reloadConsent()}>
+                Try again
+              </Button>
+            </>
+          )}
+        </div>
+        {notice && <p role="status">{notice}</p>}
+        <Button
+          type="submit"
+          size="lg"
+          disabled={isSaving}
+          className={cn('h-12 rounded-xl', hasWording ? 'texts-button' : 'opacity-60')}
+        >
+          {isSaving ? <Spinner /> : <MessageCircle aria-hidden />}
+          {isSaving ? 'Saving your spot...' : BUTTON_TEXT}
+        </Button>
+      </Form>
+    </div>
   )
 }
 
@@ -182,9 +184,7 @@ export function TextUpdatesSignupCard({ brandHeader }: { brandHeader?: ReactNode
           </Button>
         </div>
       ) : (
-        <div lang="en">
-          <SignupForm signup={signup} wantsFocus={cameBack} />
-        </div>
+        <SignupForm signup={signup} wantsFocus={cameBack} />
       )}
     </div>
   )
