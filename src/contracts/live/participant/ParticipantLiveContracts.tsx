@@ -32,13 +32,12 @@ export function ParticipantLiveContracts({
   const share = useLiveContractShare()
   const followedId = manager ? null : sharedGroupOf(share, sessionId)
   const own = useOwnCopies(api, sessionId, Boolean(listSlot || followedId))
-  const { isFetched, refetch } = own.list
   const followed = own.copies.find(({ groupId }) => groupId === followedId)
   const [opened, open] = useState<OwnLiveCopy | null>(null)
   const waiting =
     share &&
-    (isFetched ? (
-      <AwaitedCopy key={followedId} api={api} share={share} onAsked={() => void refetch()} />
+    (own.list.isFetched ? (
+      <AwaitedCopy key={followedId} api={api} share={share} onAsked={own.refresh} />
     ) : (
       <WaitingFrame share={share} />
     ))

@@ -45,6 +45,27 @@ it.each([
   expect(onAsked.mock.calls.length).toBeGreaterThanOrEqual(times)
 })
 
+it('finds the copy over a slow network', async () => {
+  const copy = { copyId: 'c', groupId: 'g', revision: 1, name: 'Lease' }
+  const answers = [[], [copy]]
+  const api = {
+    joinShared: async () => ({ joined: true }),
+    listOwnCopies: () =>
+      new Promise((resolve) =>
+        setTimeout(resolve, 6_000, { copies: answers.shift() ?? [copy], nextCursor: null }),
+      ),
+  } as unknown as LiveContractsClient
+  const share = { groupId: 'g', title: 'Lease' } as LiveContractShare
+  function Page() {
+    const { list, copies, refresh } = useOwnCopies(api, 's1', true)
+    if (copies.length > 0) return 'Here it is'
+    return list.isFetched && <AwaitedCopy api={api} share={share} onAsked={refresh} />
+  }
+  render(<Page />, { wrapper: WithQueries })
+  await pass(30_000)
+  expect(screen.getByText('Here it is')).toBeTruthy()
+})
+
 it('reads all pages of the own copies again after news, in a hidden page once it is looked at', async () => {
   const copyOf = (name: string) => ({ copyId: name, groupId: name, revision: 1, name })
   const listOwnCopies = vi.fn(async ({ cursor }: { cursor?: string | null }) =>

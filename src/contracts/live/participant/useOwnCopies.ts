@@ -27,6 +27,8 @@ export function useOwnCopies(api: LiveContractsClient, sessionId: string, enable
   return {
     list,
     copies: list.data?.pages.flatMap(({ copies }) => copies) ?? [],
+    // A slow read under way goes on: over a slow network, a new one every few seconds would never end.
+    refresh: () => void list.refetch({ cancelRefetch: false }),
     hasFailed:
       list.isError && ![NOT_AUTHORIZED, 'contracts_unavailable'].includes(contractErrorCode(list.error)),
   }
