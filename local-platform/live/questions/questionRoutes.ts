@@ -201,7 +201,10 @@ export function questionRoutes(api: FastifyInstance, live: LivePlatform) {
     )
   })
 
-  api.post(PATH, OPEN_TO_VISITORS, (request, reply) => reply.code(201).send(ask(live, request, limit)))
+  api.post(PATH, OPEN_TO_VISITORS, (request, reply) => {
+    void reply.code(201)
+    return ask(live, request, limit)
+  })
   api.post(`${PATH}/:id/upvote`, OPEN_TO_VISITORS, (request) => upvote(live, request as IdRequest))
   api.put(`${PATH}/:id`, (request: IdRequest) => update(live, request))
 

@@ -61,6 +61,20 @@ it('counts one vote for each person, whatever voter id they send, and tells nobo
   expect(questions).toMatchObject([{ votes: 2, upvoted_by: [] }])
 })
 
+it('takes a question once that is sent again after its answer was lost', async () => {
+  const hana = await test.host().enter()
+  const { grant } = await test.page('Gus').enter()
+  const body = { folder_id: 'demo', question: 'Why?', asker_name: 'Gus' }
+  const headers = { 'X-Halvo-Admission': grant ?? '', 'Idempotency-Key': 'k' }
+  const ask = () => test.platform.call('POST', '/api/entities/webinar-question', { body, headers })
+  await test.platform.call('POST', '/local/faults', {
+    body: { on: 'POST /entities/webinar-question', loseAnswer: 'cut', times: 1 },
+  })
+  await expect(ask()).rejects.toThrow()
+  const { id } = (await ask()).body
+  expect((await call(hana, 'GET', '/session?folder_id=demo')).body.questions).toMatchObject([{ id }])
+})
+
 it('accepts questions and votes only from people whom the hosts see', async () => {
   const { nia, id, step } = await startWithQuestion()
   await step('prepare')
