@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
+import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { SavedSignaturesSection } from '@/contracts/saved-signatures/SavedSignaturesSection'
 import { authApi } from '@/lib/api/authApi'
@@ -13,6 +14,7 @@ import DeleteAccountDialog from './account/DeleteAccountDialog'
 import { PasswordCard } from './profile/PasswordCard'
 import { checkPasswords, checkPhoto, checkProfile } from './profile/profileRules'
 import { checkTeamValues, fillTeamForm, readTeamMember, toTeamValues } from './team/teamMember'
+import TeamMemberDialog from './team/TeamMemberDialog'
 import { TwoFactorSettingsCard } from './two-factor/TwoFactorSettingsCard'
 import { useMfaChange } from './two-factor/useMfaChange'
 
@@ -167,6 +169,21 @@ it('keeps all rooms unless they are chosen, and knows a room by its alias', () =
   expect(toTeamValues(formOf({ all_rooms: true }))).not.toHaveProperty('roomIds')
   expect(toTeamValues({ ...formOf({ all_rooms: true }), retainAllRooms: false }).roomIds).toEqual(['a', 'b'])
   expect(formOf({ role: 'moderator', room_ids: ['board'] })).toMatchObject({ role: 'cohost', roomIds: ['b'] })
+})
+
+it('sends only what was edited of a member, so that a role taken from them meanwhile stays away', async () => {
+  const onSubmit = vi.fn<(values: object) => Promise<void>>(async () => {})
+  const member = readTeamMember({ id: 'm', name: 'Sam', role: 'admin', room_ids: ['a'] })
+  const slots = [{ id: 'a', name: 'A', aliases: [] }]
+  render(
+    <MemoryRouter>
+      <TeamMemberDialog {...{ member, slots, onSubmit }} team={[member]} onClose={() => {}} />
+    </MemoryRouter>,
+    { wrapper: InSession },
+  )
+  type('Full Name', 'Sam Rivera')
+  fireEvent.click(screen.getByRole('button', { name: 'Save Changes' }))
+  await waitFor(() => expect(onSubmit).toHaveBeenCalledExactlyOnceWith({ name: 'Sam Rivera' }))
 })
 
 it.each([

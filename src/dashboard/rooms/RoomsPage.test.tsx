@@ -84,10 +84,7 @@ test('what a colleague changes while the editor is open stays, unless the same f
   )
   fireEvent.click(screen.getByRole('button', { name: 'Save changes' }))
   await waitFor(() => expect(save).toHaveBeenCalledOnce())
-  expect(save.mock.calls[0]).toMatchObject([
-    '1',
-    { description: 'Mine', default_brand_kit_id: 'kit', settings: { exit_url: 'https://a.example' } },
-  ])
+  expect(save.mock.calls[0]).toEqual(['1', { description: 'Mine', settings: {} }])
 })
 
 test('a shared room that may no longer be changed is not reported as saved', async () => {
@@ -153,11 +150,7 @@ test('a room offers one of its pictures, or one that was just made for it', asyn
   await screen.findByRole('button', { name: 'Reef', pressed: true })
   press('Save changes')
   await waitFor(() => expect(save).toHaveBeenCalledOnce())
-  expect(save.mock.lastCall?.[1].settings).toMatchObject({
-    custom_background_enabled: true,
-    meeting_background_type: 'image',
-    meeting_background_image: '/files/reef.png',
-  })
+  expect(save.mock.lastCall?.[1].settings).toEqual({ meeting_background_image: '/files/reef.png' })
 })
 
 test('a background that is switched on begins as a color, and "None" switches it off', async () => {

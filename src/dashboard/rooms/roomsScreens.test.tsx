@@ -24,17 +24,24 @@ describe('the room editor', () => {
     expect(findSlugFault(slug, ownSlug, ['Lab', 'Office'])).toBe(fault),
   )
 
-  it('hands back the settings that it does not show, and leaves out what is unchanged', () => {
+  it('hands over all of a new room, and of a stored one only what was edited', () => {
     const hidden = { allow_chat: false, privacy_mode: true, waiting_room_title: 'Soon' }
-    const initial = roomFormOf({
+    const opened = roomFormOf({
       name: 'Lab',
       slug: 'lab',
       settings: { ...hidden, has_password: true, password_protected: true },
     })
-    const payload = buildRoomPayload({ ...initial, name: ' Lab ', slug: '-lab-' }, initial)
-    expect(payload).toMatchObject({ roomPermalink: 'lab', settings: hidden })
-    for (const unsent of ['roomName', 'password', 'settings.custom_button_url'])
-      expect(payload).not.toHaveProperty(unsent)
+    expect(buildRoomPayload(opened, null)).toMatchObject({
+      roomName: 'Lab',
+      requirePassword: true,
+      settings: hidden,
+    })
+    const edited = { ...opened, name: ' Lab ', slug: '-lab-', description: 'Tests' }
+    const settings = { ...opened.settings, allow_chat: true }
+    expect(buildRoomPayload({ ...edited, settings }, opened)).toEqual({
+      description: 'Tests',
+      settings: { allow_chat: true },
+    })
   })
 })
 

@@ -113,6 +113,15 @@ test('a clip that is being edited keeps what was typed when its recording cannot
   expect(screen.getByDisplayValue('Typed')).toBeTruthy()
 })
 
+test('only what was edited of a clip is saved', async () => {
+  const sent = fakeApi({ '*': () => ({}) })
+  const open = { name: 'edit', clip: { ...clip, id: LINK_ID } } as const
+  onTestFinished(show(<LibraryDialog open={open} onClose={() => {}} />).unmount)
+  fireEvent.change(await screen.findByLabelText('Clip Title *'), { target: { value: 'Typed' } })
+  await press('Save Clip Draft')
+  await waitFor(() => expect(sent.find(({ method }) => method === 'PUT')?.body).toEqual({ title: 'Typed' }))
+})
+
 test('a clip keeps its points without its recording, and a new copy of it keeps what was typed', async () => {
   const onSave = vi.fn(async () => {})
   const editor = (shown = clip) => <ManualClipEditor clip={shown} onSave={onSave} onClose={() => {}} />

@@ -89,10 +89,13 @@ export function IdentityCard({ user }: { user: User }) {
   const form = useForm()
   const reloadProfile = useReloadProfile()
   const [isSaved, showSaved] = useSavedMark()
-  const { values, isChanged, edit, settle } = useDraft({ name: user.name ?? '', phone: user.phone ?? '' })
+  const { values, changes, isChanged, edit, settle } = useDraft({
+    name: user.name ?? '',
+    phone: user.phone ?? '',
+  })
   const save = useAction(
     async () => {
-      await authApi.updateMe({ name: values.name.trim(), phone: values.phone })
+      await authApi.updateMe({ ...changes, ...(changes.name && { name: changes.name.trim() }) })
       await reloadProfile()
       settle(values)
     },

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { changedFields } from '@/components/forms/changedFields'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
@@ -74,7 +75,8 @@ interface TeamMemberDialogProps {
   member: TeamMember | null
   team: readonly TeamMember[]
   slots: readonly TeamRoomSlot[]
-  onSubmit: (values: TeamValues) => Promise<void>
+  /** Gets all values of an invitation, and only the edited ones of a member. */
+  onSubmit: (values: Partial<TeamValues>) => Promise<void>
   onClose: () => void
 }
 
@@ -90,10 +92,14 @@ export default function TeamMemberDialog({ member, team, slots, onSubmit, onClos
   const submit = async () => {
     const sent = toTeamValues(values)
     const fault = checkTeamValues(sent, member ? undefined : team)
+    // A new name must not give back a role or rooms that were taken from the member meanwhile.
+    const changes = member ? changedFields(sent, toTeamValues(initial)) : sent
     if (fault) form.report(fault)
     else
       await form.run(() =>
-        onSubmit(sent).then(onClose, (error: unknown) => form.report({ message: describeTeamError(error) })),
+        onSubmit(changes).then(onClose, (error: unknown) =>
+          form.report({ message: describeTeamError(error) }),
+        ),
       )
   }
   const bind = (name: 'email' | 'name') => ({

@@ -64,7 +64,7 @@ export function useTeamActions() {
     dropInviteUrl: () => setInviteUrl(''),
 
     /** Rejects after a failure, so that the dialog stays open. */
-    async submit(member: TeamMember | null, values: TeamValues) {
+    async submit(member: TeamMember | null, values: Partial<TeamValues>) {
       try {
         const { warning } = await (member ? team.updateMember(member.id, values) : team.inviteMember(values))
         if (textOf(warning)) toast.warning(t(textOf(warning)))

@@ -1,8 +1,12 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { ConfirmDialogHost } from '@/components/dialogs/ConfirmDialogHost'
+import { fakeApi } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { ContractFormDialog } from './ContractFormDialog'
+import { readUploadedContract } from './uploadedContract'
+import { useContractChanges } from './useUploadedContracts'
 
 afterEach(cleanup)
 
@@ -28,4 +32,23 @@ it.each(['Cancel', 'Close', 'Escape'])('asks before "%s" throws away what was en
   leaves()
   fireEvent.click(await screen.findByRole('button', { name: 'Discard' }))
   await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
+})
+
+it('edits a contract over what a colleague has changed since it was opened', async () => {
+  const id = 'c'.repeat(24)
+  const stored = { id, name: 'Lease', status: 'sent', fileUrl: '/old.pdf', signers: [{ name: 'Ada' }] }
+  const theirs = { ...stored, status: 'draft', fileUrl: '/new.pdf' }
+  const sent = fakeApi({
+    [`GET /entities/contract/${id}`]: () => theirs,
+    [`PUT /entities/contract/${id}`]: () => theirs,
+  })
+  const opened = readUploadedContract(stored)
+  const { result } = renderHook(useContractChanges, { wrapper: WithQueries })
+  await act(() => result.current.saving.run({ ...opened, notes: 'Call her' }, opened))
+  expect(sent.find(({ method }) => method === 'PUT')?.body).toMatchObject({
+    status: 'draft',
+    fileUrl: '/new.pdf',
+    notes: 'Call her',
+  })
+  vi.unstubAllGlobals()
 })

@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
+import { layEditsOver } from '@/components/forms/layEditsOver'
 import { apiClient } from '@/lib/api/apiClient'
 import { requestJson } from '@/lib/api/requestJson'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
@@ -53,11 +54,18 @@ export function useContractChanges() {
     { failed: t('Could not create signer link.') },
   )
 
+  /** A colleague may have taken the contract back, or replaced its document or its signer, since it was opened. */
+  async function change(form: ContractForm, opened: UploadedContract) {
+    const stored = await Contract.get<AnyRecord>(opened.id)
+    const newest = stored ? readUploadedContract(stored) : opened
+    const record = buildContractRecord(layEditsOver<ContractForm>(newest, form, opened), newest)
+    return Contract.update<AnyRecord>(opened.id, record)
+  }
+
   const saving = useAction(
     async (form: ContractForm, existing?: UploadedContract) => {
-      const record = buildContractRecord(form, existing)
       const saved = await refreshAfter(
-        existing ? Contract.update<AnyRecord>(existing.id, record) : Contract.create<AnyRecord>(record),
+        existing ? change(form, existing) : Contract.create<AnyRecord>(buildContractRecord(form)),
       )
       toast.success(existing ? t('Contract updated.') : t('Contract added.'))
       if (form.status === 'sent' && existing?.status !== 'sent') void sending.run(readUploadedContract(saved))

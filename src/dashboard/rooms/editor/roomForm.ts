@@ -1,4 +1,5 @@
 import { type AnyRecord, firstText, idText, recordOf, textOf } from '@protocol/fields'
+import { changedFields } from '@/components/forms/changedFields'
 import type { FormFault } from '@/components/forms/useForm'
 import { normalizeWebAddress } from '@/lib/forms/fieldChecks'
 import { text } from '@/lib/language/translate'
@@ -14,9 +15,6 @@ const PASSWORD_MAX_LENGTH = 64
 const STRONG_PASSWORD_PATTERN = /^(?=.*[a-z])(?=.*[A-Z])(?=.*\d)(?=.*[^a-zA-Z\d])/
 const WEAK_PASSWORD_FRAGMENTS =
   'password passw0rd letmein welcome qwerty asdfgh 123456 abcdef halvo halvostudio'.split(' ')
-
-/** Left out of an update when untouched, so that what somebody changed during a session stays. */
-const ROOM_SETTINGS_DIFF_KEYS = ['custom_button_enabled', 'custom_button_text', 'custom_button_url'] as const
 
 /** For settings that the room's record lacks. */
 export const BLANK_SETTINGS = {
@@ -119,31 +117,43 @@ function withScheme(typed: string): string {
   return address.ok && !/^https?:/i.test(typed) ? address.url : typed
 }
 
-/** What the editor hands over for saving; `initial` is null for a new room. */
-export function buildRoomPayload(form: RoomForm, initial: RoomForm | null): AnyRecord {
-  const { password_protected, has_password, allow_recording, exit_url, custom_button_url } = form.settings
-  const name = form.name.trim()
+function payloadOf({ settings, ...form }: RoomForm) {
+  const { password_protected, has_password, meeting_background_image } = settings
   // A password that was typed and then switched off was never checked.
-  const password = password_protected ? form.settings.password : ''
-  const settings: AnyRecord = {
-    ...form.settings,
-    password,
-    exit_url: withScheme(exit_url),
-    ...(!form.settings.meeting_background_image && { meeting_background_type: 'solid' }),
-    custom_button_url: withScheme(custom_button_url),
-  }
-  for (const key of ROOM_SETTINGS_DIFF_KEYS)
-    if (form.settings[key] === initial?.settings[key]) delete settings[key]
-  return {
-    ...(name !== initial?.name.trim() && { roomName: name }),
+  const password = password_protected ? settings.password : ''
+  const fields: AnyRecord = {
+    roomName: form.name.trim(),
     roomType: ROOM_TYPE_LABELS[form.roomType],
     description: form.description,
     default_template_id: form.default_template_id,
     default_brand_kit_id: form.default_brand_kit_id,
     requirePassword: password_protected,
-    allowRecording: allow_recording,
-    settings,
+    allowRecording: settings.allow_recording,
     ...((password !== '' || !has_password) && { password }),
     roomPermalink: trimSlug(form.slug),
+  }
+  return {
+    fields,
+    settings: {
+      ...settings,
+      password,
+      exit_url: withScheme(settings.exit_url),
+      ...(!meeting_background_image && { meeting_background_type: 'solid' }),
+      custom_button_url: withScheme(settings.custom_button_url),
+    } as AnyRecord,
+  }
+}
+
+/**
+ * What the editor hands over for saving; `initial` is null for a new room. Of an existing one only
+ * the changes are sent: a colleague may have set a password or opened the waiting room meanwhile.
+ */
+export function buildRoomPayload(form: RoomForm, initial: RoomForm | null): AnyRecord {
+  const { fields, settings } = payloadOf(form)
+  if (!initial) return { ...fields, settings }
+  const opened = payloadOf(initial)
+  return {
+    ...changedFields(fields, opened.fields),
+    settings: changedFields(settings, opened.settings),
   }
 }

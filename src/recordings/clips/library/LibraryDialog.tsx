@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { isRecord, listOf, recordOf } from '@protocol/fields'
+import { changedFields } from '@/components/forms/changedFields'
 import { ReadFailure } from '@/components/ui/ReadFailure'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { apiClient } from '@/lib/api/apiClient'
@@ -9,7 +10,8 @@ import { useRecordingFolders } from '../../folders/recordingFolders'
 import { RecordingVideoPlayer } from '../../player/RecordingVideoPlayer'
 import { isViewOnly, normalizeRecording } from '../../record/recording'
 import { LIBRARY_KEY, recordingDetailRequest, recordingPath } from '../../record/recordingRequests'
-import { type RepurposedClip, useRefreshClips } from '../clipRecord'
+import { type ClipDraft, type RepurposedClip, useRefreshClips } from '../clipRecord'
+import { openClipForm, toClipDraft } from '../editor/clipForm'
 import { ManualClipEditor } from '../editor/ManualClipEditor'
 import { AIClipGeneratorModal } from '../generator/AIClipGeneratorModal'
 import { RepurposeClipModal } from '../repurpose/RepurposeClipModal'
@@ -52,12 +54,19 @@ function EditClip({ clip, onClose }: { clip: RepurposedClip; onClose: () => void
       </TitledDialog>
     )
   }
+  /** What a colleague has changed meanwhile stays: an older trim would have the clip cut again. */
+  async function save(draft: ClipDraft) {
+    const subject = { clip, recording: recording.data }
+    const opened = toClipDraft(openClipForm(subject), subject)
+    await apiClient.entities.RepurposedClip.update(clip.id, changedFields(draft, opened))
+    refresh()
+  }
   return (
     <ManualClipEditor
       clip={clip}
       recording={recording.data}
       folders={folders}
-      onSave={(draft) => apiClient.entities.RepurposedClip.update(clip.id, draft).then(refresh)}
+      onSave={save}
       onClose={onClose}
     />
   )
