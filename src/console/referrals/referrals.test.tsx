@@ -1,6 +1,6 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { fireEvent, render, screen, waitFor } from '@testing-library/react'
-import { expect, it, vi } from 'vitest'
+import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { afterEach, expect, it, vi } from 'vitest'
 import { payoutOffer } from '@protocol/partners/payoutOffer'
 import { isRallyWallet, paypalFeeCents } from '@protocol/partners/payouts'
 import {
@@ -19,6 +19,8 @@ import { PayoutRequestPanel } from './payouts/PayoutRequestPanel'
 import { TaxFormPicker } from './payouts/TaxFormPicker'
 import { formatRewardsWeekRange, payoutStatusLabel } from './program'
 import { bonusesOf } from './weekly/StudioRewardsWeeklyTab'
+
+afterEach(cleanup)
 
 const WALLET = `0x${'aB'.repeat(20)}`
 const ACCOUNT: ReferralAccount = {
@@ -163,6 +165,25 @@ it('reads the summary again when the method was saved and the tax form then fail
   fireEvent.submit(save)
   await waitFor(() => expect(screen.getByRole('alert').textContent).toBe('That is no PDF.'))
   expect([onSaved.mock.calls.length, onClose.mock.calls.length]).toEqual([1, 0])
+})
+
+it('saves the newest PayPal address with a new wallet, not the one that the dialog was opened with', async () => {
+  const sent = fakeApi({ 'PUT /affiliate/payout-settings': () => ({ data: {} }) })
+  const [onSaved, onClose] = [vi.fn(async () => {}), vi.fn()]
+  const dialog = (paypalEmail: string) => (
+    <PayoutMethodDialog
+      enabled
+      isOrvaneMember={false}
+      affiliate={{ ...ACCOUNT, method: 'paypal', paypalEmail }}
+      {...{ onSaved, onClose }}
+    />
+  )
+  const { rerender } = render(dialog('old@example.com'))
+  fireEvent.change(screen.getByPlaceholderText('0x…'), { target: { value: WALLET } })
+  rerender(dialog('new@example.com'))
+  fireEvent.submit(screen.getByRole('button', { name: 'Save payout details' }))
+  await waitFor(() => expect(onClose).toHaveBeenCalledOnce())
+  expect(sent[0]?.body).toEqual({ method: 'paypal', paypalEmail: 'new@example.com', wallet: WALLET })
 })
 
 it('names the tax form on file, and takes another type only with its file', () => {

@@ -3,6 +3,7 @@ import { type PayoutMethod, WALLET_PATTERN } from '@protocol/partners/payouts'
 import type { ReferralAccount, ScheduledPayoutChange } from '@protocol/partners/referrals'
 import { formatUtcShortDate } from '@protocol/utcDays'
 import { Form } from '@/components/forms/Form'
+import { useDraft } from '@/components/forms/useDraft'
 import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
@@ -90,6 +91,7 @@ function WalletField({
 }
 
 export interface PayoutMethodDialogProps {
+  /** May change while the dialog is open: fields that nobody touched follow it. */
   affiliate: ReferralAccount
   isOrvaneMember: boolean
   enabled: boolean
@@ -108,11 +110,12 @@ export function PayoutMethodDialog({
 }: PayoutMethodDialogProps) {
   const t = useTranslation()
   const { pendingPayout, tax } = affiliate
-  const [method, setMethod] = useState(
-    isOrvaneMember ? 'rally' : (pendingPayout?.method ?? affiliate.method ?? 'paypal'),
-  )
-  const [paypalEmail, setPaypalEmail] = useState(pendingPayout?.paypalEmail ?? affiliate.paypalEmail ?? '')
-  const [wallet, setWallet] = useState(affiliate.wallet ?? '')
+  const draft = useDraft({
+    method: isOrvaneMember ? 'rally' : (pendingPayout?.method ?? affiliate.method ?? 'paypal'),
+    paypalEmail: pendingPayout?.paypalEmail ?? affiliate.paypalEmail ?? '',
+    wallet: affiliate.wallet ?? '',
+  })
+  const { method, paypalEmail, wallet } = draft.values
   const [taxForm, setTaxForm] = useState<TaxFormChoice>({ form: tax?.type ?? 'w9' })
   const byPaypal = method === 'paypal'
   const needsTaxForm = !isOrvaneMember && (byPaypal || affiliate.method === 'paypal')
@@ -143,17 +146,23 @@ export function PayoutMethodDialog({
       className="max-w-xl"
     >
       <Form form={form} noValidate={false} onSubmit={() => canSave && void form.run(save)}>
-        {!isOrvaneMember && <MethodChoice method={method} onChoose={setMethod} scheduled={pendingPayout} />}
+        {!isOrvaneMember && (
+          <MethodChoice
+            method={method}
+            onChoose={(chosen) => draft.edit({ method: chosen })}
+            scheduled={pendingPayout}
+          />
+        )}
         {byPaypal && (
           <TextField
             label={t('PayPal email')}
             required
             type="email"
             value={paypalEmail}
-            onChange={setPaypalEmail}
+            onChange={(typed) => draft.edit({ paypalEmail: typed })}
           />
         )}
-        <WalletField byPaypal={byPaypal} value={wallet} onChange={setWallet} />
+        <WalletField byPaypal={byPaypal} value={wallet} onChange={(typed) => draft.edit({ wallet: typed })} />
         {needsTaxForm && !byPaypal && (
           <Note>{t('PayPal payouts still need a tax form until your switch to Rally takes effect.')}</Note>
         )}

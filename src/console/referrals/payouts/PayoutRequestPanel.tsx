@@ -156,6 +156,11 @@ export function PayoutRequestPanel(props: PayoutRequestPanelProps) {
     setProposal(current)
   }
   const canRequest = payoutsEnabled && offer.request && history.isSuccess
+  /** Reads the account anew: saving an older one would put back its PayPal address or wallet. */
+  const setUp = () => {
+    setSettingUp(true)
+    void refresh()
+  }
   const title = isStudio ? t('Request a Studio Rewards payout') : t('Request a referral payout')
   const asked = proposal === 'current' ? current : proposal
   const terms = asked?.offer.request
@@ -181,7 +186,7 @@ export function PayoutRequestPanel(props: PayoutRequestPanelProps) {
             onRequest={canRequest ? propose : undefined}
           />
         )}
-        <Button variant="outline" wrap onClick={() => setSettingUp(true)}>
+        <Button variant="outline" wrap onClick={setUp}>
           {setupLabel(t, offer, isOrvaneMember)}
         </Button>
         {isRequested && (
