@@ -117,3 +117,20 @@ it("saves only what was edited of an event: what a colleague has changed meanwhi
   ])
   expect(JSON.stringify(changes[0]?.body)).not.toMatch(/status|remaining/i)
 })
+
+it("leaves the workspace's destinations alone when an event that streams to them is edited", async () => {
+  const destination = { destinationId: 'd', provider: 'custom', label: 'Church', rtmp_url: 'rtmp://old' }
+  const event = {
+    id: ID,
+    name: 'Mass',
+    event_type: 'live_stream',
+    date_time_start: '2027-01-05T14:00:00Z',
+    settings: { stream_destinations: [destination] },
+  }
+  const sent = fakeApi({ '*': () => event })
+  const options = { event, created: null, user: null, onCreated: ignore, onDestinations: ignore }
+  await saveNewEvent({ ...eventToForm(event), name: 'Sunday mass' }, options)
+  expect(sent.filter(({ method }) => method !== 'GET')).toMatchObject([
+    { path: `/entities/event/${ID}`, body: { settings: { stream_destinations: [destination] } } },
+  ])
+})

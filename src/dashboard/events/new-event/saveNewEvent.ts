@@ -127,7 +127,8 @@ function mailConfirmation(form: NewEventFormState, { email, full_name }: AnyReco
 
 async function recordToStore(form: NewEventFormState, options: SaveOptions) {
   const destinations = form.event_type === 'live_stream' ? form.stream_destinations : []
-  const saved = await saveStreamDestinations(destinations, options.onDestinations)
+  const opened = options.event ? eventToForm(options.event).stream_destinations : []
+  const saved = await saveStreamDestinations(destinations, options.onDestinations, opened)
   return { saved, record: eventRecordOf(form, saved, options) }
 }
 

@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { type AnyRecord, firstText, idText, listOf, recordOf, textOf } from '@protocol/fields'
+import { fingerprintOf } from '@/lib/api/requestKeys'
 import { streamingDestinationsApi } from '@/lib/api/resources/streamingDestinationsApi'
 import { text } from '@/lib/language/translate'
 import { BUILD_ENV } from '@/lib/settings/buildEnv'
@@ -62,7 +63,10 @@ export function readStreamDestination(stored: AnyRecord): StreamDestination {
   }
 }
 
-async function saveStreamDestination(destination: StreamDestination): Promise<SavedDestination | null> {
+async function saveStreamDestination(
+  destination: StreamDestination,
+  isUnchanged: boolean,
+): Promise<SavedDestination | null> {
   const { destinationId: knownId, platform } = destination
   const [provider, label, streamKey] = [
     platform || 'custom',
@@ -72,9 +76,9 @@ async function saveStreamDestination(destination: StreamDestination): Promise<Sa
   const data = { provider, label, rtmpUrl: destination.rtmp_url.trim(), ...(streamKey && { streamKey }) }
   if (!knownId && !streamKey)
     throw new Error(text('Enter a stream key for each destination, or remove the empty one.'))
-  const answer = await (knownId
-    ? streamingDestinationsApi.update(knownId, data)
-    : streamingDestinationsApi.create(data))
+  const send = () =>
+    knownId ? streamingDestinationsApi.update(knownId, data) : streamingDestinationsApi.create(data)
+  const answer = isUnchanged ? {} : await send()
   const destinationId = idText(recordOf(answer.destination).id) || knownId
   const stream_key_masked = maskStreamKey(streamKey) || destination.stream_key_masked || UNKNOWN_MASK
   return destinationId
@@ -84,16 +88,19 @@ async function saveStreamDestination(destination: StreamDestination): Promise<Sa
 
 /**
  * Saves destinations one after the other and stops at the first failure. `onProgress` gets the list with the ids so far:
- * a form that takes them over saves none of them twice.
+ * a form that takes them over saves none of them twice. Those that are equal to one of `opened` are not sent: the whole
+ * workspace uses them, and their address may have changed since.
  */
 export async function saveStreamDestinations(
   destinations: readonly StreamDestination[],
   onProgress?: (destinations: readonly StreamDestination[]) => void,
+  opened: readonly StreamDestination[] = [],
 ): Promise<SavedDestination[]> {
+  const known = new Set(opened.map(fingerprintOf))
   const saved: SavedDestination[] = []
   let withIds = destinations
   for (const [index, destination] of destinations.entries()) {
-    const record = await saveStreamDestination(destination)
+    const record = await saveStreamDestination(destination, known.has(fingerprintOf(destination)))
     if (!record) continue
     saved.push(record)
     withIds = withIds.with(index, readStreamDestination({ ...record }))
