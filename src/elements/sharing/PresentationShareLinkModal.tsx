@@ -250,7 +250,13 @@ export default function PresentationShareLinkModal({
   async function create(lock: object): Promise<void> {
     const deck = { presentation_id: id, file_url: fileUrl, file_type: fileType, name }
     const fields = { ...deck, ...lock, share_code: generateShareCode(), view_count: 0, is_active: true }
-    cache.setQueryData(queryKey, await client().create(fields))
+    try {
+      cache.setQueryData(queryKey, await client().create(fields))
+    } catch (failure) {
+      // The link may be there, and only the answer lost: a second one would outlive its revocation.
+      void cache.invalidateQueries({ queryKey })
+      throw failure
+    }
   }
 
   async function revoke(shareId: string): Promise<void> {

@@ -1,4 +1,8 @@
+import { fireEvent, render, screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
+import PresentationShareLinkModal from './PresentationShareLinkModal'
 import {
   generateShareCode,
   presentationFileUrl,
@@ -60,4 +64,21 @@ test.each([
   ],
 ])('what the viewer shows of %j', (presentation, shown) => {
   expect(readSharedDeck(presentation)).toEqual(shown)
+})
+
+test('a link whose answer was lost shows, so that nobody makes a second one', async () => {
+  const links: object[] = []
+  fakeApi({
+    'GET /entities/shared-presentation': () => links,
+    'POST /entities/shared-presentation'() {
+      links.push({ id: '1', share_code: 'made', view_count: 0 })
+      return refusal(502)
+    },
+  })
+  const element = { id: '1', type: 'presentation', data: { fileUrl: 'https://example.com/a.pdf' } }
+  render(<PresentationShareLinkModal element={element} onClose={() => {}} />, { wrapper: WithQueries })
+  const create = await screen.findByRole<HTMLButtonElement>('button', { name: 'Generate Shareable Link' })
+  await expect.poll(() => create.disabled).toBe(false)
+  fireEvent.click(create)
+  expect(await screen.findByDisplayValue(/shared\/made$/)).toBeTruthy()
 })

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { recordOf } from '@protocol/fields'
 import { agencyApi } from '@/lib/api/resources/agencyApi'
 import { sceneOverlayBindingsApi } from '@/lib/api/resources/sceneOverlayBindingsApi'
 import { streamingDestinationsApi } from '@/lib/api/resources/streamingDestinationsApi'
@@ -128,4 +129,17 @@ it('streaming destinations say which request failed', async () => {
     status: 409,
     path: '/streaming/destinations/d%201',
   })
+})
+
+it('makes one streaming destination when its answer was lost, and another after it was deleted', async () => {
+  const answers = [refusal(502), {}, {}, {}, refusal(502), {}, {}]
+  const sent = fakeApiAnswer(() => answers.shift() ?? null)
+  const create = () => streamingDestinationsApi.create({ streamKey: 'x' }).catch(() => {})
+  for (const step of [create, create, create]) await step()
+  await streamingDestinationsApi.remove('d')
+  await create()
+  await streamingDestinationsApi.remove('d')
+  await create()
+  const keys = sent.filter(({ method }) => method === 'POST').map(({ body }) => recordOf(body).requestKey)
+  expect(keys.map((key) => keys.indexOf(key))).toEqual([0, 0, 2, 3, 4])
 })
