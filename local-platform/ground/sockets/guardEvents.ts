@@ -4,8 +4,7 @@ import { text } from '@/lib/language/text'
 import { findExcess } from '../findExcess'
 import { isDiskFull } from '../storage/database'
 import type { Records } from '../storage/records'
-import { putOut } from './putOut'
-import { effortOf, takeTurns } from './takeTurns'
+import { effortOf } from './takeTurns'
 
 type Listener = (...values: unknown[]) => unknown
 
@@ -27,7 +26,6 @@ export function guardEvents(namespace: Namespace, records: Pick<Records, 'lastin
       if (excess) refuse(socket, values, { reason: excess }, text('This is too large to be sent.'))
       else pass()
     })
-    takeTurns(socket, putOut)
     catchFailures(socket, records)
     next()
   })
@@ -45,7 +43,7 @@ const MAX_VALUES = 5
  */
 function catchFailures(socket: Socket, records: Pick<Records, 'lasting'>) {
   const listen = socket.on.bind(socket)
-  const effort = effortOf(socket)
+  const effort = effortOf(socket.conn)
   socket.on = ((event: string, listener: Listener) => {
     const guarded = async (...values: unknown[]) => {
       try {

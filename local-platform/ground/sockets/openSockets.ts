@@ -15,6 +15,8 @@ import { closeWhenUnread } from './closeWhenUnread'
 import { guardEvents } from './guardEvents'
 import { limitOpenings, limitPayloads } from './limitPackets'
 import { putOut } from './putOut'
+import { shareMemory } from './shareMemory'
+import { takeTurns } from './takeTurns'
 import { watchForFlood } from './watchForFlood'
 import { writeTogether } from './writeTogether'
 
@@ -92,7 +94,12 @@ export function openSockets(
   sockets.engine.on('connection', (page: Socket['conn']) => limitPayloads(page, MAX_EVENTS))
   sockets.engine.on('connection', limitOpenings)
   sockets.engine.on('connection', answerFirst)
-  sockets.engine.on('connection', closeWhenUnread())
+  const memory = shareMemory()
+  sockets.engine.on('connection', (page: Socket['conn']) => {
+    memory.enter(page)
+    takeTurns(page, memory)
+    closeWhenUnread(page, memory)
+  })
   sockets.engine.on('connection', writeTogether)
   sockets.engine.on('connection', noteClosedPage)
 

@@ -8,6 +8,8 @@ import { MEDIA_NAMESPACE } from '@protocol/mediaSignaling'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { closeWhenUnread } from './closeWhenUnread'
 import { guardEvents } from './guardEvents'
+import { shareMemory } from './shareMemory'
+import { takeTurns } from './takeTurns'
 
 let platform: TestPlatform
 const open: Socket[] = []
@@ -134,7 +136,12 @@ async function openGuarded(
   const sockets = new Server(server)
   onTestFinished(() => sockets.close())
   guardEvents(sockets.of('/'), { lasting: (work) => work() })
-  sockets.engine.on('connection', closeWhenUnread(mostUnread, mostOfAll))
+  const memory = shareMemory(mostOfAll)
+  sockets.engine.on('connection', (connection) => {
+    memory.enter(connection)
+    takeTurns(connection, memory)
+    closeWhenUnread(connection, memory, mostUnread)
+  })
   sockets.on('connection', (socket) => {
     for (const [event, listener] of Object.entries(listeners)) socket.on(event, listener)
   })
@@ -184,6 +191,22 @@ it.each(['websocket', 'polling'])(
     await vi.waitFor(() => expect(done).toHaveLength(301), 20_000)
   },
 )
+
+it('serves others while many connections send large messages, which take long to read', async () => {
+  const enter = await openGuarded({ ask: (answer) => answer(true) })
+  const other = enter()
+  const crowd = Array.from({ length: 60 }, () => enter(['websocket'], '127.0.0.2'))
+  await Promise.all([other, ...crowd].map((client) => once(client, 'connect')))
+  let read = 0
+  for (const client of crowd) {
+    client.on('meeting-state:action-denied', () => (read += 1))
+    const { ws } = client.io.engine.transport as unknown as { ws: WebSocket }
+    ws.send(`42["work",[${'{},'.repeat(300_000)}1]]`)
+  }
+  await vi.waitFor(() => expect(read).toBeGreaterThan(0), { timeout: 10_000, interval: 1 })
+  await other.emitWithAck('ask')
+  expect(read).toBeLessThan(40)
+})
 
 /** The page reads nothing from now on. */
 function stopReading({ io: { engine } }: Socket): WebSocket {
