@@ -66,7 +66,7 @@ it('finds the copy over a slow network', async () => {
   expect(screen.getByText('Here it is')).toBeTruthy()
 })
 
-it('reads all pages of the own copies again after news, in a hidden page once it is looked at', async () => {
+it('reads all pages of the own copies again after news, in a hidden page once it is looked at, and when the list opens again', async () => {
   const copyOf = (name: string) => ({ copyId: name, groupId: name, revision: 1, name })
   const listOwnCopies = vi.fn(async ({ cursor }: { cursor?: string | null }) =>
     cursor
@@ -74,10 +74,10 @@ it('reads all pages of the own copies again after news, in a hidden page once it
       : { copies: [copyOf('Lease')], nextCursor: 'more' },
   )
   const api = { listOwnCopies } as unknown as LiveContractsClient
-  function List() {
-    return <OwnContractsList own={useOwnCopies(api, 's1', true)} followedId={null} onOpen={() => {}} />
+  function List({ isOpen = true }) {
+    return <OwnContractsList own={useOwnCopies(api, 's1', isOpen)} followedId={null} onOpen={() => {}} />
   }
-  render(<List />, { wrapper: WithQueries })
+  const { rerender } = render(<List />, { wrapper: WithQueries })
   await pass(100)
   fireEvent.click(screen.getByText('More contracts'))
   await pass(100)
@@ -95,4 +95,10 @@ it('reads all pages of the own copies again after news, in a hidden page once it
     'Lease, signed',
     'NDA',
   ])
+
+  rerender(<List isOpen={false} />)
+  listOwnCopies.mockResolvedValueOnce({ copies: [copyOf('Lease, countersigned')], nextCursor: null })
+  rerender(<List />)
+  await pass(100)
+  expect(screen.getByText('Lease, countersigned')).toBeTruthy()
 })

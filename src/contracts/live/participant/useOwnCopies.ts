@@ -14,6 +14,8 @@ export function useOwnCopies(api: LiveContractsClient, sessionId: string, enable
   const [refreshMs] = useState(() => spreadMs(60_000, 90_000))
   const list = useInfiniteQuery({
     ...ASKED_ONCE,
+    // What has come while the list was closed is read when it opens.
+    staleTime: 0,
     queryKey,
     queryFn: ({ signal, pageParam: cursor }) => api.listOwnCopies({ signal, cursor }),
     initialPageParam: null as string | null,
