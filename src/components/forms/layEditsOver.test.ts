@@ -12,11 +12,22 @@ it.each([
     { colors: { primary: '#999', text: '#fff' } },
   ],
   ['the same field, which keeps the edit', { name: 'Summer' }, { name: 'Winter' }, { name: 'Summer' }],
-  ['the same list, which is one value', { lists: ['a', 'x'] }, { lists: ['y'] }, { lists: ['a', 'x'] }],
+  ['another entry of the same list', { lists: ['a', 'x'] }, { lists: ['y'] }, { lists: ['x', 'y'] }],
+  ['a list of neither texts nor people', { lists: [1, 2] }, { lists: [3] }, { lists: [1, 2] }],
   ['a field that was emptied here', { name: '' }, { note: 'Hi' }, { name: '', note: 'Hi' }],
 ])('keeps what a colleague has saved meanwhile: %s', (_, edits, saved, outcome) => {
   expect(layEditsOver({ ...opened, ...saved }, { ...opened, ...edits }, opened)).toEqual({
     ...opened,
     ...outcome,
+  })
+})
+
+it('invites nobody again whom a colleague has taken off the list meanwhile', () => {
+  const invitee = (name: string, status = 'pending') => ({ email: `${name}@x.org`, status })
+  const opened = { invitees: [invitee('ada'), invitee('bob')] }
+  const edited = { invitees: [...opened.invitees, invitee('cem')] }
+  const newest = { invitees: [invitee('bob', 'accepted')] }
+  expect(layEditsOver(newest, edited, opened)).toEqual({
+    invitees: [invitee('bob', 'accepted'), invitee('cem')],
   })
 })
