@@ -1,5 +1,5 @@
-import { cleanup, render, screen } from '@testing-library/react'
-import { MemoryRouter, useLocation } from 'react-router'
+import { act, cleanup, render, screen } from '@testing-library/react'
+import { createMemoryRouter, MemoryRouter, RouterProvider, useLocation } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { RouteTable } from './RouteTable'
 
@@ -70,4 +70,22 @@ it('shows an agency’s offers at the root of its own site, to visitors only', (
   cleanup()
   page.isAuthenticated = true
   expect(open('/').shown).toBe('Dashboard')
+})
+
+it('opens pages at their top, and leaves the place to the browser when people go back', async () => {
+  const scrollTo = vi.spyOn(window, 'scrollTo').mockImplementation(() => {})
+  const router = createMemoryRouter([{ path: '*', element: <RouteTable /> }], {
+    initialEntries: ['/UserEvents'],
+  })
+  render(<RouterProvider router={router} />)
+  const scrollsFor = async (go: () => Promise<void>) => {
+    scrollTo.mockClear()
+    await act(go)
+    return scrollTo.mock.calls.length
+  }
+  expect(await scrollsFor(() => router.navigate('/NewEvent?edit=e'))).toBe(1)
+  expect(await scrollsFor(() => router.navigate('/NewEvent?edit=f'))).toBe(0)
+  expect(await scrollsFor(() => router.navigate(-2))).toBe(0)
+  expect(screen.getByRole('heading').textContent).toBe('UserEvents')
+  scrollTo.mockRestore()
 })

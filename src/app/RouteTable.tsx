@@ -1,5 +1,5 @@
-import type { ReactNode } from 'react'
-import { Navigate, Route, Routes, useLocation, useParams } from 'react-router'
+import { type ReactNode, useEffectEvent, useLayoutEffect } from 'react'
+import { Navigate, Route, Routes, useLocation, useNavigationType, useParams } from 'react-router'
 import { PAGE_KEYS, type PageKey } from '@protocol/addressBook'
 import { isTakenSegment } from '@protocol/addressBook'
 import { PageLayout } from '@/components/chrome/PageLayout'
@@ -41,7 +41,18 @@ function MovedPage({ to }: { to: (id: string) => string }) {
   return <Navigate to={to(encodeURIComponent(id)) + search + hash} replace />
 }
 
+/** Shows a page that was opened by a link from its top. After Back, the browser returns to where the person was. */
+function useTopOfPage() {
+  const { pathname } = useLocation()
+  const navigationType = useNavigationType()
+  const showTop = useEffectEvent(() => {
+    if (navigationType !== 'POP') window.scrollTo(0, 0)
+  })
+  useLayoutEffect(() => showTop(), [pathname])
+}
+
 export function RouteTable() {
+  useTopOfPage()
   return (
     <Routes>
       <Route path="/" element={<RootPage />} />
