@@ -1,6 +1,7 @@
 import { Bot, Check, ChevronRight, Copy, RefreshCw, Sparkles } from 'lucide-react'
 import { useState } from 'react'
 import { type AnyRecord, textOf } from '@protocol/fields'
+import { type Action, useAction } from '@/components/actions/useAction'
 import { useCopied } from '@/components/clipboard/useCopied'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
@@ -26,25 +27,22 @@ function CopyText({ words }: { words: string }) {
 interface GeneratorBodyProps {
   generator: MeetingGenerator
   note: MeetingNote
-  isBusy: boolean
-  setBusy: (isBusy: boolean) => void
+  /** Shared: one thing is generated at a time. */
+  generating: Action<[() => Promise<void>]>
 }
 
-function GeneratorBody({ generator, note, isBusy, setBusy }: GeneratorBodyProps) {
+function GeneratorBody({ generator, note, generating }: GeneratorBodyProps) {
   const t = useTranslation()
   const [answer, setAnswer] = useState<AnyRecord | null>(null)
   const { icon: Icon, View } = generator
-  async function generate() {
-    setBusy(true)
-    setAnswer(await runGenerator(generator, note))
-    setBusy(false)
-  }
+  const { isBusy } = generating
+  const generate = () => void generating.run(async () => setAnswer(await runGenerator(generator, note)))
   if (!answer)
     return (
       <div className="flex flex-col items-center gap-3 pt-2 pb-8 text-muted-foreground">
         <Icon aria-hidden strokeWidth={1.25} className="size-10 opacity-60" />
         <p>{t('No content generated yet')}</p>
-        <Button disabled={isBusy} onClick={() => void generate()}>
+        <Button disabled={isBusy} onClick={generate}>
           {isBusy ? <Spinner /> : <Sparkles aria-hidden />}
           {isBusy ? t('Generating...') : t(generator.button)}
         </Button>
@@ -55,7 +53,7 @@ function GeneratorBody({ generator, note, isBusy, setBusy }: GeneratorBodyProps)
       <View answer={answer} />
       <div className="flex gap-2">
         {textOf(answer.text) && <CopyText words={textOf(answer.text)} />}
-        <Button size="sm" variant="outline" onClick={() => void generate()}>
+        <Button size="sm" variant="outline" onClick={generate}>
           <RefreshCw aria-hidden />
           {t(generator.again)}
         </Button>
@@ -68,7 +66,7 @@ function GeneratorBody({ generator, note, isBusy, setBusy }: GeneratorBodyProps)
 export function AIMeetingAssistantPanel({ transcript }: { transcript: MeetingNote }) {
   const t = useTranslation()
   const [open, setOpen] = useState(MEETING_ASSISTANT_SECTIONS[0])
-  const [isBusy, setBusy] = useState(false)
+  const generating = useAction((work: () => Promise<void>) => work())
   return (
     <Card className="overflow-hidden text-sm">
       <header className="flex items-center gap-3 p-4">
@@ -110,7 +108,7 @@ export function AIMeetingAssistantPanel({ transcript }: { transcript: MeetingNot
               )}
             >
               <div className="overflow-hidden">
-                <GeneratorBody generator={generator} note={transcript} isBusy={isBusy} setBusy={setBusy} />
+                <GeneratorBody generator={generator} note={transcript} generating={generating} />
               </div>
             </div>
           </section>

@@ -1,9 +1,8 @@
 import { Trash2 } from 'lucide-react'
-import { useState } from 'react'
 import { cutText } from '@protocol/fields'
+import { useAction } from '@/components/actions/useAction'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
-import { toast } from '@/lib/toasts/toast'
 import { CardAction } from './CardAction'
 import type { ChatMessage } from './chatMessage'
 
@@ -24,8 +23,13 @@ function describeRefusal(outcome: DeleteOutcome): string {
 /** Asks, deletes a message for everybody, and says so when the room did not. */
 export function DeleteChatMessageButton({ message, onDelete }: DeleteChatMessageButtonProps) {
   const t = useTranslation()
-  const [isDeleting, setIsDeleting] = useState(false)
-  async function remove() {
+  const remove = useAction(async () => {
+    const outcome = await Promise.resolve(message.id)
+      .then(onDelete)
+      .catch(() => undefined)
+    if (!outcome?.ok) throw new Error(describeRefusal(outcome))
+  })
+  async function ask() {
     const isConfirmed = await confirmDialog({
       title: text('Delete this chat message?'),
       description: text('This message will be removed for everyone who can see it.'),
@@ -35,21 +39,15 @@ export function DeleteChatMessageButton({ message, onDelete }: DeleteChatMessage
       tone: 'danger',
       icon: 'chat',
     })
-    if (!isConfirmed) return
-    setIsDeleting(true)
-    const outcome = await Promise.resolve(message.id)
-      .then(onDelete)
-      .catch(() => undefined)
-    setIsDeleting(false)
-    if (!outcome?.ok) toast.error(t(describeRefusal(outcome)))
+    if (isConfirmed) await remove.run()
   }
   return (
     <CardAction
       icon={Trash2}
       label={t('Delete message')}
-      disabled={isDeleting}
+      disabled={remove.isBusy}
       className="hover:text-destructive"
-      onClick={() => void remove()}
+      onClick={() => void ask()}
     />
   )
 }
