@@ -190,6 +190,31 @@ it('says that a colleague was quicker, though the request has left the list', as
   expect(screen.queryByRole('button', { name: 'Approve' })).toBeNull()
 })
 
+it('says why a referrer was refused, though the order has left the list with its form', async () => {
+  let isCredited = false
+  const changes = open(
+    <>
+      <ReferralOperationsView view="orders" />
+      <Toaster />
+    </>,
+    {
+      'GET /operations': () => ({
+        data: { uncredited: isCredited ? [] : [{ _id: 'u', amountCents: 9_900 }], canAssign: true },
+      }),
+      'POST /uncredited/u/referrer': () => {
+        isCredited = true
+        return refusal(409, { message: 'This order is no longer uncredited.' })
+      },
+    },
+  )
+  await fill('Referrer email', 'ana@example.com')
+  await fill('Reason', 'Told us')
+  await press('Save referrer')
+  await screen.findByText('This order is no longer uncredited.')
+  expect(screen.queryByLabelText('Referrer email')).toBeNull()
+  expect(changes()).toEqual([{ email: 'ana@example.com', reason: 'Told us' }])
+})
+
 it('exports no cell that a spreadsheet would run', () => {
   const payout = { _id: 'p', affiliateName: 'A "B"', suggestedRallyAmount: -5, walletAddress: '=SUM(A1)' }
   expect(toRallyCsv([payout]).split('\n')[1]).toBe(`"A ""B""","","$0.00","'-5","'=SUM(A1)","",""`)
