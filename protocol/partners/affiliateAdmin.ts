@@ -86,6 +86,8 @@ export interface RallyPayout {
   status?: string
   /** Its payee's account is paused or disabled. */
   isHeld?: boolean
+  /** Approved for a run that has not begun: it must not be sent, but may have been. */
+  isInRun?: boolean
   /** A refund has changed it: it must not be sent, but may have been. */
   isChangedByRefund?: boolean
   createdAt?: string

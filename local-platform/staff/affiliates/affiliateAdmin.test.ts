@@ -82,11 +82,12 @@ describe('a payout is made once', () => {
     const { _id: id, run, amountCents } = await ownRequest('ravi')
     const before = await paidCents()
     await approve(id)
+    expect(await read('/rally-payouts?status=processing')).toMatchObject([{ _id: id, isInRun: true }])
     expect([await complete(id, -5), await complete(id), await complete(id)]).toEqual([400, 200, 409])
     await moveClockTo(Date.parse(run.payDate) + 1.5 * DAY_MS)
     expect(await paidCents()).toBe(before + amountCents)
     expect(await read('/rally-payouts?status=completed')).toMatchObject([
-      { _id: id, suggestedRallyAmount: 300 },
+      { _id: id, suggestedRallyAmount: 300, isInRun: false },
     ])
   })
 

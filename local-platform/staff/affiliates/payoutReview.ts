@@ -105,6 +105,7 @@ function showRallyPayout(platform: Platform, payout: StoredPayout, readerId: str
     walletAddress: payout.destination,
     status: queueStatusOf(payout),
     isHeld: isPayoutHeld(platform, payout),
+    isInRun: Boolean(payout.approvedAt && !payout.submittedAt && !payout.inReport && !payout.processedAt),
     isChangedByRefund: Boolean(payout.reviewHold && !payout.processedAt),
     createdAt: payout.requestedAt,
   }

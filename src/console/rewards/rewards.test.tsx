@@ -1,6 +1,6 @@
 import { fireEvent, render, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
-import { expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { translate } from '@/lib/language/translate'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
@@ -16,6 +16,8 @@ import { loadRewardsConfig, REWARDS_CONFIG_DEFAULTS } from './rewardsConfig'
 import { normalizeRewardsBalance, readTransaction } from './rewardsRecords'
 
 const FUNDS = { available: 250, terms: { price: 0.4, minimum: 100 } }
+
+afterEach(() => void vi.useRealTimers())
 
 function show(part: ReactNode) {
   render(<WithQueries>{part}</WithQueries>)
@@ -112,6 +114,18 @@ it.each([
     expect(approve?.disabled === false).toBe(isOffered)
   },
 )
+
+it('soon says in the open review that a colleague has already paid the withdrawal', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true })
+  const request = { _id: 'w', status: 'pending' }
+  fakeApi({ 'GET /admin/rewards/withdrawals': () => ({ requests: [request] }) })
+  show(<WithdrawalRequestsTab readOnly={false} />)
+  fireEvent.click(await screen.findByRole('button', { name: 'Review' }))
+  request.status = 'completed'
+  await vi.advanceTimersByTimeAsync(30_000)
+  await screen.findByText('This request has already been processed.')
+  expect(screen.queryByRole('button', { name: 'Approve & Process' })).toBeNull()
+})
 
 it('repeats a lost adjustment under its key, and reads the balances again', async () => {
   const sent = fakeApi({

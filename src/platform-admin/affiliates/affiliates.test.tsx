@@ -15,6 +15,7 @@ import { sortAffiliates } from './table/affiliateColumns'
 
 afterEach(() => {
   cleanup()
+  vi.useRealTimers()
   vi.unstubAllGlobals()
 })
 
@@ -51,21 +52,32 @@ it('completes a Rally payout with an amount above 0 only, once, and says why the
   expect(changes()).toEqual([{ actualRallySent: 5, transactionId: '0xabc', notes: '' }])
 })
 
-it('takes the receipt of a payout that a refund has changed since it was sent', async () => {
-  const held = { _id: 'p', status: 'reconciliation_required' }
+it('takes the receipt of a payout that a refund or a colleague has changed since it was sent', async () => {
   open(<RallyPayoutQueue />, {
     'GET /rally-payouts': () => ({
       data: [
-        { ...held, isChangedByRefund: true },
-        { ...held, _id: 'q' },
+        { _id: 'p', status: 'reconciliation_required', isChangedByRefund: true },
+        { _id: 'q', status: 'reconciliation_required' },
+        { _id: 'r', status: 'processing', isInRun: true },
+        { _id: 's', status: 'processing' },
       ],
     }),
   })
-  expect(await screen.findAllByLabelText('Transaction ID')).toHaveLength(1)
+  expect(await screen.findAllByLabelText('Transaction ID')).toHaveLength(2)
   cleanup()
   const row = { _id: 'p', runDate: '2027-01-15', method: 'rally', reviewHold: 'commission_refunded' } as const
   open(<PayoutReviewActions row={row} program="referral" />, {})
   await screen.findByText(/If it has been sent by hand/)
+})
+
+it('soon stops offering a payout that a colleague has sent, though nobody reloads the queue', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true })
+  const queue = [{ _id: 'p', status: 'pending', affiliateName: 'Ravi' }]
+  open(<RallyPayoutQueue />, { 'GET /rally-payouts': () => ({ data: queue }) })
+  await screen.findByText('Ravi')
+  queue.pop()
+  await vi.advanceTimersByTimeAsync(30_000)
+  await screen.findByText('No Rally payouts pending')
 })
 
 it('shows a stored rate of 0.07 as 7, and checks an override', async () => {

@@ -88,7 +88,8 @@ function Decision({ request: { id, isOwnGift }, readAgain, onClose }: ReviewProp
 }
 
 /** Why the reader can't decide on a withdrawal. What a payout run pays must not be sent by hand. */
-function findHindrance({ isOwn, isInRun }: RewardWithdrawal) {
+function findHindrance({ isOwn, isInRun }: RewardWithdrawal, isDecided: boolean) {
+  if (isDecided) return text('This request has already been processed.')
   if (isInRun)
     return text(
       'A payout run pays this withdrawal, so don’t send it by hand. How it stands is shown in Payout runs.',
@@ -96,11 +97,17 @@ function findHindrance({ isOwn, isInRun }: RewardWithdrawal) {
   return isOwn ? text('This is your own request. Somebody else on the staff has to decide it.') : null
 }
 
-function ReviewDialog({ readOnly, ...review }: ReviewProps & { readOnly: boolean }) {
+interface ReviewDialogProps extends ReviewProps {
+  readOnly: boolean
+  /** A colleague was quicker. */
+  isDecided: boolean
+}
+
+function ReviewDialog({ readOnly, isDecided, ...review }: ReviewDialogProps) {
   const t = useTranslation()
   const { userLabel, tokensRequested, usdValueAtRequest, walletAddress } = review.request
   const wallet = <code className="font-mono text-xs">{walletAddress}</code>
-  const hindrance = findHindrance(review.request)
+  const hindrance = findHindrance(review.request, isDecided)
   return (
     <Dialog open onOpenChange={review.onClose}>
       <DialogContent aria-describedby={undefined}>
@@ -225,6 +232,7 @@ export function WithdrawalRequestsTab({ readOnly }: { readOnly: boolean }) {
         <ReviewDialog
           request={reviewed}
           readOnly={readOnly}
+          isDecided={processed.some(({ id }) => id === reviewed.id)}
           readAgain={query.refetch}
           onClose={() => setReviewed(null)}
         />

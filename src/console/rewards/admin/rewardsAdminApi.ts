@@ -7,6 +7,7 @@ import { text } from '@/lib/language/translate'
 import { normalizeRewardsBalance, readTransaction, readWithdrawal } from '../rewardsRecords'
 
 const BASE = '/admin/rewards'
+const WITHDRAWALS_POLL_MS = 30_000
 
 const decide = (id: string, verdict: string, body: object) =>
   requestJson(`${BASE}/withdrawals/${encodeURIComponent(id)}/${verdict}`, { method: 'POST', body })
@@ -39,10 +40,16 @@ export const adjustBalance = (body: { userId: string; amount: number; reason: st
 const useList = <Rows>(key: string, queryFn: () => Promise<Rows>) =>
   useQuery({ queryKey: [key], queryFn, staleTime: 0 })
 
+/** Staff send rewards by this list, so an open one soon shows what a colleague has sent meanwhile. */
 export const useWithdrawals = () =>
-  useList('admin-reward-withdrawals', async () =>
-    listOf((await requestJson(`${BASE}/withdrawals?limit=200`)).requests).map(readWithdrawal),
-  )
+  useQuery({
+    queryKey: ['admin-reward-withdrawals'],
+    queryFn: async () =>
+      listOf((await requestJson(`${BASE}/withdrawals?limit=200`)).requests).map(readWithdrawal),
+    staleTime: 0,
+    refetchInterval: WITHDRAWALS_POLL_MS,
+    refetchOnWindowFocus: true,
+  })
 
 /** As many as the API gives: search and export work on what is here. */
 export const MAX_TRANSACTIONS = 5_000

@@ -70,6 +70,11 @@ export function RallyPayoutCard({ payout, children }: { payout: RallyPayout; chi
           <span className="font-mono text-xs break-all text-foreground">{walletAddress || t('Missing')}</span>
         </p>
         {payout.isHeld && <p className="text-warning">{t('The account is paused or disabled')}</p>}
+        {payout.isInRun && (
+          <p className="text-warning">
+            {t('A payout run pays this: do not send it. If it had been sent before, record that here.')}
+          </p>
+        )}
         {payout.isChangedByRefund && (
           <p className="text-warning">
             {t('A refund changed this payout: do not send it. If it had been sent before, record that here.')}

@@ -10,7 +10,9 @@ import { AFFILIATE_KEYS, affiliatesApi } from '../affiliatesApi'
 import { MessageLine, PanelHeading } from '../panelParts'
 import { useAffiliateChange } from '../useAffiliateChange'
 import { RallyPayoutCard, ReceiptForm } from './RallyPayoutCard'
-import { PAYOUT_QUEUE_STATUSES, type ReceiptDraft, toRallyCsv } from './rallyPayouts'
+import { PAYOUT_QUEUE_STATUSES, type ReceiptDraft, takesReceipt, toRallyCsv } from './rallyPayouts'
+
+const POLL_MS = 30_000
 
 /** The withdrawals that staff send to Rally wallets by hand. */
 export function RallyPayoutQueue() {
@@ -21,8 +23,11 @@ export function RallyPayoutQueue() {
   const query = useQuery({
     queryKey: [...AFFILIATE_KEYS.lists, 'rally', status],
     queryFn: () => affiliatesApi.listRallyPayouts(status),
-    // Staff send money by this list, so it must never show an earlier answer.
+    // Staff send money by this list, so it must never show an earlier answer, nor for long what a
+    // colleague has sent meanwhile.
     gcTime: 0,
+    refetchInterval: POLL_MS,
+    refetchOnWindowFocus: true,
   })
   const payouts = query.data?.data ?? []
   const pendingCount = payouts.filter((payout) => payout.status === 'pending').length
@@ -85,7 +90,7 @@ export function RallyPayoutQueue() {
                   {t('This is your own request. Somebody else on the staff has to decide it.')}
                 </p>
               )}
-              {!payout.isOwn && (payout.status === 'pending' || payout.isChangedByRefund) && (
+              {!payout.isOwn && takesReceipt(payout) && (
                 <ReceiptForm
                   draft={drafts[payout._id] ?? {}}
                   onEdit={(draft) => keepDraft(payout._id, draft)}

@@ -22,6 +22,10 @@ export function payeeOf({ affiliateName, affiliateEmail, affiliateId }: RallyPay
   }
 }
 
+/** Whether staff can record that they have sent it: also if a colleague or a refund has changed it since. */
+export const takesReceipt = ({ status, isInRun, isChangedByRefund }: RallyPayout): boolean =>
+  status === 'pending' || isInRun === true || isChangedByRefund === true
+
 /** What was typed into a payout's form. */
 export type ReceiptDraft = Partial<Record<'amount' | 'transactionId' | 'notes', string>>
 
