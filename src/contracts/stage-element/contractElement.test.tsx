@@ -89,6 +89,20 @@ it("adds a guest's signature that came meanwhile to what the host writes", async
   expect(update.mock.calls[0]?.[1]).toMatchObject({ data: { signatures: [OF_GUEST], status: 'signed' } })
 })
 
+it('sends a contract with the terms that a colleague has mended in the library meanwhile', async () => {
+  const { Element } = apiClient.entities
+  vi.spyOn(Element, 'get').mockResolvedValue({ id: 'c1', data: { content: '$90', file_url: '' } })
+  const update = vi.spyOn(Element, 'update').mockResolvedValue({})
+  const latest = readContract({ content: '$900' })
+  const room = { emitContractSignature: vi.fn(), emitDemoContractUpdate: vi.fn() }
+  await saveStageContract(
+    { id: 'c1', latest, isStaged: false, room, present: vi.fn() },
+    { ...latest, status: 'pending' },
+  )
+  expect(update.mock.lastCall?.[1]).toMatchObject({ data: { content: '$90', status: 'pending' } })
+  vi.restoreAllMocks()
+})
+
 function deskWithSlowSaves() {
   const saved: ContractElement[] = []
   const contract = readContract({ ...SHARED, content: 'Start' })

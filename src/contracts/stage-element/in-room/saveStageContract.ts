@@ -1,5 +1,7 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
 import { describeFailure } from '@/components/actions/useAction'
+import { changedFields } from '@/components/forms/changedFields'
+import { mergeElementEdit } from '@/elements/records/common/mergeElementEdit'
 import {
   type ContractElement,
   contractSignatureList,
@@ -54,11 +56,15 @@ async function storeInLibrary(
   { id, latest, present }: StageContract,
   updated: ContractElement,
 ): Promise<boolean> {
+  const { Element } = apiClient.entities
   const { id: _, name: __, ...written } = updated
   const signatures = mergeSignatures(contractSignatureList(latest), contractSignatureList(updated))
+  const data = withSignatureList(written, signatures)
   try {
-    const stored = await apiClient.entities.Element.update(id, {
-      data: withSignatureList(written, signatures),
+    // A signature stands under the text on this stage. Otherwise a colleague may have mended the text in the library.
+    const newest = findNewSignature(updated, latest) ? null : await Element.get(id)
+    const stored = await Element.update(id, {
+      data: newest ? mergeElementEdit(recordOf(newest.data), changedFields(data, latest)) : data,
     })
     await present?.(recordOf(stored.data))
     return true
