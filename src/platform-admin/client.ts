@@ -61,8 +61,8 @@ export const platformAdminApi = {
 
   users: (params: Params) => get<{ users?: Staff.PlatformAdminUserRow[]; total?: number }>('/users', params),
   userTags: () => get<string[]>('/user-tags'),
-  createUser: (body: { name: string; email: string; sendWelcome: boolean }) =>
-    send<{ resetEmailSent?: boolean }>('POST', '/users', body),
+  createUser: (body: { name: string; email: string; sendWelcome: boolean }, headers?: KeyHeader) =>
+    send<{ resetEmailSent?: boolean }>('POST', '/users', body, { headers }),
   user: (userId: string) => get<Staff.PlatformAdminUserDetail>(at`/users/${userId}`),
   updateProfile: (userId: string, body: Partial<Staff.UserProfileFields>) =>
     send('PUT', at`/users/${userId}/profile`, body),

@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { Plus, UserPlus } from 'lucide-react'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
 import {
@@ -25,8 +26,9 @@ function NewUserForm() {
   const t = useTranslation()
   const cache = useQueryClient()
   const [form, setForm] = useState({ name: '', email: '', sendWelcome: false })
+  const send = useSendOnce('user', platformAdminApi.createUser, () => refreshUserLists(cache))
   const create = useAction(async () => {
-    const { resetEmailSent } = await platformAdminApi.createUser(form)
+    const { resetEmailSent } = await send(form)
     refreshUserLists(cache)
     setForm((held) => ({ ...held, name: '', email: '' }))
     toast.success(resetEmailSent ? t('Password reset email sent.') : t('User created'))

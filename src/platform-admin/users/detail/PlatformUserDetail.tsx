@@ -133,7 +133,13 @@ export function PlatformUserDetail({
   const t = useTranslation()
   // The id comes from the address, where anybody can have written anything.
   const enabled = RECORD_ID.test(userId)
-  const query = useQuery({ queryKey: userKey(userId), queryFn: () => platformAdminApi.user(userId), enabled })
+  const query = useQuery({
+    queryKey: userKey(userId),
+    queryFn: () => platformAdminApi.user(userId),
+    enabled,
+    // Saving the tags replaces them all, and a colleague may have changed them.
+    refetchOnWindowFocus: true,
+  })
   const isGone = statusOf(query.error) === 404
   const user = isGone ? undefined : query.data?.user
   const hasFailed = query.isError && !isGone
