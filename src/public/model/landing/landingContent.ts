@@ -3,7 +3,7 @@ import { text } from '@/lib/language/text'
 import { translate } from '@/lib/language/translate'
 import { formatEventTimeForVisitor } from '@/lib/time/eventTime'
 import { getViewerTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
-import { sessionNounOf } from '../page/sessionNoun'
+import { isLiveStreamType, sessionNounOf } from '../page/sessionNoun'
 import type { LandingEvent } from './landingEvent'
 
 export interface LandingPerson {
@@ -33,6 +33,7 @@ function readZone(event: LandingEvent): string {
 /** The kind of event, for headings: "Webinar". */
 export function readTypeLabel(event: LandingEvent): string {
   const type = firstText(event, 'type') || sessionNounOf(event)
+  if (isLiveStreamType(type)) return text('Live Stream')
   return type.replaceAll('_', ' ').replace(/\b\w/g, (letter) => letter.toUpperCase())
 }
 
