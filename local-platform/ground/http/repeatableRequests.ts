@@ -7,6 +7,14 @@ import type { Platform } from '../../platform'
  * check.
  */
 export function repeatableRequests(app: FastifyInstance, platform: Pick<Platform, 'repeats' | 'callers'>) {
+  // A route may send its reply itself. If the connection breaks first, that reply never settles.
+  const onBroken = new WeakMap<FastifyRequest, () => void>()
+  app.addHook('onSend', async (request, { raw }) => {
+    const end = onBroken.get(request)
+    if (raw.closed) end?.()
+    else if (end) raw.once('close', end)
+  })
+
   app.addHook('onRoute', (route) => {
     if ([route.method].flat().some((method) => method === 'GET' || method === 'HEAD')) return
     const handle = route.handler
@@ -19,12 +27,12 @@ export function repeatableRequests(app: FastifyInstance, platform: Pick<Platform
         () => {
           const answer: unknown = handle.call(this, request, reply)
           // A reply that is being sent counts as asynchronous, too.
-          return answer instanceof Promise || answer === reply
-            ? Promise.resolve(answer).then((late) => answerOf(late, reply))
-            : answerOf(answer, reply)
+          if (!(answer instanceof Promise) && answer !== reply) return answerOf(answer, reply)
+          const broken = new Promise<void>((end) => onBroken.set(request, end))
+          return Promise.race([Promise.resolve(answer), broken]).then((late) => answerOf(late, reply))
         },
       )
-      return reply.sent ? reply : reply.code(status).send(body)
+      return reply.sent || reply.raw.closed ? reply : reply.code(status).send(body)
     }
   })
 }

@@ -38,6 +38,14 @@ describe('requests with a key', () => {
     expect((await folders()).map(({ name }: { name: string }) => name)).toEqual(['Once', 'Twin'])
   })
 
+  it('are answered again, also where the route sends its reply itself and the connection broke before', async () => {
+    await ask({ on: 'POST /analytics/page-view', loseAnswer: 'cut', times: 1 })
+    const view = () =>
+      platform.call('POST', '/api/analytics/page-view', { token, headers: { 'Idempotency-Key': 'k0' } })
+    await expect(view()).rejects.toThrow()
+    expect((await view()).status).toBe(204)
+  })
+
   it('can try again after a refusal, and give nobody the answers of others', async () => {
     const refused = await platform.call('POST', '/api/entities/element-folder', {
       token,
