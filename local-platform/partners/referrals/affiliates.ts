@@ -88,10 +88,10 @@ function enroll(books: Books, userId: string): StoredAffiliate {
 
 /**
  * The first payout run that uses a new payout method. An open request keeps its confirmed
- * destination.
+ * destination, unless a refund has changed it: then it is never paid.
  */
-export const effectiveRunOf = ({ clock }: Books, { run }: StoredPayout): string =>
-  (run ? runAfter('referral', run) : runFor('referral', clock.now())).runDate
+export const effectiveRunOf = ({ clock }: Books, { run, reviewHold }: StoredPayout): string =>
+  (run && !reviewHold ? runAfter('referral', run) : runFor('referral', clock.now())).runDate
 
 /** A user's affiliate record, made at first need. A payout method that waited for a request to end now applies. */
 export function affiliateOf(books: Books, userId: string): StoredAffiliate {

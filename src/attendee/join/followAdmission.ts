@@ -74,7 +74,8 @@ export function followAdmission(session: ViewerSession): () => void {
 
   function onAnswer(reply: Reply): number | null {
     if (isBusyStatus(reply.status)) {
-      bear('letting-in')
+      // Without a body, it was a proxy that answered for a server that is away.
+      bear(reply.status === 503 && !reply.body ? 'reconnecting' : 'letting-in')
       return admissionRetryDelay({ retryAfterMs: reply.retryAfterMs, attempt: busyAnswers++ })
     }
     busyAnswers = 0

@@ -102,6 +102,14 @@ describe('the Viewer at the door', () => {
   })
 
   it.each([
+    ['a crowded server', refusal(503), 'letting-in'],
+    ['a proxy whose server is away', new Response('<h1>503</h1>', { status: 503 }), 'reconnecting'],
+  ])('tells the 503 of %s from another', async (_, answer, reason) => {
+    door([answer])
+    expect((await openSession()).now().obstacle).toEqual({ is: 'waiting', reason })
+  })
+
+  it.each([
     ['ROOM_PASSWORD_REQUIRED', { is: 'password' }],
     ['PRIVACY_AUTH_REQUIRED', { is: 'sign-in' }],
     ['PARTICIPANT_BANNED', { is: 'refused', screen: 'banned' }],
