@@ -1,16 +1,17 @@
 import { useQuery } from '@tanstack/react-query'
 import { ShieldCheck } from 'lucide-react'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useState } from 'react'
 import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import type { LiveLaunchReceipt, LiveLaunchRequest } from '@protocol/contracts/live'
 import type { SavedContractTemplate } from '@protocol/contracts/records'
+import { useAction } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
 import { ConfirmAddressBanner } from '@/components/chrome/ConfirmAddressBanner'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
 import { ASKED_ONCE } from '@/lib/api/askedOnce'
-import { createRequestKeys } from '@/lib/api/requestKeys'
 import { text, useTranslation } from '@/lib/language/translate'
 import { NativeSelect } from '../../controls/NativeSelect'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
@@ -144,7 +145,7 @@ function LaunchCard({ template, error, isLaunching, onClose, onLaunch, children 
         </div>
       )}
       {children}
-      {error && <ErrorText role="alert">{t(error)}</ErrorText>}
+      {error && <ErrorText role="alert">{error}</ErrorText>}
       <footer className="flex justify-end gap-2">
         <Button variant="ghost" disabled={isLaunching} onClick={onClose}>
           {t('Back')}
@@ -157,32 +158,25 @@ function LaunchCard({ template, error, isLaunching, onClose, onLaunch, children 
   )
 }
 
-/** Sends a launch. Its key stays until an input changes, so a second press after a lost answer makes no second copies. */
+/** Sends a launch; a second press after a lost answer makes no second copies. */
 function useLaunch({ liveApi, onSent, onBusy }: LiveContractLaunchProps, template: SavedContractTemplate) {
-  const [keys] = useState(() => createRequestKeys('launch'))
-  const [outcome, setOutcome] = useState({ isLaunching: false, error: '' })
-  const running = useRef<AbortController | null>(null)
-  useEffect(() => () => running.current?.abort(), [])
-
+  const launchOnce = useSendOnce(
+    'launch',
+    (request: LiveLaunchRequest, headers) =>
+      liveApi.launch(request, { requestKey: headers['Idempotency-Key'] }),
+    () => {},
+  )
   async function launch(request: LiveLaunchRequest) {
-    if (running.current) return
-    const { signal } = (running.current = new AbortController())
-    setOutcome({ isLaunching: true, error: '' })
     onBusy(true)
-    let error = ''
-    const receipt = await liveApi
-      .launch(request, { signal, requestKey: keys.keyFor(request) })
-      .catch((failure: unknown) => {
-        error = REFUSALS.get(contractErrorCode(failure)) ?? FAILED
-      })
-    running.current = null
-    setOutcome({ isLaunching: false, error })
-    onBusy(false)
-    if (!receipt || signal.aborted) return
-    keys.forget(request)
-    onSent({ receipt, request, template })
+    try {
+      return { receipt: await launchOnce(request), request, template }
+    } catch (cause) {
+      throw new Error(REFUSALS.get(contractErrorCode(cause)) ?? FAILED, { cause })
+    } finally {
+      onBusy(false)
+    }
   }
-  return { ...outcome, launch }
+  return useAction(launch, { showsErrorInPlace: true, onDone: onSent })
 }
 
 function LaunchForm({ template, ...props }: LiveContractLaunchProps & { template: SavedContractTemplate }) {
@@ -193,7 +187,7 @@ function LaunchForm({ template, ...props }: LiveContractLaunchProps & { template
     props.onChanged()
   }
   const { roleId, expiresAt, notifyHost, teamAssignments } = wishes
-  const { isLaunching, error, launch } = useLaunch(props, template)
+  const { run, isBusy: isLaunching, error } = useLaunch(props, template)
   const request = {
     templateId: template.templateId,
     templateRevision: template.templateRevision,
@@ -203,7 +197,7 @@ function LaunchForm({ template, ...props }: LiveContractLaunchProps & { template
     ...(Object.keys(teamAssignments).length > 0 && { teamAssignments }),
   }
   const leftOut = roleId && rolesLeftOut(template, roleId)
-  const onLaunch = roleId && isContractLinkOpen(expiresAt) ? () => void launch(request) : undefined
+  const onLaunch = roleId && isContractLinkOpen(expiresAt) ? () => void run(request) : undefined
 
   return (
     <LaunchCard {...{ template, error, isLaunching, onLaunch }} onClose={props.onClose}>
@@ -254,11 +248,12 @@ function LaunchForm({ template, ...props }: LiveContractLaunchProps & { template
 /** The form with which a host gives everybody in the session a copy of a template. */
 export function LiveContractLaunch(props: LiveContractLaunchProps) {
   const { templateId, adapters, onClose } = props
+  const t = useTranslation()
   const { data: template, isError } = useQuery({
     ...ASKED_ONCE,
     queryKey: ['contract-template', templateId],
     queryFn: ({ signal }) => adapters.getTemplate(templateId, { signal }),
   })
   if (template) return <LaunchForm key={templateId} {...props} template={template} />
-  return <LaunchCard error={isError ? FAILED : ''} onClose={onClose} />
+  return <LaunchCard error={isError ? t(FAILED) : ''} onClose={onClose} />
 }
