@@ -127,20 +127,23 @@ it('soon says in the open review that a colleague has already paid the withdrawa
   expect(screen.queryByRole('button', { name: 'Approve & Process' })).toBeNull()
 })
 
-it('repeats a lost adjustment under its key, and reads the balances again', async () => {
+it('adjusts the balance as it is now, and repeats a lost adjustment under its key', async () => {
+  let availableBalance = 7
   const sent = fakeApi({
     'GET /admin/users': () => ({ data: [{ id: 'u1', name: 'Ada', email: 'ada@example.com' }] }),
-    'GET /entities/user-token-balance': () => [{ userId: 'u1', availableBalance: 7 }],
+    'GET /entities/user-token-balance': () => [{ userId: 'u1', availableBalance }],
   })
   const requests = (path: string) => sent.filter((request) => request.path.startsWith(path))
   show(<RewardsUserManagementTab readOnly={false} />)
-  fireEvent.click(await screen.findByRole('button', { name: 'Adjust Digital Rewards' }))
-  screen.getByText('Current Balance: 7.00 digital rewards')
+  const adjust = await screen.findByRole('button', { name: 'Adjust Digital Rewards' })
+  availableBalance = 9
+  fireEvent.click(adjust)
+  await screen.findByText('Current Balance: 9.00 digital rewards')
   fireEvent.change(screen.getByLabelText('Reason'), { target: { value: 'Prize' } })
   for (const [turn, value] of ['5', '5', '6'].entries()) {
     fireEvent.change(screen.getByLabelText('Adjustment Amount'), { target: { value } })
     fireEvent.submit(await screen.findByRole('button', { name: 'Apply Adjustment' }))
-    await waitFor(() => expect(requests('/entities/user-token-balance')).toHaveLength(turn + 2))
+    await waitFor(() => expect(requests('/entities/user-token-balance')).toHaveLength(turn + 3))
   }
   const [first, repeated, changed] = requests('/admin/rewards/adjust').map(({ headers }) =>
     headers.get('Idempotency-Key'),

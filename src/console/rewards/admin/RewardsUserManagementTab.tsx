@@ -91,6 +91,11 @@ export function RewardsUserManagementTab({ readOnly }: { readOnly: boolean }) {
       />
     )
   const balanceOf = ({ id }: RewardsUser) => balances.data.get(id) ?? EMPTY_REWARDS_BALANCE
+  // The list may have been open for hours, and the dialog names the balance.
+  const openDialog = (user: RewardsUser) => {
+    setAdjusted(user)
+    void balances.refetch()
+  }
   const found = users.data.filter(({ label, email }) => matchesSearch(search, label, email))
   return (
     <div className="flex flex-col gap-3">
@@ -107,7 +112,7 @@ export function RewardsUserManagementTab({ readOnly }: { readOnly: boolean }) {
             key={user.id}
             user={user}
             balance={balanceOf(user)}
-            onAdjust={readOnly ? undefined : () => setAdjusted(user)}
+            onAdjust={readOnly ? undefined : () => openDialog(user)}
           />
         ))}
       </ul>
