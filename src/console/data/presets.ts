@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { normalizeRoomPreset, type RoomPreset } from '@protocol/presets/roomPreset'
-import { layEditsOver } from '@/components/forms/layEditsOver'
 import { unwrapList } from '@/lib/api/answers'
+import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { useWorkspace, type Workspace } from '../access/WorkspaceProvider'
 import { CONSOLE_QUERY_RULES } from './consoleClient'
 

@@ -117,6 +117,24 @@ it('keeps the price that a colleague has mended while somebody else had the chec
   expect(shown()[0]).toMatchObject({ data: { products: [{ price: 90 }] } })
 })
 
+it('keeps the PayPal address that a colleague has replaced while somebody else added another way to pay', async () => {
+  const checkout = (paypalEmail: string) => {
+    const paymentMethods = [{ type: 'paypal', enabled: true, config: { paypalEmail } }, { type: 'manual' }]
+    return inFolder('a', 0, { type: 'checkout', name: 'Offer', data: { paymentMethods } })
+  }
+  const stored = [checkout('left@example.com')]
+  const { elements, shown } = await open(stored)
+  const opened = shown()[0]!
+  stored[0] = checkout('here@example.com')
+  const draft = readCheckout({ name: 'Offer', ...opened.data })
+  const paymentMethods = draft.paymentMethods.map((method) => ({ ...method, enabled: true }))
+  await elements.save(opened, { ...draft, paymentMethods })
+  expect(readCheckout(shown()[0]?.data).paymentMethods).toEqual([
+    { type: 'paypal', enabled: true, config: { paypalEmail: 'here@example.com' } },
+    { type: 'manual', enabled: true, config: {} },
+  ])
+})
+
 it('keeps the reserve that a colleague has mended while somebody else had the auction open', async () => {
   const auction = (prices: object) =>
     inFolder('a', 0, {

@@ -1,7 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useAction } from '@/components/actions/useAction'
-import { layEditsOver } from '@/components/forms/layEditsOver'
 import { apiClient } from '@/lib/api/apiClient'
+import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { useTranslation } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { getUserId } from '@/lib/session/user'

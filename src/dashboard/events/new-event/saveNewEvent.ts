@@ -1,5 +1,4 @@
 import { type AnyRecord, idText, recordOf, textOf } from '@protocol/fields'
-import { layEditsOver } from '@/components/forms/layEditsOver'
 import type { FormFault } from '@/components/forms/useForm'
 import {
   type SavedDestination,
@@ -10,6 +9,7 @@ import { layoutChoiceOf } from '@/dashboard/webinars/fields/LandingLayoutChooser
 import { apiClient } from '@/lib/api/apiClient'
 import { integrationsApi } from '@/lib/api/resources/integrationsApi'
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
+import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { text } from '@/lib/language/translate'
 import { normalizeZoneName } from '@/lib/time/wallClock'
 import { leadingWholeNumber } from '@/public/model/webinar/settingReaders'

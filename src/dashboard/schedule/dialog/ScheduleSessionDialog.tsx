@@ -1,5 +1,4 @@
 import type { AnyRecord } from '@protocol/fields'
-import { layEditsOver } from '@/components/forms/layEditsOver'
 import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
 import { DialogClose } from '@/components/ui/Dialog'
@@ -10,6 +9,7 @@ import {
   scheduledSessionTitle,
   type SessionRecord,
 } from '@/dashboard/sessions/sessionRecord'
+import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { text, useTranslation } from '@/lib/language/translate'
 import type { User } from '@/lib/session/user'
 import { describeClosed } from '../actions/scheduleRules'

@@ -10,6 +10,7 @@ import {
   textOf,
 } from '@protocol/fields'
 import { toSnakeCase } from '@protocol/recordKeys'
+import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { text } from '@/lib/language/text'
 import type { CommerceProduct, RecurringInterval } from './commerce'
 
@@ -248,29 +249,18 @@ export function readCheckout(data: unknown): CheckoutPayload {
   }
 }
 
-/** A line as it is stored now, with what an editor has changed of it since it was opened. */
-function mergeLine(before: AnyRecord, after: AnyRecord, now: AnyRecord): AnyRecord {
-  const isChanged = (key: string) => JSON.stringify(before[key]) !== JSON.stringify(after[key])
-  const keys = Object.keys({ ...now, ...after })
-  return Object.fromEntries(keys.map((key) => [key, isChanged(key) ? after[key] : now[key]]))
-}
-
 /**
- * What an editor has changed of a checkout since it was opened, to be laid over the stored one: a colleague may have
- * mended a price meanwhile.
+ * What an editor has changed of a checkout since it was opened, laid over the stored one: a colleague may have mended a
+ * price or replaced a PayPal address meanwhile.
  */
 export function changesOfCheckout(opened: AnyRecord, edited: AnyRecord, stored: AnyRecord): AnyRecord {
-  const [before, after]: [AnyRecord, AnyRecord] = [{ ...readCheckout(opened) }, { ...readCheckout(edited) }]
+  const read = (data: AnyRecord): AnyRecord => ({ ...readCheckout(data) })
+  const [before, after] = [read(opened), read(edited)]
+  const merged = layEditsOver(read(stored), after, before)
   const isChanged = ([key]: [string, unknown]) =>
     !(key in before) || JSON.stringify(before[key]) !== JSON.stringify(after[key])
-  const changes = Object.fromEntries(Object.entries(edited).filter(isChanged))
-  if (!changes.products) return changes
-  const lineIn = (data: AnyRecord, id: string) => readCheckout(data).products.find((line) => line.id === id)
-  const products = readCheckout(edited).products.map((line) => {
-    const [was, now] = [lineIn(opened, line.id), lineIn(stored, line.id)]
-    return was && now ? mergeLine({ ...was }, { ...line }, { ...now }) : line
-  })
-  return { ...changes, products }
+  const changes = Object.entries(edited).filter(isChanged)
+  return Object.fromEntries(changes.map(([key, value]) => [key, merged[key] ?? value]))
 }
 
 /** A new line of a checkout. */

@@ -1,15 +1,18 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
+import { type AnyRecord, firstText, textOf } from '@protocol/fields'
 
 const isGroup = (value: unknown): value is AnyRecord =>
   value !== null && typeof value === 'object' && Object.getPrototypeOf(value) === Object.prototype
 
-/** By what an entry of a list is recognized: its text, or the address of a person. */
-const keyOf = (entry: unknown): string => textOf(isGroup(entry) ? entry.email : entry)
+/** By what an entry of a list is recognized. */
+const keyOf = (entry: unknown): string =>
+  isGroup(entry) ? firstText(entry, 'id', 'email', 'type', 'code') : textOf(entry)
 
-const hasKeys = (value: unknown): value is unknown[] =>
-  Array.isArray(value) && value.every((entry) => keyOf(entry) !== '')
+function hasKeys(value: unknown): value is unknown[] {
+  const keys = new Set(Array.isArray(value) ? value.map(keyOf) : [''])
+  return Array.isArray(value) && !keys.has('') && keys.size === value.length
+}
 
-/** Whoever was added or removed on either side stays so. */
+/** What was added or removed on either side stays so. */
 function layList(newest: unknown[], edited: unknown[], initial: unknown[]): unknown[] {
   const find = (list: unknown[], wanted: unknown) => list.find((entry) => keyOf(entry) === keyOf(wanted))
   const kept = edited.filter((entry) => find(newest, entry) || !find(initial, entry))
@@ -29,8 +32,9 @@ function lay(newest: unknown, edited: unknown, initial: unknown): unknown {
 
 /**
  * A record's newest values, with the edits over them. So the form keeps what a colleague saved
- * while it was open, also within a group of fields such as a brand's colors. In a list of texts or
- * of people, a co-host who was removed meanwhile stays away. Any other list is one value.
+ * while it was open, also within a group of fields such as a brand's colors, and within a list: a
+ * co-host who was removed meanwhile stays away. A list whose entries can't be recognized is one
+ * value.
  */
 export const layEditsOver = <Values extends object>(
   newest: Values,

@@ -13,7 +13,7 @@ it.each([
   ],
   ['the same field, which keeps the edit', { name: 'Summer' }, { name: 'Winter' }, { name: 'Summer' }],
   ['another entry of the same list', { lists: ['a', 'x'] }, { lists: ['y'] }, { lists: ['x', 'y'] }],
-  ['a list of neither texts nor people', { lists: [1, 2] }, { lists: [3] }, { lists: [1, 2] }],
+  ['a list whose entries have no names', { lists: [1, 2] }, { lists: [3] }, { lists: [1, 2] }],
   ['a field that was emptied here', { name: '' }, { note: 'Hi' }, { name: '', note: 'Hi' }],
 ])('keeps what a colleague has saved meanwhile: %s', (_, edits, saved, outcome) => {
   expect(layEditsOver({ ...opened, ...saved }, { ...opened, ...edits }, opened)).toEqual({
