@@ -64,11 +64,16 @@ it('takes the receipt of a payout that a refund or a colleague has changed since
     }),
   })
   expect(await screen.findAllByLabelText('Transaction ID')).toHaveLength(2)
-  cleanup()
-  const row = { _id: 'p', runDate: '2027-01-15', method: 'rally', reviewHold: 'commission_refunded' } as const
-  open(<PayoutReviewActions row={row} program="referral" />, {})
-  await screen.findByText(/If it has been sent by hand/)
 })
+
+it.each(['commission_refunded', undefined] as const)(
+  'says before a payout is rejected where staff record that it was sent by hand (hold: %s)',
+  (reviewHold) => {
+    const row = { _id: 'p', runDate: '2027-01-15', method: 'rally', reviewHold } as const
+    open(<PayoutReviewActions row={row} program="referral" />, {})
+    screen.getByText(/If it has been sent by hand/)
+  },
+)
 
 it('soon stops offering a payout that a colleague has sent, though nobody reloads the queue', async () => {
   vi.useFakeTimers({ shouldAdvanceTime: true })

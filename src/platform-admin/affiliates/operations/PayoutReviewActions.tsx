@@ -117,12 +117,19 @@ function TaxCheck({ row: { _id, taxFormUploadedAt }, isBusy, send }: ControlProp
   )
 }
 
-function Reject({ isBusy, review }: ControlProps) {
+function Reject({ row, program, isBusy, review }: ControlProps) {
   const t = useTranslation()
   const [reason, setReason] = useState('')
+  // A rejected amount can be requested again. Beside a refund's warning, the approval says the same.
+  const mayHaveBeenSent = program === 'referral' && row.method === 'rally' && !row.reviewHold
   return (
     <div className="w-full">
       <AdminDisclosure title={t('Reject payout')}>
+        {mayHaveBeenSent && (
+          <p className="pb-2 text-warning">
+            {t('If it has been sent by hand, a super admin records that in the Payout Queue instead.')}
+          </p>
+        )}
         <div className="flex flex-wrap items-end gap-2">
           <TextField
             label={t('Reason')}
