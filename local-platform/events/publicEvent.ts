@@ -102,7 +102,8 @@ export function publicityOf(platform: Platform, session: EventRecord): Publicity
   if (readFirstText(session, 'status') === 'draft' || isVisit(platform, session)) return 'closed'
   const isForInvited = nounOf(session) === 'meeting' && !needsRegistration(platform, session)
   if (isForInvited && !hasPublishedPage(platform, session)) return 'closed'
-  return readFirstText(session, 'visibility') === 'private' ? 'by link' : 'listed'
+  const privacy = readFirstText(session, 'visibility') || readSetting(session, 'streaming_settings.privacy')
+  return !privacy || privacy === 'public' ? 'listed' : 'by link'
 }
 
 function hasPublishedPage(platform: Platform, { id, ownerId, ...session }: EventRecord): boolean {

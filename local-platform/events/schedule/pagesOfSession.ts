@@ -12,6 +12,7 @@ const SHOWN_OF_SESSION = {
   durationMinutes: 'durationMinutes',
   timezone: 'timezone',
   capacityTotal: 'capacityLimit',
+  visibility: 'visibility',
 }
 
 /** The seats that an event has left; null without a limit. */

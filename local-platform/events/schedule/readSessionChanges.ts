@@ -115,9 +115,27 @@ function readSeries(sent: AnyRecord): AnyRecord {
   }
 }
 
+const privacyOf = (session: AnyRecord) => textOf(recordOf(session.streamingSettings).privacy) || 'public'
+
+/**
+ * The schedule's form sets a live stream's privacy, and the form of My Events its visibility.
+ * Whichever is changed takes the other one along.
+ */
+function withOnePrivacy(sent: AnyRecord, stored: AnyRecord): AnyRecord {
+  if (typeOf({ ...stored, ...sent }) !== 'live_stream') return sent
+  const privacy = privacyOf({ ...stored, ...sent })
+  if (sent.visibility === undefined || sent.visibility === stored.visibility)
+    return privacy === privacyOf(stored)
+      ? sent
+      : { ...sent, visibility: privacy === 'public' ? 'public' : 'private' }
+  const isHidden = sent.visibility === 'private'
+  if (isHidden === (privacy !== 'public')) return sent
+  const settings = recordOf(sent.streamingSettings ?? stored.streamingSettings)
+  return { ...sent, streamingSettings: { ...settings, privacy: isHidden ? 'unlisted' : 'public' } }
+}
+
 /** Who wants to watch a private live stream registers, and waits until the host approves. */
 function readPrivacy(sent: AnyRecord, stored: AnyRecord) {
-  const privacyOf = (session: AnyRecord) => textOf(recordOf(session.streamingSettings).privacy)
   if (!('streamingSettings' in sent) || typeOf({ ...stored, ...sent }) !== 'live_stream') return {}
   if (privacyOf(sent) === 'private') return { require_registration: true, approval_mode: 'manual' as const }
   return privacyOf(stored) === 'private' ? { approval_mode: 'auto' as const } : {}
@@ -137,7 +155,8 @@ function withoutStreamKeys(value: unknown): unknown {
  */
 export function readSessionChanges(content: AnyRecord, stored: AnyRecord = {}): AnyRecord {
   const fields = Object.entries(withoutPlatformFields('scheduled-meeting', content))
-  const sent = Object.fromEntries(fields.map(([name, value]) => [toCamelCase(name), value]))
+  const named = Object.fromEntries(fields.map(([name, value]) => [toCamelCase(name), value]))
+  const sent = withOnePrivacy(named, stored)
   const blocks = typeOf({ ...stored, ...sent }) === 'webinar' ? 'all' : 'stale'
   const settings = { ...readSettings(sent), ...readPrivacy(sent, stored) }
   const changes = {

@@ -421,6 +421,24 @@ describe('events with a page of their own', () => {
     expect(await read()).toEqual({ enable_chat: false, selected_destination_ids: ['a', 'b'] })
   })
 
+  it('and the schedule show the same visibility of a live stream, whichever of the two changed it', async () => {
+    const stream = { ...fields, event_type: 'live_stream', visibility: 'private' }
+    const { id, linkedMeetingId } = (await ask('POST', '/api/entities/event', stream)).body
+    const read = async () => {
+      const { visibility } = (await ask('GET', `/api/entities/event/${id}`)).body
+      return [visibility, (await ask('GET', `${SESSIONS}/${linkedMeetingId}`)).body.streamingSettings.privacy]
+    }
+    expect(await read()).toEqual(['private', 'unlisted'])
+    await change(linkedMeetingId, { streaming_settings: { privacy: 'public' } })
+    expect(await read()).toEqual(['public', 'public'])
+    await change(linkedMeetingId, { streaming_settings: { privacy: 'private' } })
+    expect(await read()).toEqual(['private', 'private'])
+    await ask('PUT', `/api/entities/event/${id}`, { name: 'Tour' })
+    expect(await read()).toEqual(['private', 'private'])
+    await ask('PUT', `/api/entities/event/${id}`, { visibility: 'public' })
+    expect(await read()).toEqual(['public', 'public'])
+  })
+
   it('delete their session with them if it was never published, and keep it otherwise', async () => {
     const leaves = async (status: string) => {
       const { id, linkedMeetingId } = (await ask('POST', '/api/entities/event', { ...fields, status })).body

@@ -1,9 +1,10 @@
 import { textOf } from '@protocol/fields'
 import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
 import { toInstant } from '@/public/model/eventFields'
-import { type EventRecord, readFirstText, sessionsIn, startingWithin } from '../../events/eventRecords'
-import { sessionWordOf } from '../../events/eventSettings'
+import { type EventRecord, sessionsIn, startingWithin } from '../../events/eventRecords'
+import { readRegistrationSettings, sessionWordOf } from '../../events/eventSettings'
 import { findEventState, publicityOf } from '../../events/publicEvent'
+import { isFullForNewcomers } from '../../events/registrations/waitlist'
 import { letOthersWork } from '../../ground/inPieces'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
@@ -20,6 +21,13 @@ const MAX_AT_ONCE = 20
  */
 const LATE_MS = 30 * 60_000
 
+/** What somebody without a seat can do to get one. */
+function signupFor(platform: Platform, session: EventRecord) {
+  const { hasWaitlist, approvalMode } = readRegistrationSettings(session)
+  if (isFullForNewcomers(platform, session)) return hasWaitlist ? 'waitlist' : 'full'
+  return approvalMode === 'manual' ? 'request' : 'register'
+}
+
 function describeUpcoming(platform: Platform, session: EventRecord, forHost: boolean, since: number) {
   const isListed = publicityOf(platform, session) === 'listed'
   if (!forHost && !isListed) return []
@@ -35,15 +43,13 @@ function describeUpcoming(platform: Platform, session: EventRecord, forHost: boo
   // A session that was started early is the one just left, not the next.
   const hasBegun = series ? series.live : state.status === 'live' || state.status === 'ended'
   if (!start || start <= since || hasBegun || !(forHost || isPublic)) return []
-  const needsApproval = readFirstText(session, 'approval_mode', 'registration_approval_mode') === 'manual'
-  const signupForSeat = needsApproval ? 'request' : 'register'
   return [
     {
       id: session.id,
       startsAt: new Date(start).toISOString(),
       title: textOf(state.title),
       isWebinar: state.session_noun === 'webinar',
-      signup: state.no_seat_left ? 'waitlist' : signupForSeat,
+      signup: signupFor(platform, session),
     },
   ]
 }

@@ -126,3 +126,38 @@ it('names the next webinar of a room to guests, and a private meeting only to it
   const outsider = await test.platform.signIn('other@example.com')
   expect(await ask(outsider)).toMatchObject({ next: { title: 'Launch' }, forHost: false })
 })
+
+it('says what guests can do about the next event: register, wait for a seat or nothing; and names no hidden stream', async () => {
+  const token = await test.platform.signIn()
+  const sessions = sessionsIn(test.platform)
+  for (const { id } of sessions.list()) sessions.remove(id)
+  const plan = async (fields: object) => {
+    const scheduled_start = new Date(Date.now() + 3_600_000)
+    const body = { title: 'Launch', room_id: 'demo', status: 'scheduled', scheduled_start, ...fields }
+    return (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
+  }
+  const change = (id: string, body: object) =>
+    test.platform.call('PUT', `/api/entities/scheduled-meeting/${id}`, { token, body })
+  const signup = async () =>
+    (await test.platform.call('GET', '/api/meeting/next-session?roomKey=demo')).body.next?.signup
+
+  const webinar = await plan({ session_type: 'webinar', require_registration: true, capacity_limit: 1 })
+  expect(await signup()).toBe('register')
+  const ida = { meetingId: webinar, firstName: 'Ida', email: 'ida@example.com' }
+  await test.platform.call('POST', '/api/auth/pre-register', { body: ida })
+  expect(await signup()).toBe('full')
+  await change(webinar, { enable_waitlist: true })
+  expect(await signup()).toBe('waitlist')
+
+  sessions.remove(webinar)
+  const stream = await plan({
+    session_type: 'live_stream',
+    require_registration: true,
+    streaming_settings: { privacy: 'unlisted' },
+  })
+  expect(await signup()).toBeUndefined()
+  await change(stream, { streaming_settings: { privacy: 'public' } })
+  expect(await signup()).toBe('register')
+  await change(stream, { streaming_settings: { privacy: 'private' } })
+  expect(await signup()).toBeUndefined()
+})

@@ -116,6 +116,19 @@ it.each([
   expect(screen.getByText('Up next · in 2 minutes')).toBeTruthy()
 })
 
+it('offers the next event to nobody who can get no seat, and still to those who have one', async () => {
+  const startsAt = '2037-01-05T10:05:00Z'
+  const next = { id: ID, startsAt, title: 'Class', signup: 'full' }
+  const answers = { 'GET /meeting/next-session': () => ({ next }) }
+  open({ reason: 'ended', room: 'demo', webinar: ID, inviteUrl: '/demo' }, answers)
+  await screen.findByRole('heading', { level: 1 })
+  await new Promise((done) => setTimeout(done, 50))
+  expect(screen.queryByText('Class')).toBeNull()
+  cleanup()
+  open({ reason: 'ended', room: 'demo', webinar: ID, inviteUrl: '/demo?r=own' }, answers)
+  expect(await screen.findByRole('link', { name: 'See your registration' })).toBeTruthy()
+})
+
 it('takes the way back from somebody who left early, once the others have finished', async () => {
   let isOver = false
   const recap = () => ({ recap: isOver ? { status: 'ready' } : { status: 'live', liveSinceMs: 1_000 } })

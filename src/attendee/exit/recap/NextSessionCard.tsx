@@ -72,6 +72,7 @@ export function NextSessionCard(props: NextSessionCardProps) {
   const kicker = `${t(forHost ? 'Your next session' : 'Up next')} · ${soon}`
   const hasSeat =
     (next.id === session.webinarId && cameByOwnLink) || readRememberedRegistration(next.id) !== null
+  if (next.signup === 'full' && !forHost && !hasSeat) return null
   const signupLabel = SIGNUP_BUTTON_LABELS.get(next.signup) ?? SAVE_MY_SEAT
   const otherLink = forHost ? (
     <Link to={createPageUrl('Dashboard')}>{t('Dashboard')}</Link>

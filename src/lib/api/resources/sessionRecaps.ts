@@ -31,7 +31,7 @@ export interface NextSession {
   startsAt: string
   title?: string
   isWebinar?: boolean
-  signup?: 'register' | 'request' | 'waitlist'
+  signup?: 'register' | 'request' | 'waitlist' | 'full'
 }
 
 interface Cancellable {
