@@ -291,7 +291,7 @@ function listHostedWebinars(platform: Platform, request: EntityRequest, reply: F
   const invited = webinarRolesOf(platform, caller.user).flatMap(({ sessionId, role }) => {
     const session = sessions.get(sessionId)
     if (!session || session.status === 'draft' || managed.has(sessionId)) return []
-    return { ...showToSpeaker(platform, session), viewerRole: role, callerIsOwner: false }
+    return { ...showToSpeaker(platform, caller, session), viewerRole: role, callerIsOwner: false }
   })
   return sendList(reply, { pieces, read, more: invited, isData: true })
 }

@@ -2,8 +2,10 @@ import type { AnyRecord } from '@protocol/fields'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { readWebinarSetting, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
+import type { Caller } from '../../accounts/users/callers'
 import { readField, mergeSpellings } from '../../ground/storage/spellings'
 import { appointmentHashOf } from '../../live/clinic/visitDoor'
+import { findRoomRecord, standingOf } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { type EventRecord, readFirstText, isVisit } from '../eventRecords'
 import { needsRegistration, readSchedule, titleOf } from '../eventSettings'
@@ -93,12 +95,25 @@ const SHOWN_TO_SPEAKERS = [
   'updatedAt',
 ]
 
+/**
+ * Whether the caller may begin a session as its co-host. Into a room that was not made for it, the
+ * invitation lets them only while the session runs.
+ */
+function mayBegin(platform: Platform, caller: Caller, session: EventRecord): boolean {
+  const room = findRoomRecord(platform, readFirstText(session, 'room_id'))
+  const isOwnRoom = room !== null && room.id === session.ownRoomId
+  return (
+    readWebinarSetting(session, 'allow_co_hosts_start') &&
+    (isOwnRoom || (room !== null && standingOf(caller, room) !== null))
+  )
+}
+
 /** A webinar for somebody who only co-hosts or presents it. */
-export function showToSpeaker(platform: Platform, session: EventRecord): AnyRecord {
+export function showToSpeaker(platform: Platform, caller: Caller, session: EventRecord): AnyRecord {
   const links = linksOf(platform, session)
   return {
     ...Object.fromEntries(SHOWN_TO_SPEAKERS.map((name) => [name, readField(session, name)])),
-    allowCoHostsStart: readWebinarSetting(session, 'allow_co_hosts_start'),
+    allowCoHostsStart: mayBegin(platform, caller, session),
     coHostMayJoinNow: lifecycleOf(platform, session) === 'live',
     startLink: links.start,
     registrationLink: links.registration,

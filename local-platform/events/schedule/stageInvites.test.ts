@@ -71,6 +71,22 @@ it('lets co-hosts who may not start it in only after the host has opened the roo
   expect((await test.page('Cole', { room, token }).askDoor()).status).toBe(403)
 })
 
+it('tells co-hosts that they can start the webinar only where the room lets them in before the host', async () => {
+  const token = await test.platform.signIn('other@example.com')
+  const invited = { coHostEmails: ['other@example.com'] }
+  const planned = [await plan(invited), await plan({ ...invited, roomId: 'demo' })]
+  const { data } = (await test.platform.call('GET', '/api/rooms/webinars', { token })).body
+  const answers = planned.map(async ({ id, room }) => {
+    const { allowCoHostsStart } = data.find((session: { id: string }) => session.id === id)
+    const door = await test.page('Other', { room, token, join: { scheduledMeetingId: id } }).askDoor()
+    return [allowCoHostsStart, door.status === 200]
+  })
+  expect(await Promise.all(answers)).toEqual([
+    [true, true],
+    [false, false],
+  ])
+})
+
 it('gives the controls to a co-host who has only typed the invited address once they prove it, even in the session', async () => {
   const { platform } = test
   const email = 'cole@example.com'

@@ -23,9 +23,10 @@ export interface StepProps {
 
 const fieldsOf = ({ values, set, form }: Wizard) => ({ values, set, form })
 
-function DetailSections({ wizard }: { wizard: Wizard }) {
+function DetailSections({ wizard, webinar }: { wizard: Wizard; webinar: WizardContext['webinar'] }) {
   const t = useTranslation()
   const fields = fieldsOf(wizard)
+  const hasOwnRoom = ['', webinar?.ownRoomId].includes(wizard.values.room_id)
   const speakers = wizard.values.co_host_emails.length + wizard.values.presenter_emails.length
   const section = (name: WizardSection) => ({
     isOpen: wizard.openSections[name] === true,
@@ -48,6 +49,11 @@ function DetailSections({ wizard }: { wizard: Wizard }) {
         <Fields.StageFields {...fields} onRefused={refuseAddress} />
         <SettingToggleRow
           label={t('Co-hosts can start the webinar')}
+          hint={
+            hasOwnRoom
+              ? undefined
+              : t('Only in a new room of its own. In the chosen room, you or your team start it.')
+          }
           {...Fields.switchFor(fields, 'allow_co_hosts_start')}
         />
       </CollapsibleSection>
@@ -98,7 +104,7 @@ export function DetailsStep({
           {...Fields.textFor(fields, 'internalName')}
         />
       </div>
-      <DetailSections wizard={wizard} />
+      <DetailSections wizard={wizard} webinar={webinar} />
     </>
   )
 }
