@@ -26,6 +26,10 @@ export const isRoomActive = (room: Room): boolean => firstField(room, 'is_active
 export const isRoomProtected = (room: Room): boolean =>
   Boolean(recordOf(room.settings).password_protected || room.requirePassword || room.require_password)
 
+/** Whether hosts can record in the room. */
+export const isRecordingAllowed = (room: Room): boolean =>
+  (recordOf(room.settings).allow_recording ?? room.allowRecording) !== false
+
 /** Every id under which other records may name the room. */
 export const getRoomIdCandidates = (room: Room): string[] =>
   ['id', '_id', 'roomId', 'room_id', 'meetingId', 'meeting_id']

@@ -38,7 +38,10 @@ export function ColorsTab({ kit: { colors, system_color_auto_flags: isAutomatic 
           <BrandColorField key={key} {...field(key)} warning={warningOf(key)} />
         ))}
       </div>
-      <EditorSection title={t('System Colors')}>
+      <EditorSection
+        title={t('System Colors')}
+        description={t('Kept with the kit. Rooms and pages do not use them.')}
+      >
         <div className={TWO_COLUMNS}>
           {SYSTEM_COLOR_KEYS.map((key) => (
             <BrandColorField key={key} {...field(key)} badge={isAutomatic[key] ? t('Auto') : undefined} />
@@ -63,6 +66,7 @@ export function FontsTab({ kit: { fonts }, setValue }: KitForm) {
         <SelectField
           key={key}
           label={t(label)}
+          help={key === 'caption' && t('Kept with the kit. Rooms and pages do not use it.')}
           value={fonts[key]}
           options={fontOptions(fonts[key])}
           onChange={(font) => setValue(`fonts.${key}`, font)}

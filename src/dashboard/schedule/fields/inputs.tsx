@@ -2,7 +2,7 @@ import type { KeyboardEvent, ReactNode } from 'react'
 import { ChoiceField } from '@/components/ui/ChoiceField'
 import { Field } from '@/components/ui/Field'
 import { Textarea } from '@/components/ui/Textarea'
-import { getRoomName, isRoomProtected, type Room } from '@/dashboard/rooms/room'
+import { getRoomName, isRecordingAllowed, isRoomProtected, type Room } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import { useTranslation } from '@/lib/language/translate'
 
@@ -57,13 +57,14 @@ export function RoomField({
   const t = useTranslation()
   const choices = rooms.map((room): Choice => [getUnifiedRoomId(room), getRoomName(room)])
   const chosen = rooms.find((room) => getUnifiedRoomId(room) === field.value)
+  const notes = chosen && [
+    isRoomProtected(chosen) &&
+      t("Guests need this room's password. Tell it to them yourself: no email contains it."),
+    !isRecordingAllowed(chosen) && t('This room does not allow recording.'),
+  ]
   return (
     <OptionalChoiceField
-      help={
-        chosen &&
-        isRoomProtected(chosen) &&
-        t("Guests need this room's password. Tell it to them yourself: no email contains it.")
-      }
+      help={notes?.filter(Boolean).join(' ')}
       {...field}
       name="room"
       label={t('Room')}

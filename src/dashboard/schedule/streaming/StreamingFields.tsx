@@ -1,5 +1,4 @@
 import { type AnyRecord, idText, textOf } from '@protocol/fields'
-import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { ImageField } from '../fields/ImageField'
 import { OptionalChoiceField } from '../fields/inputs'
@@ -46,26 +45,17 @@ export function WatchPageFields({ values, set }: FieldsProps<StreamingSettings>)
   const t = useTranslation()
   return (
     <>
-      <div className="grid gap-4 sm:grid-cols-2">
-        <OptionalChoiceField
-          label={t('Visibility')}
-          help={values.privacy === 'private' && t('People register first, and you approve who may watch.')}
-          value={values.privacy}
-          choices={[
-            ['public', t('Public')],
-            ['unlisted', t('Unlisted')],
-            ['private', t('Private')],
-          ]}
-          onChange={(privacy) => set({ privacy })}
-        />
-        <TextField
-          autoComplete="off"
-          label={t('Category')}
-          maxLength={100}
-          value={values.category}
-          onChange={(category) => set({ category })}
-        />
-      </div>
+      <OptionalChoiceField
+        label={t('Visibility')}
+        help={values.privacy === 'private' && t('People register first, and you approve who may watch.')}
+        value={values.privacy}
+        choices={[
+          ['public', t('Public')],
+          ['unlisted', t('Unlisted')],
+          ['private', t('Private')],
+        ]}
+        onChange={(privacy) => set({ privacy })}
+      />
       <ImageField
         kind="thumbnail"
         label={t('Thumbnail')}
