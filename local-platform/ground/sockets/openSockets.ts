@@ -1,5 +1,6 @@
 import type { Server } from 'node:http'
 import { type Namespace, Server as SocketServer, type Socket } from 'socket.io'
+import { USUAL_EVENT_SIZE } from '@protocol/room/limits'
 import type { SignIns } from '../../accounts/users/signIns'
 import type { ActivityLog } from '../activityLog'
 import type { Clock } from '../clock'
@@ -140,9 +141,12 @@ export function openSockets(
 
 function closeOnFlood(connection: Socket['conn']) {
   const isFlood = watchForFlood(MAX_CHARACTERS)
+  // The binary parts of an event stay in memory until the last one has arrived. Pages send only
+  // short sounds by them.
+  const isTooLong = (data?: string | Buffer) => Buffer.isBuffer(data) && data.length > USUAL_EVENT_SIZE
   // A packet may be empty.
   connection.on('data', (data?: string | Buffer) => {
-    if (isFlood(data?.length)) connection.close(true)
+    if (isFlood(data?.length) || isTooLong(data)) connection.close(true)
   })
 }
 

@@ -116,6 +116,16 @@ it('serves others while strangers send as many packets as fit into one message',
   expect(performance.now() - startedAt).toBeLessThan(5_000)
 })
 
+it('keeps no large parts of an event that may never be complete', async () => {
+  const line = new WebSocket(`${platform.origin.replace('http', 'ws')}/socket.io/?EIO=4&transport=websocket`)
+  await new Promise((opened) => line.once('open', opened))
+  const isClosed = new Promise((closed) => line.once('close', closed))
+  line.send('40')
+  line.send('452-["sounds",{"_placeholder":true,"num":0},{"_placeholder":true,"num":1}]')
+  line.send(Buffer.alloc(1_000_000))
+  await isClosed
+})
+
 it('reads nothing that comes after what ends a connection', async () => {
   const send = await openByRequests()
   await send(['40'])
