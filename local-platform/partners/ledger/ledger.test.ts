@@ -188,7 +188,11 @@ describe('a payout', () => {
       { _id: id, userId: { name: 'Orla Quinn' } },
     ])
     const decide = async (who: typeof orla, what: string, request = id) =>
-      (await who.send('POST', `/admin/rewards/withdrawals/${request}/${what}`, {})).status
+      (
+        await who.send('POST', `/admin/rewards/withdrawals/${request}/${what}`, {
+          processorNotes: 'Sent in two parts',
+        })
+      ).status
     expect([await decide(orla, 'approve'), await decide(vera, 'approve')]).toEqual([403, 403])
     expect([await decide(stella, 'reject'), await decide(stella, 'reject')]).toEqual([200, 409])
     expect((await orla.get('/rewards/balance')).balance.availableBalance).toBe(250)
@@ -211,8 +215,12 @@ describe('a payout', () => {
       live.platform.records
         .of(AUDIT_ENTRIES)
         .list()
-        .filter(({ entityType }) => entityType === 'payout'),
-    ).toHaveLength(2)
+        .filter(({ entityType }) => entityType === 'payout')
+        .map(({ summary }) => summary),
+    ).toEqual([
+      'Rejected a withdrawal of 250 digital rewards',
+      'Approved a withdrawal of 250 digital rewards: Sent in two parts',
+    ])
   })
 
   it("can't be decided in the administration while the payment service has it", async () => {

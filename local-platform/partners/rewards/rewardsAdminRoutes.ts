@@ -112,14 +112,18 @@ export function rewardsAdminRoutes(api: FastifyInstance, platform: Platform) {
     if (submittedAt && !processedAt) throw new Refusal(409, 'This payout is already on its way.')
     return id
   }
-  const decided = (verb: string, payout: StoredPayout) => ({
-    data: { request: showWithdrawal(payout) },
-    audit: {
-      entityType: 'payout',
-      entityLabel: platform.records.of(USERS).get(payout.ownerId ?? '')?.email ?? payout.id,
-      summary: `${verb} a withdrawal of ${toUnits(payout.amount)} digital rewards`,
-    },
-  })
+  const decided = (verb: string, payout: StoredPayout) => {
+    const note = payout.processorNotes || payout.rejectionReason
+    const done = `${verb} a withdrawal of ${toUnits(payout.amount)} digital rewards`
+    return {
+      data: { request: showWithdrawal(payout) },
+      audit: {
+        entityType: 'payout',
+        entityLabel: platform.records.of(USERS).get(payout.ownerId ?? '')?.email ?? payout.id,
+        summary: note ? `${done}: ${note}` : done,
+      },
+    }
+  }
 
   staff.read('/withdrawals', (call) => ({ requests: listWithdrawals(platform, call.staff.user.id) }))
 

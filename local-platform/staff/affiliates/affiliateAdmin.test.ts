@@ -39,8 +39,10 @@ const ownRequest = async (name: string) =>
 const review = async (id: string, action: string, body = {}) =>
   (await adam('POST', `/payout-requests/referral/${id}/${action}`, body)).status
 const approve = (id: string) => review(id, 'approve', { confirmedUnsent: true })
-const complete = async (id: string, actualRallySent = 300) =>
-  (await stella('POST', `/rally-payouts/${id}/complete`, { actualRallySent, transactionId: '0xabc' })).status
+const complete = async (id: string, actualRallySent = 300) => {
+  const receipt = { actualRallySent, transactionId: '0xabc', notes: 'From the reserve' }
+  return (await stella('POST', `/rally-payouts/${id}/complete`, receipt)).status
+}
 const audited = () => platform.records.of(AUDIT_ENTRIES).list()
 const idsToSendByHand = async () =>
   (await read('/rally-payouts?status=pending')).map(({ _id }: { _id: string }) => _id)
@@ -84,6 +86,7 @@ describe('a payout is made once', () => {
     await approve(id)
     expect(await read('/rally-payouts?status=processing')).toMatchObject([{ _id: id, isInRun: true }])
     expect([await complete(id, -5), await complete(id), await complete(id)]).toEqual([400, 200, 409])
+    expect(audited().at(-1)?.summary).toContain('Sent 300 RLY, transaction 0xabc: From the reserve')
     await moveClockTo(Date.parse(run.payDate) + 1.5 * DAY_MS)
     expect(await paidCents()).toBe(before + amountCents)
     expect(await read('/rally-payouts?status=completed')).toMatchObject([

@@ -242,9 +242,9 @@ export function payoutReviewRoutes(routes: StaffRoutes, platform: Platform) {
       if (payout.method !== 'rally') throw notFound()
       const receipt = readReceipt(call.body)
       completePayout(platform, payout.id, receipt)
-      return {
-        audit: auditOf(payout, `Sent ${receipt.actualRallySent} RLY, transaction ${receipt.transactionId}`),
-      }
+      const { actualRallySent, transactionId, processorNotes: note } = receipt
+      const sent = `Sent ${actualRallySent} RLY, transaction ${transactionId}`
+      return { audit: auditOf(payout, note ? `${sent}: ${note}` : sent) }
     },
   )
 }
