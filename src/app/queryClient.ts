@@ -17,6 +17,10 @@ export const queryClient = new QueryClient({
   defaultOptions: {
     queries: {
       retry: shouldAskAgain,
+      // By default, queries wait while the device has no network. Screens would take such a pause for
+      // an empty answer, and say that there is no such event.
+      networkMode: 'always',
+      refetchOnReconnect: true,
       // Returning to a meeting must not repeat every request of the page. Queries that need fresh
       // data set this themselves.
       refetchOnWindowFocus: false,

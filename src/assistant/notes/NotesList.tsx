@@ -97,7 +97,7 @@ function Content({ notes, filter: { search, type }, onFilter, onOpenNote }: Note
   const t = useTranslation()
   const hasRecaps = filterOxaRecaps(useOxaRecaps(), search).length > 0
   if (notes.isPending) return <LoaderScene variant="panel" label={t('Loading your meeting notes...')} />
-  if (notes.isError)
+  if (notes.isLoadingError)
     return (
       <EmptyState
         icon={TriangleAlert}

@@ -46,7 +46,7 @@ export function useTeamMembers(enabled = true) {
     retry: false,
     staleTime: Infinity,
     gcTime: Infinity,
-    networkMode: 'always',
+    refetchOnReconnect: false,
   })
   return { members, loading, failed }
 }

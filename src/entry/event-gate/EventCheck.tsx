@@ -25,6 +25,8 @@ interface EventCheckProps {
 export default function EventCheck({ eventId, managersMayReopen, onOpen }: EventCheckProps) {
   const check = useQuery({
     ...eventStateQuery(eventId),
+    // A laptop that wakes up has no network for a moment. That is no failed check.
+    networkMode: 'online',
     refetchInterval: ({ state }) => !state.error && EVENT_LIFECYCLE_RECHECK_MS,
     // A hidden page doesn't poll. It checks as soon as the person comes back to it.
     refetchOnWindowFocus: true,

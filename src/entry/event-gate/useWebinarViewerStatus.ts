@@ -50,6 +50,8 @@ export function useWebinarViewerStatus({
     enabled: isActive,
     queryFn: ({ signal }) =>
       askForStatus(apiBase, roomId || '', webinarId || '', signal).catch(() => UNKNOWN),
+    // Without a network, the last answer stays.
+    networkMode: 'online',
     retry: false,
     refetchOnWindowFocus: true,
     refetchInterval: ({ state }) => state.data?.status === 'live' && VIEWER_STATUS_LIVE_POLL_MS,

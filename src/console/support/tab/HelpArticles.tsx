@@ -63,7 +63,7 @@ function Article({ title, body }: HelpArticle) {
 export function HelpArticles() {
   const t = useTranslation()
   const { search, query, setQuery, submitSearch } = useHelpArticles()
-  const found = search.isError ? undefined : search.data
+  const { data: found } = search
   return (
     <Card>
       <CardHeader>

@@ -79,6 +79,8 @@ function registrationLinkOptions({ enabled = true, refetchOnWindowFocus, ...link
         if (!signal.aborted && !isGone(error)) logger.warn('Registration lookup failed:', error)
         return client.getQueryData<RegistrationLinkReply | null>(queryKey) ?? null
       }),
+    // Without a network, the first answer is waited for.
+    networkMode: 'online',
     retry: false,
     staleTime: FRESH_MS,
     refetchInterval: ({ state }) =>

@@ -37,7 +37,7 @@ function pauseBeforeRetry(failures: number, error: Error): number {
 export const LOOKUP_POLICY = {
   staleTime: Infinity,
   gcTime: 0,
-  networkMode: 'always',
+  refetchOnReconnect: false,
   retry: (failures: number, error: Error) =>
     failures < LOOKUP_RETRIES && isRetryableLookupStatus({ status: statusOf(error) }),
   retryDelay: pauseBeforeRetry,
