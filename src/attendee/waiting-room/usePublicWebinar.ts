@@ -9,7 +9,7 @@ const WAITING_ROOM_LOOKUP_REFRESH_MS = 10_000
 
 /** The webinar that somebody comes for; none once the server says that there is none. Only pages that wait keep it fresh. */
 export function usePublicWebinar(lookupKey: string, { isKeptFresh = false } = {}) {
-  const { data, error, isLoading } = useQuery({
+  const { data, error, errorUpdateCount, isLoading } = useQuery({
     queryKey: ['waiting-room', lookupKey],
     enabled: lookupKey !== '',
     queryFn: async ({ signal }): Promise<AnyRecord | null> =>
@@ -17,7 +17,12 @@ export function usePublicWebinar(lookupKey: string, { isKeptFresh = false } = {}
     retry: (failures, failure) => failures < 1 && !isGone(failure),
     refetchInterval: ({ state }) => isKeptFresh && !isGone(state.error) && WAITING_ROOM_LOOKUP_REFRESH_MS,
   })
-  return { webinar: isGone(error) ? null : (data ?? null), isLoading, isInTrouble: !!error && !isGone(error) }
+  return {
+    webinar: isGone(error) ? null : (data ?? null),
+    isLoading: isLoading && errorUpdateCount === 0,
+    // A new try forgets the error before it has an answer.
+    isInTrouble: data === undefined && errorUpdateCount > 0 && !isGone(error),
+  }
 }
 
 /** The brand of an event's pages. */
