@@ -54,7 +54,7 @@ function faultOf(form: LeadCapturePayload): { step: number; message: string } | 
 export default function LeadCaptureElementModal(props: ElementEditorProps) {
   const t = useTranslation()
   const editor = useElementDraft(props, {
-    read: loadLeadCaptureRecord,
+    read: (value) => loadLeadCaptureRecord(value, t),
     applyBrandKit: applyLeadCaptureBrandKit,
   })
   const { draft, step, setError } = editor

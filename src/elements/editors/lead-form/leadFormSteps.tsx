@@ -98,7 +98,7 @@ export function FormStep({ draft, patch, patchGroup }: LeadStepProps) {
         columns={3}
         options={translateLabels(t, TYPES)}
         value={draft.type}
-        onChange={(type) => patch({ type, formConfig: applyLeadCaptureTemplate(form, draft.type, type) })}
+        onChange={(type) => patch({ type, formConfig: applyLeadCaptureTemplate(form, draft.type, type, t) })}
       />
       {wording('headline', t('Headline'))}
       {wording('subheadline', t('Subheadline'))}

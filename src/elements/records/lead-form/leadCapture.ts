@@ -83,13 +83,16 @@ export function readLeadCapture(data?: unknown): LeadCapturePayload {
 
 /**
  * Reads a form for its editor, also one in older spellings. The template fills gaps. Without data
- * the form is new.
+ * the form is new. `words` translates the template's texts.
  */
-export function loadLeadCaptureRecord(data?: unknown): LeadCapturePayload {
+export function loadLeadCaptureRecord(
+  data?: unknown,
+  words?: (sentence: string) => string,
+): LeadCapturePayload {
   const { config, title, description, button_text, fields, ...stored } = recordOf(data)
   const [form, older] = [recordOf(stored.formConfig), recordOf(config)]
   const type = textOf(stored.type) || textOf(older.type) || 'email_capture'
-  const template = leadTemplateOf(type)
+  const template = leadTemplateOf(type, words)
   const formConfig = {
     ...template,
     ...older,

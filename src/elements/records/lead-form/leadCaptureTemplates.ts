@@ -94,40 +94,69 @@ export const LEAD_CAPTURE_FORM_TEMPLATES = {
 
 const TEMPLATES = new Map<string, LeadFormConfig>(Object.entries(LEAD_CAPTURE_FORM_TEMPLATES))
 
-/** The template of a type; the custom form's for a type that has none. */
-export const leadTemplateOf = (type: string): LeadFormConfig =>
-  TEMPLATES.get(type) ?? LEAD_CAPTURE_FORM_TEMPLATES.custom_form
+type Words = (sentence: string) => string
+const inEnglish: Words = (sentence) => sentence
+
+const fieldIn = (words: Words) => (field: LeadCaptureField) => ({
+  ...field,
+  label: words(field.label),
+  placeholder: words(field.placeholder),
+})
+
+/** The template of a type, with its texts in the host's language; the custom form's for a type that has none. */
+export function leadTemplateOf(type: string, words = inEnglish): LeadFormConfig {
+  const template = TEMPLATES.get(type) ?? LEAD_CAPTURE_FORM_TEMPLATES.custom_form
+  return {
+    ...template,
+    headline: words(template.headline),
+    subheadline: words(template.subheadline),
+    buttonText: words(template.buttonText),
+    fields: template.fields.map(fieldIn(words)),
+  }
+}
 
 const signatureOf = ({ type, name, label, required, placeholder, options }: LeadCaptureField) =>
   [type || 'text', name, label, required ? '1' : '0', placeholder, options.join('|')].join('::')
 
 /** Fields of the old template that the host left alone follow the new one; the host's own stay. */
-function switchFields(own: LeadCaptureField[], source: LeadCaptureField[], target: LeadCaptureField[]) {
+function switchFields(
+  own: LeadCaptureField[],
+  source: LeadCaptureField[],
+  target: LeadCaptureField[],
+  words: Words,
+) {
+  const signatureIn = (field: LeadCaptureField) => signatureOf(fieldIn(words)(field))
   const untouched = source.map(signatureOf)
-  if (own.map(signatureOf).join('\n') === untouched.join('\n')) return target
+  if (own.map(signatureIn).join('\n') === untouched.join('\n')) return target
   const kept = own.flatMap((field) =>
-    untouched.includes(signatureOf(field)) ? (target.find(({ name }) => name === field.name) ?? []) : field,
+    untouched.includes(signatureIn(field)) ? (target.find(({ name }) => name === field.name) ?? []) : field,
   )
   return [...kept, ...target.filter(({ name }) => !kept.some((field) => field.name === name))]
 }
 
-/** A form after a change of its type. What the host has written or added is kept. */
+/**
+ * A form after a change of its type. What the host has written or added is kept. A template's own
+ * texts count as left alone in English, too: a colleague may have created the form.
+ */
 export function applyLeadCaptureTemplate(
   form: Partial<LeadFormConfig>,
   oldType: string,
   newType: string,
+  words = inEnglish,
 ): LeadFormConfig {
-  const source = TEMPLATES.get(oldType)
-  const target = leadTemplateOf(newType)
-  const textFor = (key: 'headline' | 'subheadline' | 'buttonText') =>
-    form[key] === source?.[key] ? target[key] : (form[key] ?? target[key])
+  const source = TEMPLATES.has(oldType) ? leadTemplateOf(oldType, words) : undefined
+  const target = leadTemplateOf(newType, words)
+  const textFor = (key: 'headline' | 'subheadline' | 'buttonText') => {
+    const own = form[key]
+    return own === undefined || words(own) === source?.[key] ? target[key] : own
+  }
   return {
     ...target,
     ...form,
     headline: textFor('headline'),
     subheadline: textFor('subheadline'),
     buttonText: textFor('buttonText'),
-    fields: inListOrder(switchFields(form.fields ?? [], source?.fields ?? [], target.fields)),
+    fields: inListOrder(switchFields(form.fields ?? [], source?.fields ?? [], target.fields, words)),
     ...(newType === 'calendar_booking' && { calendar_source: form.calendar_source || 'external_url' }),
   }
 }

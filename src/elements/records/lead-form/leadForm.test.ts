@@ -24,6 +24,16 @@ describe('editing a form', () => {
     expect(names).toEqual(['company', 'phone'])
   })
 
+  it("starts and switches in the host's language, also a form that was created in English", () => {
+    const translated = (sentence: string) => `¡${sentence.replace('¡', '')}`
+    const own = loadLeadCaptureRecord(undefined, translated).formConfig
+    expect([own.headline, own.fields[0]?.label]).toEqual(['¡Get Instant Access', '¡Email Address'])
+    for (const form of [own, TEMPLATES.email_capture]) {
+      const { headline, fields } = applyLeadCaptureTemplate(form, 'email_capture', 'sms_optin', translated)
+      expect([headline, ...fields.map(({ label }) => label)]).toEqual(['¡Get Text Updates', '¡Phone Number'])
+    }
+  })
+
   it('opens an older record in the present form', () => {
     const older = { title: '', description: 'Why', button_text: 'Go', fields: [{ name: 'city' }] }
     const record = loadLeadCaptureRecord({ ...older, config: { type: 'lead_magnet' } })
