@@ -8,6 +8,7 @@ import { readAuction } from '../records/auction/auction'
 import type { ElementFolder, LibraryElement } from '../records/common/elementRecord'
 import { readAudio } from '../records/media/audio'
 import { readCheckout } from '../records/selling/checkout'
+import { normalizeProductShowcase } from '../records/showcase/productShowcase'
 import { createElementLibrary } from './ElementLibrary'
 import type { LibrarySource } from './ElementLibraryStore'
 
@@ -133,6 +134,24 @@ it('keeps the PayPal address that a colleague has replaced while somebody else a
     { type: 'paypal', enabled: true, config: { paypalEmail: 'here@example.com' } },
     { type: 'manual', enabled: true, config: {} },
   ])
+})
+
+it('keeps the price of one product that a colleague has mended while somebody else described another', async () => {
+  const showcase = (price: number) => {
+    const products = [
+      { id: 'tea', name: 'Tea', price },
+      { id: 'cup', name: 'Cup', price: 4 },
+    ]
+    return inFolder('a', 0, { type: 'product_showcase', name: 'Shop', data: { products } })
+  }
+  const stored = [showcase(9)]
+  const { elements, shown } = await open(stored)
+  const opened = shown()[0]!
+  stored[0] = showcase(90)
+  const draft = normalizeProductShowcase({ name: 'Shop', ...opened.data })
+  const products = draft.products.map((one) => (one.id === 'cup' ? { ...one, description: 'Blue' } : one))
+  await elements.save(opened, { ...draft, products })
+  expect(shown()[0]?.data).toMatchObject({ products: [{ price: 90 }, { price: 4, description: 'Blue' }] })
 })
 
 it('keeps the reserve that a colleague has mended while somebody else had the auction open', async () => {

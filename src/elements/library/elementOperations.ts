@@ -5,10 +5,11 @@ import { fingerprintOf } from '@/lib/api/requestKeys'
 import { copySharedElementToFolder } from '@/lib/api/resources/sharedElements'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { canEditElementInFolder } from '@/lib/elements/elementFolders'
+import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { text, translate } from '@/lib/language/translate'
 import { createSignal } from '@/lib/live/Live'
 import { toast } from '@/lib/toasts/toast'
-import { changesOfAuction } from '../records/auction/auction'
+import { readAuction } from '../records/auction/auction'
 import {
   elementFolderIdOrNull,
   elementKey,
@@ -20,7 +21,8 @@ import type { OrderEntry } from '../records/common/folderRules'
 import { mergeElementEdit } from '../records/common/mergeElementEdit'
 import { unsignedContract } from '../records/contract'
 import { keepOptionVotes } from '../records/designed/keepOptionVotes'
-import { changesOfCheckout } from '../records/selling/checkout'
+import { readCheckout } from '../records/selling/checkout'
+import { normalizeProductShowcase } from '../records/showcase/productShowcase'
 import type { ElementLibraryStore } from './ElementLibraryStore'
 import type { LibraryAction } from './libraryFailures'
 
@@ -41,10 +43,25 @@ function splitPayload({ folder_id: folder, folderId, ...fields }: AnyRecord) {
   return { folderId: idText(folder) || idText(folderId) || null, name: trimmedTextOf(fields.name), fields }
 }
 
+type ChangesOf = (opened: AnyRecord, edited: AnyRecord, stored: AnyRecord) => AnyRecord
+
+/** Also within a field: one product's price, or one PayPal address among the ways to pay. */
+const changesWithin =
+  (read: (data: AnyRecord) => object): ChangesOf =>
+  (opened, edited, stored) => {
+    const [before, after]: [AnyRecord, AnyRecord] = [{ ...read(opened) }, { ...read(edited) }]
+    const merged: AnyRecord = layEditsOver({ ...read(stored) }, after, before)
+    const isChanged = ([key]: [string, unknown]) =>
+      !(key in before) || JSON.stringify(before[key]) !== JSON.stringify(after[key])
+    const changes = Object.entries(edited).filter(isChanged)
+    return Object.fromEntries(changes.map(([key, value]) => [key, merged[key] ?? value]))
+  }
+
 /** Only what was changed is written: a colleague may have mended a price or written a script meanwhile. */
-const CHANGES_OF: Record<string, typeof changesOfCheckout | undefined> = {
-  checkout: changesOfCheckout,
-  auction: changesOfAuction,
+const CHANGES_OF: Record<string, ChangesOf | undefined> = {
+  checkout: changesWithin(readCheckout),
+  auction: changesWithin(readAuction),
+  product_showcase: changesWithin(normalizeProductShowcase),
 }
 const changesOfOthers = (opened: AnyRecord, edited: AnyRecord): AnyRecord =>
   Object.fromEntries(Object.entries(edited).filter(([field, value]) => !isSameValue(value, opened[field])))

@@ -1,4 +1,4 @@
-import { type AnyRecord, choiceOf, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
+import { choiceOf, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { overDefaults } from '../overDefaults'
 
 /** What is up for bids. */
@@ -131,12 +131,4 @@ export function normalizeAuctionPaymentMethods(
       token_rewards: { bidderReward: 0, winnerBonus: 0, participationReward: 0, multiplier: 1 },
     }),
   }
-}
-
-/** What an editor has changed of an auction since it was opened. */
-export function changesOfAuction(opened: AnyRecord, edited: AnyRecord): AnyRecord {
-  const [before, after]: [AnyRecord, AnyRecord] = [{ ...readAuction(opened) }, { ...readAuction(edited) }]
-  const isChanged = ([key]: [string, unknown]) =>
-    !(key in before) || JSON.stringify(before[key]) !== JSON.stringify(after[key])
-  return Object.fromEntries(Object.entries(edited).filter(isChanged))
 }

@@ -10,7 +10,6 @@ import {
   textOf,
 } from '@protocol/fields'
 import { toSnakeCase } from '@protocol/recordKeys'
-import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { text } from '@/lib/language/text'
 import type { CommerceProduct, RecurringInterval } from './commerce'
 
@@ -247,20 +246,6 @@ export function readCheckout(data: unknown): CheckoutPayload {
     })),
     automationConfig: readAutomations(fieldOf(data, 'automationConfig')),
   }
-}
-
-/**
- * What an editor has changed of a checkout since it was opened, laid over the stored one: a colleague may have mended a
- * price or replaced a PayPal address meanwhile.
- */
-export function changesOfCheckout(opened: AnyRecord, edited: AnyRecord, stored: AnyRecord): AnyRecord {
-  const read = (data: AnyRecord): AnyRecord => ({ ...readCheckout(data) })
-  const [before, after] = [read(opened), read(edited)]
-  const merged = layEditsOver(read(stored), after, before)
-  const isChanged = ([key]: [string, unknown]) =>
-    !(key in before) || JSON.stringify(before[key]) !== JSON.stringify(after[key])
-  const changes = Object.entries(edited).filter(isChanged)
-  return Object.fromEntries(changes.map(([key, value]) => [key, merged[key] ?? value]))
 }
 
 /** A new line of a checkout. */
