@@ -1,4 +1,5 @@
 import type { ActionDelivery } from '@protocol/room/events'
+import { findExcess } from '../../ground/findExcess'
 import { Receipts } from '../rooms/receipts'
 import { Denied, refusalOf } from './denied'
 
@@ -9,6 +10,11 @@ interface Answer {
 
 const KEPT = 5_000
 const LONGEST_ID = 500
+/**
+ * In characters. A press is answered in a few words. Only questions have longer answers, and storing
+ * thousands of whole stages would fill the disk.
+ */
+const LONGEST_ANSWER = 1_000
 const CLOSED: Answer = { ok: false, reason: 'closed' }
 
 /** Presses arrive again until their answer gets through. Each one runs once, and a repeat gets the first answer. */
@@ -57,7 +63,8 @@ export class OnceOnly {
   /** A refused press has not happened. The same one may still succeed. */
   #finish(key: string, result: unknown): Answer {
     const answer = { ok: true, ...(result as object | undefined) }
-    return answer.ok ? this.#keep(key, answer) : answer
+    const isShort = findExcess(answer, LONGEST_ANSWER) === null
+    return answer.ok && isShort ? this.#keep(key, answer) : answer
   }
 
   #keep(key: string, answer: Answer): Answer {

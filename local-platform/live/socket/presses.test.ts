@@ -40,6 +40,18 @@ it('can say whether a press was carried out, and then ignores a late copy', asyn
   })
 })
 
+it('stores no answer to a question that is sent as a press, because a whole stage may be in it', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const show = (content: string) =>
+    hana.ask('meeting-state:element-add', { element: { id: 'text', type: 'text', data: { content } } })
+  const read = async () => (await gus.ask('meeting-state:stage-sync', press('p1'))).elements[0].data.content
+  await show('x'.repeat(2_000))
+  await read()
+  await show('Hello')
+  expect(await read()).toBe('Hello')
+})
+
 it('refuses each request from people who may not send it, and from people outside', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
