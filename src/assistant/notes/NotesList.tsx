@@ -70,8 +70,9 @@ function Filters({ filter, onFilter }: NotesListProps) {
 
 function Totals({ notes }: NotesListProps) {
   const t = useTranslation()
-  const { meetings, actionItems, hours, decisions } = meetingNotesStats(notes.data ?? [], useOxaRecaps())
-  const isKnown = notes.data !== undefined
+  const recaps = useOxaRecaps()
+  const { meetings, actionItems, hours, decisions } = meetingNotesStats(notes.data ?? [], recaps.digests)
+  const isKnown = notes.data !== undefined && recaps.isKnown
   const totals = [
     { icon: FileText, label: t('Total Meetings'), value: meetings },
     { icon: SquareCheck, label: t('Action Items'), value: actionItems },
@@ -95,7 +96,8 @@ function Totals({ notes }: NotesListProps) {
 
 function Content({ notes, filter: { search, type }, onFilter, onOpenNote }: NotesListProps) {
   const t = useTranslation()
-  const hasRecaps = filterOxaRecaps(useOxaRecaps(), search).length > 0
+  const recaps = useOxaRecaps()
+  const hasRecaps = filterOxaRecaps(recaps.digests, search).length > 0
   if (notes.isPending) return <LoaderScene variant="panel" label={t('Loading your meeting notes...')} />
   if (notes.isLoadingError)
     return (
@@ -136,6 +138,7 @@ function Content({ notes, filter: { search, type }, onFilter, onOpenNote }: Note
         </Button>
       </EmptyState>
     )
+  if (!recaps.isKnown) return null
   return (
     <EmptyState
       icon={Bot}

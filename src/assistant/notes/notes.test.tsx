@@ -1,3 +1,4 @@
+import type { UseQueryResult } from '@tanstack/react-query'
 import { cleanup, render, screen } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { MemoryRouter } from 'react-router'
@@ -5,7 +6,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { OxaCommand, OxaRecapDigest } from '@protocol/oxa/records'
 import { translate } from '@/lib/language/translate'
 import { collectToasts } from '@/lib/testing/collectToasts'
-import { fakeApi } from '@/lib/testing/fakeApi'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import { timestampPlaybackUrl } from './detail/playbackLinks'
 import { listInsights } from './detail/ScenarioInsights'
@@ -13,11 +14,13 @@ import { AIMeetingAssistantPanel } from './generators/AIMeetingAssistantPanel'
 import { followUpEmailRequest, sentimentRequest } from './generators/meetingPrompts'
 import {
   hasMeetingNotes,
+  type MeetingNote,
   meetingNotesStats,
   mergeStructuredNotes,
   normalizeTranscriptEntries,
   recordingToMeetingNote,
 } from './meetingNote'
+import { NO_FILTER, NotesList } from './NotesList'
 import { describeCommand } from './recap/OxaCommandList'
 import { OxaRecapCard } from './recap/OxaRecapCard'
 import { OxaRecapView } from './recap/OxaRecapView'
@@ -199,4 +202,23 @@ test('insights are those of the own type, and only web addresses are played', ()
   expect(
     ['https://a.example/v#a', 'javascript:alert(1)'].map((address) => timestampPlaybackUrl(address, 95)),
   ).toEqual(['https://a.example/v#a&t=95', null])
+})
+
+test.each([
+  ['there are none', () => [], true],
+  ['they could not be loaded', () => refusal(503), false],
+])('without recordings, the page says "no notes yet" if of Oxa’s recaps %s', async (_, recaps, isEmpty) => {
+  fakeApi({ 'GET /oxa/recaps': recaps })
+  const notes = { data: [], isPending: false, isError: false } as unknown as UseQueryResult<MeetingNote[]>
+  const view = { notes, filter: NO_FILTER, onFilter() {}, onOpenNote() {}, onOpenRecap() {} }
+  render(
+    <WithQueries>
+      <MemoryRouter>
+        <NotesList {...view} />
+      </MemoryRouter>
+    </WithQueries>,
+  )
+  await screen.findByText(isEmpty ? 'No Meeting Notes Yet' : /recaps could not be loaded/)
+  expect(screen.queryByText('No Meeting Notes Yet') !== null).toBe(isEmpty)
+  expect(screen.queryAllByText('–')).toHaveLength(isEmpty ? 0 : 4)
 })

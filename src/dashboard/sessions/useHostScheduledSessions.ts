@@ -29,15 +29,21 @@ function mergeHostedWebinars(scheduled: readonly SessionRecord[], hosted: readon
   })
 }
 
-/** If the hosted webinars can't be loaded, the host's own sessions are still shown. */
+/**
+ * If the hosted webinars can't be loaded, the host's own sessions are still shown. Somebody who has
+ * none must not read that nothing is planned.
+ */
 async function loadHostScheduledSessions(): Promise<SessionRecord[]> {
+  let failure: unknown = null
   const [scheduled, hosted] = await Promise.all([
     apiClient.entities.ScheduledMeeting.list('-scheduledStartTime'),
     apiClient.webinars.listHosted().catch((error: unknown) => {
       logger.warn('[host-scheduled-sessions] /rooms/webinars failed; legacy webinars may be hidden:', error)
+      failure = error
       return []
     }),
   ])
+  if (failure !== null && scheduled.length === 0) throw failure
   return mergeHostedWebinars(
     validateApiRecords(scheduled, { source: 'Scheduled sessions', strict: true }),
     validateApiRecords(hosted, { source: 'Hosted webinars', strict: true }),

@@ -7,6 +7,7 @@ import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { PageHeader } from '@/components/ui/PageHeader'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { SearchField } from '@/components/ui/SearchField'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { getIntlLocale } from '@/lib/language/activeLocale'
@@ -121,6 +122,9 @@ export function RecordingsLibrary({ embedded = false, accountView }: RecordingsL
   return (
     <div className="@container flex flex-col gap-6">
       {!embedded && <PageHeader icon={Film} title={t('Recordings')} />}
+      {library.haveFoldersFailed && !list.isError && (
+        <ReadFailure message={t('Your folders could not be loaded.')} onRetry={refresh} />
+      )}
       <div className="grid grid-cols-1 items-start gap-4 @4xl:grid-cols-[13rem_minmax(0,1fr)] @4xl:gap-6">
         <FolderRail
           folders={folders}

@@ -49,6 +49,7 @@ export function useLibrary(accountView?: AccountViewVisit) {
   return {
     list,
     folders: (accountView ? list.data?.folders : ownFolders.data) ?? [],
+    haveFoldersFailed: ownFolders.isError && !ownFolders.data,
     filter,
     typed,
     setTyped,

@@ -1,5 +1,6 @@
 import type { OxaRecapDigest } from '@protocol/oxa/records'
 import { Badge } from '@/components/ui/Badge'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { OxaOrb } from '../../face/OxaOrb'
@@ -44,7 +45,10 @@ export function OxaRecapsStrip({
   onOpen: (oxaSessionId: string) => void
 }) {
   const t = useTranslation()
-  const digests = filterOxaRecaps(useOxaRecaps(), search)
+  const recaps = useOxaRecaps()
+  const digests = filterOxaRecaps(recaps.digests, search)
+  if (recaps.hasFailed && !recaps.isKnown)
+    return <ReadFailure message={t('Oxa’s recaps could not be loaded.')} onRetry={recaps.refetch} />
   if (digests.length === 0) return null
   return (
     <section aria-labelledby="oxa-recaps-heading">

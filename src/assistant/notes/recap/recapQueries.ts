@@ -12,16 +12,17 @@ const isWriting = ({ status, recapPending }: OxaSessionRecap) => status === 'act
 
 export const isNotFound = (error: unknown) => statusOf(error) === 404
 
-/** The user's recaps; none while they load, when they fail, and for an account without them. */
-export function useOxaRecaps(): readonly OxaRecapDigest[] {
-  const { recaps } = useOxaStatus()
-  const { data } = useQuery({
+/** The user's recaps; an account may come without them. */
+export function useOxaRecaps() {
+  const { recaps: hasRecaps } = useOxaStatus()
+  const { data, isError, refetch } = useQuery({
     queryKey: ['oxa-recaps'],
     queryFn: listOxaRecaps,
-    enabled: recaps,
+    enabled: hasRecaps,
     staleTime: 30_000,
   })
-  return recaps && Array.isArray(data) ? data : []
+  const digests: readonly OxaRecapDigest[] = hasRecaps && Array.isArray(data) ? data : []
+  return { digests, isKnown: !hasRecaps || data !== undefined, hasFailed: hasRecaps && isError, refetch }
 }
 
 /** The recaps whose title or room holds the search text. */

@@ -21,7 +21,8 @@ export function DefaultRoomCard({ user }: { user: User }) {
   const reloadProfile = useReloadProfile()
   const { data = [], isSuccess, isError, refetch } = useRooms()
   const [isSaved, showSaved] = useSavedMark()
-  const savedId = textOf(recordOf(user.devicePreferences).defaultRoomId)
+  const { defaultRoomId, defaultRoomName } = recordOf(user.devicePreferences)
+  const savedId = textOf(defaultRoomId)
   const saved = data.find((room) => getRoomIdCandidates(room).includes(savedId))
   const rooms = data.filter(
     (room) => room === saved || (isRoomActive(room) && isInteractiveSessionType(room)),
@@ -60,7 +61,9 @@ export function DefaultRoomCard({ user }: { user: User }) {
           value={values.roomId}
           onChange={({ target }) => edit({ roomId: target.value })}
         >
-          <option value={NO_DEFAULT_ROOM}>{t('No default room')}</option>
+          <option value={NO_DEFAULT_ROOM}>
+            {isSuccess || !savedId ? t('No default room') : textOf(defaultRoomName)}
+          </option>
           {rooms.map((room) => (
             <option key={getUnifiedRoomId(room)} value={getUnifiedRoomId(room)}>
               {getRoomName(room)}
