@@ -102,6 +102,8 @@ export interface MfaHelpRequest {
   phones: readonly string[]
   requestedAt: string
   hasAccount: boolean
+  /** Staff or an agency have closed the account: nobody can sign in to it. */
+  isClosed?: boolean
   methods: readonly string[]
   status: MfaHelpStatus
   resolvedAt?: string

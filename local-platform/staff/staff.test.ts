@@ -218,8 +218,12 @@ it('clears a second factor once, and the next sign-in sets up a new one', async 
   const [asked] = (await read('/mfa-help')).items.slice(-1)
   expect(asked).toMatchObject({ email: stranger.email, isPhoneUnknown: true })
   // Somebody at her open laptop could enter any number into her profile.
-  platform.records.of(USERS).update(idOf('tess'), { phone: '(201) 555-0999' })
-  expect((await read('/mfa-help')).items.at(-1)).toMatchObject({ id: asked.id, isPhoneUnknown: true })
+  platform.records.of(USERS).update(idOf('tess'), { phone: '(201) 555-0999', staffBlock: 'paused' })
+  expect((await read('/mfa-help')).items.at(-1)).toMatchObject({
+    id: asked.id,
+    isPhoneUnknown: true,
+    isClosed: true,
+  })
   await admin('POST', `/mfa-help/${asked.id}/dismiss`, {})
   expect((await admin('POST', `/mfa-help/${nobody.id}/clear`, {})).status).toBe(404)
   await platform.call('POST', '/api/auth/mfa/help-request', { body: { email: bea.email, phone: '' } })

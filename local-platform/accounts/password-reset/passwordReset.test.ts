@@ -29,6 +29,14 @@ it('gives the same answer for an unknown address, and sends no mail there', asyn
   expect(await readMessages(platform, HOST)).toHaveLength(1)
 })
 
+it('lets the owner of a paused account set a password, and says that it opens nothing yet', async () => {
+  const users = platform.records.of(USERS)
+  users.update(users.find({ email: HOST })!.id, { staffBlock: 'paused' })
+  await ask(HOST)
+  const code = await readSixDigits(platform, HOST)
+  expect((await useCode(code)).body).toEqual({ success: true, isClosed: true })
+})
+
 it('sets a new password by code, once, and signs out everybody who used the old one', async () => {
   const before = await platform.signIn()
   const made = await platform.call('POST', '/api/api-keys', { token: before, body: { name: 'A thief’s' } })

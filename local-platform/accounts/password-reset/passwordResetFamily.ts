@@ -3,6 +3,7 @@ import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { RateLimit } from '../../ground/http/rateLimit'
 import { badRequest, tooManyTries } from '../../ground/refusal'
 import type { Family } from '../../platform'
+import { isClosed } from '../users/closedAccounts'
 import { needNewPassword } from '../users/newAccounts'
 import { USERS } from '../users/users'
 import { WrongCodes } from '../users/wrongCodes'
@@ -40,6 +41,12 @@ export const passwordResetFamily: Family = {
       return isDone
     }
 
+    /** Whoever has proved the address may know that the account is closed: the password doesn't open it. */
+    const changed = (email: string) => {
+      const user = records.of(USERS).find({ email })
+      return { success: true, isClosed: user !== null && isClosed(user) }
+    }
+
     // Says the same for every address, so that nobody learns who has an account.
     api.post('/auth/recovery', (request) => {
       const body = bodyOf(request)
@@ -58,7 +65,7 @@ export const passwordResetFamily: Family = {
       refuseHaste(wrongCodes.waitSeconds(email, request.ip))
       const reset = resets.byCode(email, body.text('code'))
       if (!reset) wrongCodes.failed(email, request.ip)
-      if (await tryReset(reset, password)) return { success: true }
+      if (await tryReset(reset, password)) return changed(email)
       throw badRequest('That code is wrong or has expired. Check it, or request a new one.')
     })
 
@@ -68,7 +75,7 @@ export const passwordResetFamily: Family = {
       const password = needNewPassword(body.text('password'))
       // Wrong codes are not counted here. Otherwise anybody could type some for an address and lock
       // its owner out.
-      if (await tryReset(resets.byToken(email, body.text('resetToken')), password)) return { success: true }
+      if (await tryReset(resets.byToken(email, body.text('resetToken')), password)) return changed(email)
       throw deadLink()
     })
 

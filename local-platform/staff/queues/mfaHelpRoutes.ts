@@ -6,6 +6,7 @@ import { readPhone } from '../../accounts/second-factor/phoneNumbers'
 import { HELP_REQUESTS, type HelpRequest } from '../../accounts/second-factor/recovery/helpRequests'
 import { decideRecovery } from '../../accounts/second-factor/recovery/recoveries'
 import { forgetDevices } from '../../accounts/second-factor/rememberedDevices'
+import { isClosed } from '../../accounts/users/closedAccounts'
 import { type User, USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import { notFound, Refusal } from '../../ground/refusal'
@@ -30,6 +31,7 @@ function showRequest(platform: Platform, request: Stored<HelpRequest>): MfaHelpR
     phones: phone ? [phone] : [],
     requestedAt: createdAt,
     hasAccount: user !== null,
+    isClosed: user !== null && isClosed(user),
     methods: [...(factors?.phone ? ['sms'] : []), ...(factors?.appKey ? ['authenticator'] : [])],
     status,
     resolvedAt,

@@ -58,7 +58,7 @@ export interface ResetPasswordFormProps {
   /** The account never had a password. */
   isFirst: boolean
   onEmailChange: (email: string) => void
-  onDone: (email: string) => void
+  onDone: (email: string, isClosed: boolean) => void
   onLinkInvalid: () => void
 }
 
@@ -95,8 +95,8 @@ export function ResetPasswordForm(props: ResetPasswordFormProps) {
         if (!resetToken && !(error instanceof DoorUnreachableError)) focus('code')
         throw error
       })
-      if (outcome === 'done') onDone(newPassword.email)
-      else onLinkInvalid()
+      if (outcome === 'link-invalid') onLinkInvalid()
+      else onDone(newPassword.email, outcome === 'closed')
     })
   }
 

@@ -50,6 +50,16 @@ it('takes the digits of a pasted code, and sends nothing while a field is wrong'
   )
 })
 
+it('promises no sign-in to an account that staff have closed', async () => {
+  fakeApi({ 'POST /auth/recoveryWithCode': () => ({ isClosed: true }) })
+  open('?email=ada@example.com')
+  type('6-Digit Code', '123456')
+  typePassword('long enough')
+  await submit()
+  screen.getByText('Password updated')
+  expect(screen.queryByText(/You can now sign in/)).toBeNull()
+})
+
 it('keeps what was typed when somebody takes the code instead of the link, and gives it to the next door', () => {
   fakeApi({})
   open('?returnTo=/demo', 'x'.repeat(43))

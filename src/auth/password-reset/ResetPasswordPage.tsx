@@ -42,7 +42,14 @@ const FIRST_HEADINGS: typeof HEADINGS = {
   done: { title: text('Your password is set'), line: text('Redirecting you to sign in.') },
 }
 
-function DoneView({ signInLink, isFirst }: { signInLink: string; isFirst: boolean }) {
+interface DoneViewProps {
+  signInLink: string
+  isFirst: boolean
+  /** The sign-in says why, and whom to write to. */
+  isClosed: boolean
+}
+
+function DoneView({ signInLink, isFirst, isClosed }: DoneViewProps) {
   const t = useTranslation()
   const navigate = useNavigate()
   const button = useRef<HTMLAnchorElement>(null)
@@ -56,11 +63,13 @@ function DoneView({ signInLink, isFirst }: { signInLink: string; isFirst: boolea
   return (
     <div role="status" className="flex flex-col items-center gap-4 text-center">
       <CircleCheck aria-hidden className="size-10 text-success" />
-      <p>
-        {isFirst
-          ? t('You can now sign in with your password.')
-          : t('Password updated. You can now sign in with your new password.')}
-      </p>
+      {!isClosed && (
+        <p>
+          {isFirst
+            ? t('You can now sign in with your password.')
+            : t('Password updated. You can now sign in with your new password.')}
+        </p>
+      )}
       <Button asChild size="lg" className="mt-2 w-full">
         <Link ref={button} replace to={signInLink}>
           {t('Go to Sign In')}
@@ -113,6 +122,7 @@ export default function ResetPasswordPage() {
   /** The email that was typed, if the address named none. The other doors get it, too. */
   const [typedEmail, setTypedEmail] = useState('')
   const [isFirst, setIsFirst] = useState(false)
+  const [isClosed, setIsClosed] = useState(false)
   const form = useDoorForm()
   const { title, line } = (isFirst ? FIRST_HEADINGS : HEADINGS)[mode]
   const isFormShown = mode === 'code' || mode === 'link'
@@ -130,7 +140,8 @@ export default function ResetPasswordPage() {
   }, [])
 
   const keepEmail = (email: string) => setContext({ ...context, email: email.trim().toLowerCase() })
-  const finish = (email: string) => {
+  const finish = (email: string, isAccountClosed: boolean) => {
+    setIsClosed(isAccountClosed)
     setResetToken('')
     keepEmail(email)
     setMode('done')
@@ -148,7 +159,9 @@ export default function ResetPasswordPage() {
     <DoorPage title={t(title)} line={t(line)}>
       {/* Link and code share one form: what was typed stays when somebody takes the other way. */}
       <DoorCard key={isFormShown ? 'form' : mode}>
-        {mode === 'done' && <DoneView signInLink={doorLink('Login', context)} isFirst={isFirst} />}
+        {mode === 'done' && (
+          <DoneView signInLink={doorLink('Login', context)} isFirst={isFirst} isClosed={isClosed} />
+        )}
         {mode === 'renew' && <ResetLinkRenewalForm context={context} onSent={keepEmail} />}
         {isFormShown && (
           <ResetPasswordForm

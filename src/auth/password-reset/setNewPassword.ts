@@ -40,15 +40,18 @@ export async function lookUpResetLink(
   return data.isFirstPassword === true ? 'first-password' : 'new-password'
 }
 
-/** Sets the password. "link-invalid": the link is spent, and a fresh one can be asked for. */
+/**
+ * Sets the password. "closed": it was set, but nobody can sign in to the account now. "link-invalid":
+ * the link is spent, and a fresh one can be asked for.
+ */
 export async function setNewPassword(
   { email, password, proof }: NewPassword,
   verifiedFetch: VerifiedFetch,
-): Promise<'done' | 'link-invalid'> {
+): Promise<'done' | 'closed' | 'link-invalid'> {
   const isLink = 'resetToken' in proof
   const path = isLink ? 'recoveryWithToken' : 'recoveryWithCode'
   const { response, data } = await postRecovery(path, { email, ...proof, password }, verifiedFetch)
-  if (response.ok) return 'done'
+  if (response.ok) return data.isClosed === true ? 'closed' : 'done'
   if (isLink && data.code === 'RESET_LINK_INVALID') return 'link-invalid'
   if (isLink && response.status === 404) {
     throw new Error(

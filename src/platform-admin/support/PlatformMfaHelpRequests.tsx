@@ -7,6 +7,7 @@ import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
 import { platformAdminApi } from '../client'
 import type { StaffTabProps } from '../frame/tabs'
 import { AdminChoices, type AdminOption } from '../kit/controls'
@@ -39,7 +40,7 @@ const RECOVERY = {
 
 function RequestRow({ request, children }: { request: MfaHelpRequest; children: ReactNode }) {
   const t = useTranslation()
-  const { email, phones, requestedAt, hasAccount, methods, isRecovery, isPhoneUnknown } = request
+  const { email, phones, requestedAt, hasAccount, isClosed, methods, isRecovery, isPhoneUnknown } = request
   return (
     <li className="flex flex-wrap items-center gap-x-6 gap-y-3 p-4">
       <div className="flex min-w-0 flex-1 basis-64 flex-col gap-1">
@@ -50,6 +51,7 @@ function RequestRow({ request, children }: { request: MfaHelpRequest; children: 
         </p>
         <p className="mt-1 flex flex-wrap gap-1">
           {!hasAccount && <Badge variant="warning">{t('No account with this email')}</Badge>}
+          {isClosed && <Badge variant="warning">{t('Paused, disabled or suspended')}</Badge>}
           {hasAccount && methods.length === 0 && <Badge variant="outline">{t('No 2FA set up')}</Badge>}
           {methods.map((method) => (
             <Badge key={method} variant="secondary">
@@ -73,16 +75,21 @@ function useDecisions() {
   const dismiss = useAction((id: string) => platformAdminApi.dismissMfaHelp(id).finally(reread), {
     failed: t('Couldn’t dismiss the request.'),
   })
-  const help = (id: string) => platformAdminApi.clearMfaHelp(id).finally(reread)
-  const clear = useAction(help, {
-    done: t('2FA cleared. They can sign in and set it up again now.'),
-    failed: t('Couldn’t clear 2FA.'),
-  })
-  const approve = useAction(help, {
-    done: t('New phone approved. They can now enter it with their recovery code.'),
-    failed: t('Couldn’t approve the new phone.'),
-  })
-  async function askToHelp({ id, email, isRecovery }: MfaHelpRequest) {
+  async function help({ id, isClosed }: MfaHelpRequest, done: string) {
+    await platformAdminApi.clearMfaHelp(id).finally(reread)
+    toast.success(isClosed ? t('Done. They can sign in once their account is open again.') : done)
+  }
+  const clear = useAction(
+    (request: MfaHelpRequest) => help(request, t('2FA cleared. They can sign in and set it up again now.')),
+    { failed: t('Couldn’t clear 2FA.') },
+  )
+  const approve = useAction(
+    (request: MfaHelpRequest) =>
+      help(request, t('New phone approved. They can now enter it with their recovery code.')),
+    { failed: t('Couldn’t approve the new phone.') },
+  )
+  async function askToHelp(request: MfaHelpRequest) {
+    const { email, isRecovery } = request
     const { title, description, label } = isRecovery ? RECOVERY : CLEARING
     const isSure = await confirmDialog({
       title: t(title, { email }),
@@ -92,7 +99,7 @@ function useDecisions() {
       tone: 'warning',
       icon: 'shield',
     })
-    if (isSure) await (isRecovery ? approve : clear).run(id)
+    if (isSure) await (isRecovery ? approve : clear).run(request)
   }
   return { dismiss, isHelping: clear.isBusy || approve.isBusy, askToHelp }
 }
