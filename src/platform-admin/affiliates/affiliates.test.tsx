@@ -237,6 +237,15 @@ it('exports no cell that a spreadsheet would run', () => {
   expect(toRallyCsv([payout]).split('\n')[1]).toBe(`"A ""B""","","$0.00","'-5","'=SUM(A1)","",""`)
 })
 
+it('exports the payout to a paused account as held: the file is all that its sender sees', () => {
+  const payouts = [
+    { _id: 'p', status: 'pending' },
+    { _id: 'q', status: 'pending', isHeld: true },
+  ]
+  const [, open, held] = toRallyCsv(payouts).split('\n')
+  expect([open, held]).toEqual([expect.stringContaining('"pending"'), expect.stringContaining('"held"')])
+})
+
 it('sorts a nameless affiliate by their address, and Orvane members as earning no commission', () => {
   const rows = [
     { _id: 'zoe', userId: { name: 'Zoe' }, customCommissionRate: 0.07 },

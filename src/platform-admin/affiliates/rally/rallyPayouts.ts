@@ -48,7 +48,7 @@ const CSV_HEADER = ['Affiliate', 'Email', 'USD Amount', 'Suggested Rally', 'Wall
 /** The payouts as a file for whoever sends them; its lines end with a bare line feed. */
 export function toRallyCsv(payouts: readonly RallyPayout[]): string {
   const rows = payouts.map((payout) => {
-    const { usdAmountCents, suggestedRallyAmount, walletAddress, status, createdAt } = payout
+    const { usdAmountCents, suggestedRallyAmount, walletAddress, status, isHeld, createdAt } = payout
     const { name, email } = payeeOf(payout)
     const created = createdAt && new Date(createdAt).toJSON()
     return [
@@ -57,7 +57,8 @@ export function toRallyCsv(payouts: readonly RallyPayout[]): string {
       formatCentsAsUsd(usdAmountCents),
       suggestedRallyAmount,
       walletAddress,
-      status,
+      // Whoever sends by the file doesn't see the warning on the screen.
+      isHeld ? 'held' : status,
       created,
     ]
   })
