@@ -1,10 +1,11 @@
 import type { AnyRecord } from '@protocol/fields'
 import { USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
-import { containing, noneOf, oneOf } from '../../ground/storage/conditions'
+import { containing, oneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { StoredFile } from '../../services/files/fileStore'
+import { listStaffWith } from '../../staff/guard/staffRights'
 import type { Books } from './ledger'
 
 /** Something that staff must check: a problem with money, or a deletion that didn't finish. */
@@ -63,9 +64,9 @@ export const endDeletionAlerts = (books: Books, userId: string) =>
  * Staff get a mail, because a deletion that somebody has requested must not wait until they open
  * the console.
  */
-function mailOperators({ records, outbox, clock }: Platform, { id, data }: Stored<SystemAlert>) {
-  const staff = records.of(USERS).list({ adminRole: noneOf([null]) })
-  const operators = staff.filter(({ adminRole }) => adminRole === 'super_admin')
+function mailOperators(platform: Platform, { id, data }: Stored<SystemAlert>) {
+  const { records, outbox, clock } = platform
+  const operators = listStaffWith(platform, 'super')
   for (const { email } of operators)
     outbox.send(
       letter({

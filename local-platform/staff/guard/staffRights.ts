@@ -4,6 +4,7 @@ import { isClosed } from '../../accounts/users/closedAccounts'
 import { type User, USERS } from '../../accounts/users/users'
 import { forbidden } from '../../ground/refusal'
 import { noneOf } from '../../ground/storage/conditions'
+import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 
 /** "read" is every staff member's, "write" an admin's too, "super" a super admin's alone. */
@@ -21,6 +22,13 @@ const ROLES_WITH: Record<StaffRight, readonly string[]> = {
 export const hasStaffRight = (user: Pick<User, 'adminRole'>, right: StaffRight): boolean =>
   ROLES_WITH[right].includes(user.adminRole ?? '')
 
+/** The staff members who hold a right and can sign in to use it. */
+export const listStaffWith = ({ records }: Pick<Platform, 'records'>, right: StaffRight): Stored<User>[] =>
+  records
+    .of(USERS)
+    .list({ adminRole: noneOf([null]) })
+    .filter((user) => hasStaffRight(user, right) && !isClosed(user))
+
 /**
  * Refuses decisions of staff members about their own account: money, rights and suspicions are for
  * colleagues to decide.
@@ -33,9 +41,8 @@ export function needOthers({ user }: Caller, userId: unknown) {
  * Refuses what only another super admin may do, such as clearing a second factor: somebody may have
  * taken over this session. The only super admin has nobody to ask.
  */
-export function needColleague({ records }: Pick<Platform, 'records'>, staff: Caller, userId: unknown) {
-  const others = records.of(USERS).list({ adminRole: noneOf([null]), id: noneOf([staff.user.id]) })
-  if (others.some((one) => hasStaffRight(one, 'super') && !isClosed(one))) needOthers(staff, userId)
+export function needColleague(platform: Pick<Platform, 'records'>, staff: Caller, userId: unknown) {
+  if (listStaffWith(platform, 'super').some(({ id }) => id !== staff.user.id)) needOthers(staff, userId)
 }
 
 /**

@@ -1,10 +1,9 @@
 import type { ChecklistLine, ChecklistStatus, LaunchChecklist } from '@protocol/staffOperations'
 import { text } from '@/lib/language/text'
 import { factorsOf } from '../../accounts/second-factor/factors'
-import { USERS } from '../../accounts/users/users'
-import { noneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { findBrowser } from '../../services/recorder/capture/findBrowser'
+import { listStaffWith } from '../guard/staffRights'
 import { RUNNING_DEPLOY } from './deploy'
 
 /** The status of an item, with lines that explain it. */
@@ -13,8 +12,8 @@ type Finding = [status: ChecklistStatus, ...lines: ChecklistLine[]]
 const line = (sentence: string, vars: Record<string, string | number>) => ({ text: sentence, vars })
 const code = (words: string) => `\`${words.replaceAll('`', '')}\``
 
-function checkSuperAdmin({ records }: Platform): Finding {
-  const count = records.of(USERS).count({ adminRole: noneOf([null, 'admin', 'viewer']) })
+function checkSuperAdmin(platform: Platform): Finding {
+  const count = listStaffWith(platform, 'super').length
   return count > 0
     ? ['pass', line(text('Super admins: {count}.'), { count })]
     : [
@@ -26,8 +25,7 @@ function checkSuperAdmin({ records }: Platform): Finding {
 }
 
 function checkStaffFactors(platform: Platform): Finding {
-  const staff = platform.records.of(USERS).list({ adminRole: noneOf([null]) })
-  const without = staff.filter(({ id }) => {
+  const without = listStaffWith(platform, 'read').filter(({ id }) => {
     const factors = factorsOf(platform, id)
     return !factors?.phone && !factors?.appKey
   })

@@ -59,6 +59,15 @@ it('is degraded after a recording has failed today, and leaves out unknown figur
   expect([database.serverStatus, deploy.region]).toEqual([undefined, undefined])
 })
 
+it('counts only the staff who can sign in', async () => {
+  const stella = idOf('stella')
+  platform.records.of(USERS).update(stella, { staffBlock: 'disabled' })
+  const [access] = (await read('/launch-checklist')).categories
+  expect(access.items[0]).toMatchObject({ id: 'super-admin', status: 'fail' })
+  expect(JSON.stringify(access)).not.toContain('stella@example.com')
+  platform.records.of(USERS).update(stella, { staffBlock: undefined })
+})
+
 it('remembers over a restart on which day a change first ran', async () => {
   const before = await read('/changelog')
   await platform.restart()

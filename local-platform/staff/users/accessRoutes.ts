@@ -8,12 +8,11 @@ import { tellOfNewAccess } from '../../accounts/users/tellOfNewAccess'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
-import { noneOf } from '../../ground/storage/conditions'
 import { noteReturn } from '../../partners/agency/followAgencies'
 import type { Platform } from '../../platform'
 import { tellOfRestingConnections } from '../../services/connections/restingConnections'
 import { CLIENT_MEMBERS, setMemberStatus } from '../../workspace/members/clientMembers'
-import { hasStaffRight, needOthers, STAFF_ROLES } from '../guard/staffRights'
+import { listStaffWith, needOthers, STAFF_ROLES } from '../guard/staffRights'
 import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
 import { aboutUser, listValidSessions, needConfirmedAddress, needRightOver, needUser } from './staffUsers'
 import { sendPasswordReset } from './userRoutes'
@@ -42,8 +41,7 @@ function needOtherUser(platform: Platform, call: StaffCall) {
  * all customers.
  */
 function tellSuperAdmins(platform: Platform, giver: User, { email, adminRole }: User) {
-  const staff = platform.records.of(USERS).list({ adminRole: noneOf([null]) })
-  for (const one of staff.filter((each) => hasStaffRight(each, 'super') && each.email !== email))
+  for (const one of listStaffWith(platform, 'super').filter((each) => each.email !== email))
     sendSecurityNotice(platform, one, {
       subject: 'Somebody has a new staff role',
       lines: [`${giver.name} has given ${email} the staff role "${adminRole}".`],
