@@ -71,7 +71,7 @@ export function taxFormFileRoute(api: FastifyInstance, platform: Platform) {
     const pass = seals.open<Pass>(PURPOSE, queryOf(request).text('token'))
     const caller = pass && pass.until > clock.now() && findCaller(platform, pass.signInId)
     const file = caller && hasStaffRight(caller.user, 'write') && files.find(pass.fileKey)
-    if (!file) throw notFound('This link has expired. Open the tax form again.')
+    if (!file) throw notFound('This link has expired. Reload the payout runs and open the tax form again.')
     return reply
       .headers({
         ...headersOfFile(file.key),

@@ -13,7 +13,7 @@ import { SearchField } from '@/components/ui/SearchField'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
-import { formatMoment } from '@/lib/time/formats'
+import { formatDayTime } from '@/lib/time/formats'
 import { NoRows } from '../../referrals/controls'
 import { accentOf } from '../activityLooks'
 import { formatTokenAmount } from '../rewardAmounts'
@@ -52,7 +52,7 @@ const SELECTS = [
 ] as const
 
 const COLUMNS: Column<LoggedTransaction>[] = [
-  { heading: text('Date'), cell: ({ createdAt }) => formatMoment(createdAt) },
+  { heading: text('Date'), cell: ({ createdAt }) => formatDayTime(createdAt) },
   { heading: text('User'), namesRow: true, cell: ({ userLabel }) => userLabel },
   {
     heading: text('Type'),

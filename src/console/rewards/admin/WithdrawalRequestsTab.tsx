@@ -11,7 +11,7 @@ import { Textarea } from '@/components/ui/Textarea'
 import { askText } from '@/lib/dialogs/textQuestion'
 import { getUiLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
-import { formatShortDay } from '@/lib/time/formats'
+import { formatRecentDay } from '@/lib/time/formats'
 import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
 import { NoRows } from '../../referrals/controls'
 import { formatTokenAmount, formatUsd } from '../rewardAmounts'
@@ -202,7 +202,7 @@ function RecentHistory({ rows }: { rows: RewardWithdrawal[] }) {
             <span className="ml-auto">
               {t('{value} digital rewards', { value: formatTokenAmount(tokensRequested) })}
             </span>
-            <span className="w-14 text-right text-muted-foreground">{formatShortDay(processedAt)}</span>
+            <span className="min-w-14 text-right text-muted-foreground">{formatRecentDay(processedAt)}</span>
           </li>
         ))}
       </ul>
