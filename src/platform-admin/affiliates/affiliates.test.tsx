@@ -163,6 +163,16 @@ it.each([
   expect(screen.getByLabelText<HTMLInputElement>('Resolution notes').value).toBe('Done')
 })
 
+it('does not say for hours that all is clear', async () => {
+  vi.useFakeTimers({ shouldAdvanceTime: true })
+  const alerts: object[] = []
+  open(<SystemAlertsPanel />, { 'GET /alerts': () => ({ data: alerts, total: alerts.length }) })
+  await screen.findByText('All clear for now.')
+  alerts.push({ _id: 'x', type: 'payout_unconfirmed', status: 'new' })
+  await vi.advanceTimersByTimeAsync(60_000)
+  await screen.findByText('Payout unconfirmed')
+})
+
 it('approves no PayPal request before its tax form, and links to no script', async () => {
   const row = { _id: 'p', method: 'paypal', runDate: '2027-01-15', taxFormUploadedAt: '2027-01-01' }
   const changes = open(<PayoutReviewActions row={row} program="referral" />, {

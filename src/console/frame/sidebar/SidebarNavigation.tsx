@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { MINUTE_MS } from '@protocol/durations'
 import { Alert } from '@/components/ui/Alert'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
@@ -79,6 +80,7 @@ function useNewAlertCount(): number {
     queryKey: ['adminAlertBadge'],
     queryFn: async () => (await import('@/platform-admin/affiliates/affiliatesApi')).countNewAlerts(),
     enabled: isSuperAdmin(useWorkspace().user),
+    refetchInterval: MINUTE_MS,
   })
   return data
 }

@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { BellOff } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
+import { MINUTE_MS } from '@protocol/durations'
 import { LONGEST_REASON } from '@protocol/partners/affiliateAdmin'
 import { Button } from '@/components/ui/Button'
 import { Input } from '@/components/ui/Input'
@@ -59,6 +60,8 @@ export function SystemAlertsPanel() {
     key: [...AFFILIATE_KEYS.lists, 'alerts', status],
     size: ALERTS_PAGE_SIZE,
     load: (page, signal) => affiliatesApi.listAffiliateAlerts({ status, ...page }, signal),
+    // An open panel must not say for hours that all is clear.
+    refetchInterval: MINUTE_MS,
   })
   const alerts = list.query.data?.data ?? []
 
