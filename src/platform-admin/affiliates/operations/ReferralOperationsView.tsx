@@ -1,5 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { Link } from 'react-router'
+import { MINUTE_MS } from '@protocol/durations'
 import { describeFailure } from '@/components/actions/useAction'
 import { QueryStatusNotice } from '@/components/money/QueryStatusNotice'
 import { ReferralsSectionCard } from '@/components/money/ReferralsCards'
@@ -27,6 +28,8 @@ export function ReferralOperationsView({ view }: { view: 'orders' | 'runs' }) {
     queryFn: affiliatesApi.getReferralOperations,
     retry: (failures, failure) => !isRefused(failure) && failures < MAX_RETRIES,
     staleTime: 0,
+    // An open page must not say for hours that no request waits for review.
+    refetchInterval: MINUTE_MS,
   })
   const { data: operations } = query
   const failed = t('Couldn’t load referrals and rewards.')
