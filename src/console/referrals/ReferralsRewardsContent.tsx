@@ -90,6 +90,8 @@ export function ReferralsRewardsContent() {
     queryKey: ['referrals-program', firstField(recordOf(user), 'id', '_id', 'email')],
     queryFn: async () => ((await fetchReferralAccount()).data ? (await fetchReferralProgram()).data : null),
     staleTime: 30_000,
+    // It names the next payout day, which is another one when somebody comes back days later.
+    refetchOnWindowFocus: true,
     enabled: Boolean(user),
   })
   if (query.data) return <ProgramTabs summary={query.data} refresh={query.refetch} />

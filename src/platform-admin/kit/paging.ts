@@ -37,6 +37,7 @@ export function usePagedList<Answer extends { total?: number }>(options: PagedLi
     queryFn: ({ signal }) => load({ limit: size, offset }, signal),
     placeholderData: keepPreviousData,
     refetchInterval,
+    refetchOnWindowFocus: true,
   })
   const total = query.data?.total ?? 0
   const page = pageOf({ offset, size, total })

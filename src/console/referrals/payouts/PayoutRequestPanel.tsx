@@ -120,6 +120,7 @@ function usePayoutRequests({ summary, program, refresh }: PayoutRequestPanelProp
     queryFn: async () => (await listReferralPayouts({ kind: program, offset })).data,
     placeholderData: keepPreviousData,
     staleTime: 0,
+    refetchOnWindowFocus: true,
   })
   const readAgain = () => Promise.all([history.refetch(), refresh(), refreshOwnRewards(cache)])
   const send = useSendOnce('payout', requestReferralPayout, readAgain)
