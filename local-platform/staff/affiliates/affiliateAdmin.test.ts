@@ -419,8 +419,8 @@ it('lets nobody pay out rewards that they have given, as long as a colleague can
   await give('adam')
   const request = { amount: 1_000, walletAddress: `0x${'a'.repeat(40)}` }
   const { _id: id } = (await as('other')('POST', '/rewards/withdrawals', request)).body.request
-  const approve = async (name: string, path: string) =>
-    (await as(name, '/admin')('POST', `${path}/${id}/approve`, {})).status
+  const approve = async (name: string, path: string, confirmedUnsent = true) =>
+    (await as(name, '/admin')('POST', `${path}/${id}/approve`, { confirmedUnsent })).status
   const [byHand, inRun] = ['/rewards/withdrawals', '/affiliates/payout-requests/studio'] as const
   expect([await approve('adam', byHand), await approve('adam', inRun)]).toEqual([403, 403])
   // The page shows this before staff send anything.
@@ -428,7 +428,7 @@ it('lets nobody pay out rewards that they have given, as long as a colleague can
     (await as(name, '/admin')('GET', byHand)).body.requests.find(({ _id }: { _id: string }) => _id === id)
       .isOwnGift
   expect([await isOwnGift('adam'), await isOwnGift('stella')]).toEqual([true, false])
-  expect(await approve('stella', inRun)).toBe(200)
+  expect([await approve('stella', inRun, false), await approve('stella', inRun)]).toEqual([400, 200])
   // The list of withdrawals shows that a run pays this one. Otherwise staff would send it a second
   // time.
   const { requests } = (await as('adam', '/admin')('GET', byHand)).body

@@ -159,9 +159,9 @@ const REVIEWS: Record<
       throw new Refusal(409, text('A refund changed this payout. It can only be rejected.'))
     if (payout.method === 'paypal' && !taxFormOf(platform, payout)?.checkedAt)
       throw new Refusal(409, text('Check the tax form before approving this payout.'))
-    // The request was also in the list for sending by hand, so staff must confirm that nobody has
+    // The request was also in a list for sending by hand, so staff must confirm that nobody has
     // sent it.
-    if (payout.program === 'referral' && payout.method === 'rally') needConfirmedUnsent(body)
+    if (payout.method === 'rally') needConfirmedUnsent(body)
     platform.records.of(PAYOUTS).update(payout.id, { approvedAt: platform.clock.isoNow() })
     return 'Approved'
   },

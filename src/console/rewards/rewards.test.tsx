@@ -100,7 +100,8 @@ it.each([
 it.each([
   [{}, /^Approving books/, true],
   [{ isHeld: true }, 'The account is paused or disabled', true],
-  [{ isInRun: true }, /don’t send it by hand/, false],
+  [{ isInRun: true }, /If it had been sent before, record that here/, true],
+  [{ isInRun: true, status: 'processing' }, /don’t send it by hand/, false],
   [{ isOwnGift: true }, /A colleague has to approve/, false],
 ])(
   'says before anything is sent that a withdrawal which is %o may not be',

@@ -28,7 +28,7 @@ interface ReviewProps {
   onClose: () => void
 }
 
-function Decision({ request: { id, isOwnGift }, readAgain, onClose }: ReviewProps) {
+function Decision({ request: { id, isOwnGift, isInRun }, readAgain, onClose }: ReviewProps) {
   const t = useTranslation()
   const [notes, setNotes] = useState('')
   const approve = useAction(() => approveWithdrawal(id, notes).finally(() => void readAgain()), {
@@ -63,6 +63,11 @@ function Decision({ request: { id, isOwnGift }, readAgain, onClose }: ReviewProp
           />
         )}
       </Field>
+      {isInRun && (
+        <p className="text-sm text-warning">
+          {t('A payout run pays this: do not send it. If it had been sent before, record that here.')}
+        </p>
+      )}
       <p className="text-sm text-muted-foreground">
         {isOwnGift
           ? t('You have decided on what this member earned. A colleague has to approve the payout.')
@@ -87,27 +92,21 @@ function Decision({ request: { id, isOwnGift }, readAgain, onClose }: ReviewProp
   )
 }
 
-/** Why the reader can't decide on a withdrawal. What a payout run pays must not be sent by hand. */
-function findHindrance({ isOwn, isInRun }: RewardWithdrawal, isDecided: boolean) {
-  if (isDecided) return text('This request has already been processed.')
-  if (isInRun)
+/** Why the reader can't decide on a withdrawal. What a payout run is paying must not be sent by hand. */
+function findHindrance(request: RewardWithdrawal) {
+  if (!isOpenWithdrawal(request)) return text('This request has already been processed.')
+  if (request.status === 'processing')
     return text(
       'A payout run pays this withdrawal, so don’t send it by hand. How it stands is shown in Payout runs.',
     )
-  return isOwn ? text('This is your own request. Somebody else on the staff has to decide it.') : null
+  return request.isOwn ? text('This is your own request. Somebody else on the staff has to decide it.') : null
 }
 
-interface ReviewDialogProps extends ReviewProps {
-  readOnly: boolean
-  /** A colleague was quicker. */
-  isDecided: boolean
-}
-
-function ReviewDialog({ readOnly, isDecided, ...review }: ReviewDialogProps) {
+function ReviewDialog({ readOnly, ...review }: ReviewProps & { readOnly: boolean }) {
   const t = useTranslation()
   const { userLabel, tokensRequested, usdValueAtRequest, walletAddress } = review.request
   const wallet = <code className="font-mono text-xs">{walletAddress}</code>
-  const hindrance = findHindrance(review.request, isDecided)
+  const hindrance = findHindrance(review.request)
   return (
     <Dialog open onOpenChange={review.onClose}>
       <DialogContent aria-describedby={undefined}>
@@ -214,7 +213,7 @@ function RecentHistory({ rows }: { rows: RewardWithdrawal[] }) {
 export function WithdrawalRequestsTab({ readOnly }: { readOnly: boolean }) {
   const t = useTranslation()
   const query = useWithdrawals()
-  const [reviewed, setReviewed] = useState<RewardWithdrawal | null>(null)
+  const [reviewedId, setReviewedId] = useState('')
   if (!query.data)
     return (
       <QueryStatusNotice
@@ -224,17 +223,22 @@ export function WithdrawalRequestsTab({ readOnly }: { readOnly: boolean }) {
       />
     )
   const processed = query.data.filter(({ status }) => status === 'completed' || status === 'rejected')
+  // Read from the newest list, because a colleague may decide on it while the dialog is open.
+  const reviewed = query.data.find(({ id }) => id === reviewedId)
   return (
     <div className="flex flex-col gap-3">
-      <OpenRequests rows={query.data.filter(isOpenWithdrawal)} readOnly={readOnly} onReview={setReviewed} />
+      <OpenRequests
+        rows={query.data.filter(isOpenWithdrawal)}
+        readOnly={readOnly}
+        onReview={({ id }) => setReviewedId(id)}
+      />
       <RecentHistory rows={processed.slice(0, HISTORY_ROWS)} />
       {reviewed && (
         <ReviewDialog
           request={reviewed}
           readOnly={readOnly}
-          isDecided={processed.some(({ id }) => id === reviewed.id)}
           readAgain={query.refetch}
-          onClose={() => setReviewed(null)}
+          onClose={() => setReviewedId('')}
         />
       )}
     </div>

@@ -121,13 +121,15 @@ function Reject({ row, program, isBusy, review }: ControlProps) {
   const t = useTranslation()
   const [reason, setReason] = useState('')
   // A rejected amount can be requested again. Beside a refund's warning, the approval says the same.
-  const mayHaveBeenSent = program === 'referral' && row.method === 'rally' && !row.reviewHold
+  const mayHaveBeenSent = row.method === 'rally' && !row.reviewHold
   return (
     <div className="w-full">
       <AdminDisclosure title={t('Reject payout')}>
         {mayHaveBeenSent && (
           <p className="pb-2 text-warning">
-            {t('If it has been sent by hand, a super admin records that in the Payout Queue instead.')}
+            {program === 'studio'
+              ? t('If it has been sent by hand, approve it in Rewards Administration instead.')
+              : t('If it has been sent by hand, a super admin records that in the Payout Queue instead.')}
           </p>
         )}
         <div className="flex flex-wrap items-end gap-2">
@@ -153,17 +155,18 @@ function Reject({ row, program, isBusy, review }: ControlProps) {
 
 function Approval(props: ControlProps) {
   const t = useTranslation()
-  const { row, program, isBusy, review } = props
-  const standsInRallyQueue = program === 'referral' && row.method === 'rally' && !row.approvedAt
+  const { row, isBusy, review } = props
+  // Staff also send these by hand: commission by the Payout Queue, rewards by their administration.
+  const canBeSentByHand = row.method === 'rally' && !row.approvedAt
   if (row.reviewHold === 'commission_refunded')
     return (
       <ErrorText severity="warning">
         {t('A refund changed this payout. Reject it, and what is left goes back to the member’s balance.')}{' '}
-        {standsInRallyQueue &&
+        {canBeSentByHand &&
           t('If it has been sent by hand, a super admin records that in the Payout Queue instead.')}
       </ErrorText>
     )
-  if (standsInRallyQueue) return <IfNeverSent {...props} action="approve" label={t('Approve')} />
+  if (canBeSentByHand) return <IfNeverSent {...props} action="approve" label={t('Approve')} />
   return (
     <Button
       size="sm"
