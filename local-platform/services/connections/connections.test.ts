@@ -84,6 +84,16 @@ describe('webhooks', () => {
     for (const secret of [webhook.secret, intake.secret]) expect(readable).not.toContain(secret)
   })
 
+  it('adds a webhook once when the answer with its secret was lost', async () => {
+    const wish = { url: receiver.url, events: ['room.ended'] }
+    await ask('POST', '/webhooks', { ...wish, requestKey: 'webhook:1' })
+    const { data: webhook } = await ask('POST', '/webhooks', { ...wish, requestKey: 'webhook:1' })
+    expect((await ask('GET', '/webhooks')).data.map(({ id }: { id: string }) => id)).toEqual([webhook.id])
+    expect(webhook.secret).toMatch(/^whsec_/)
+    await ask('POST', '/webhooks', wish)
+    expect((await ask('GET', '/webhooks')).data).toHaveLength(2)
+  })
+
   it('tells people who test a webhook when nothing of it leaves this machine', async () => {
     for (const [url, notice] of [
       [receiver.url, ''],

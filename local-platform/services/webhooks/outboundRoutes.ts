@@ -64,7 +64,10 @@ export function outboundRoutes(api: FastifyInstance, platform: Platform) {
     const ownerId = needIntegratedAccount(platform, request)
     const wish = { ...readTarget(request), enabled: bodyOf(request).all.enabled !== false, accessId: null }
     const { user } = platform.callers.need(request)
-    const data = addWebhook(platform, ownerId, { ...wish, createdBy: user.id })
+    const requestKey = bodyOf(request).text('requestKey') || undefined
+    // The answer to the first request was lost, and with it the secret. Two would send everything twice.
+    if (requestKey) webhooks.removeWhere({ ownerId, requestKey })
+    const data = addWebhook(platform, ownerId, { ...wish, createdBy: user.id, requestKey })
     tellOfConnection(platform, ownerId, user, `added a webhook to ${new URL(wish.url).host}`)
     void reply.header('Cache-Control', 'no-store')
     return { success: true, data }

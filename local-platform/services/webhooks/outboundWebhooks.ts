@@ -31,9 +31,11 @@ export interface Webhook {
   userId?: string
   /** Who added one in the console. Earlier versions did not keep it. */
   createdBy?: string
+  /** The key of the request that added one in the console. */
+  requestKey?: string
 }
 
-export const WEBHOOKS = recordKind<Webhook>('webhook', ['accessId', 'userId'])
+export const WEBHOOKS = recordKind<Webhook>('webhook', ['accessId', 'userId', 'requestKey'])
 
 /** One event for one webhook. */
 interface Delivery {
@@ -102,7 +104,7 @@ export function showWebhook(platform: Platform, webhook: Stored<Webhook>): Outbo
 export function addWebhook(
   platform: Platform,
   ownerId: string,
-  wish: Pick<Webhook, 'url' | 'events' | 'enabled' | 'accessId' | 'userId' | 'createdBy'>,
+  wish: Pick<Webhook, 'url' | 'events' | 'enabled' | 'accessId' | 'userId' | 'createdBy' | 'requestKey'>,
 ): OutboundWebhook {
   const webhooks = platform.records.of(WEBHOOKS)
   const others = { ownerId, accessId: wish.accessId === null ? null : noneOf([null]) }

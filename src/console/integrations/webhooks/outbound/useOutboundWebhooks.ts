@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { OutboundWebhook, WebhookEventId } from '@protocol/webhooks'
 import { useAction } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
 import { webhooksApi } from '@/lib/api/resources/webhooksApi'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, translate } from '@/lib/language/translate'
@@ -33,6 +34,12 @@ export function useOutboundWebhooks() {
   })
   const [secrets, setSecrets] = useState<Record<string, string | undefined>>({})
   const keepSecret = ({ data: { id, secret } }: Issued) => setSecrets((known) => ({ ...known, [id]: secret }))
+  const create = useSendOnce(
+    'webhook',
+    (target: WebhookTarget, headers) =>
+      webhooksApi.create<Issued>({ ...target, enabled: true, requestKey: headers['Idempotency-Key'] }),
+    list.refetch,
+  )
   const { run, isBusy, busyWith } = useAction(
     async (kind: keyof typeof FAILURES, work: () => Promise<unknown>) => {
       await failingAs(FAILURES[kind], work)
@@ -50,9 +57,7 @@ export function useOutboundWebhooks() {
 
     save: (target: WebhookTarget, reconnectedId: string | undefined, onSaved: () => void) =>
       void run('create', async () => {
-        const saving = reconnectedId
-          ? webhooksApi.reconnect<Issued>(reconnectedId, target)
-          : webhooksApi.create<Issued>({ ...target, enabled: true })
+        const saving = reconnectedId ? webhooksApi.reconnect<Issued>(reconnectedId, target) : create(target)
         keepSecret(await saving)
         onSaved()
       }),
