@@ -11,6 +11,7 @@ import { TransactionLogsTab } from './admin/TransactionLogsTab'
 import { WithdrawalRequestsTab } from './admin/WithdrawalRequestsTab'
 import { getBadgeProgress } from './dialog/badges'
 import { tipFor } from './dialog/projectEarnings'
+import RewardsDialogContent from './dialog/RewardsDialogContent'
 import { findWithdrawalProblem, WithdrawalCard } from './dialog/WithdrawalCard'
 import { loadRewardsConfig, REWARDS_CONFIG_DEFAULTS } from './rewardsConfig'
 import { normalizeRewardsBalance, readTransaction } from './rewardsRecords'
@@ -188,4 +189,15 @@ it('says beside the form why a withdrawal was not sent: in the Studio, toasts wa
   fireEvent.change(screen.getByLabelText('Wallet address'), { target: { value: '0x1' } })
   fireEvent.click(send)
   await screen.findByText('Withdrawal request failed: Enter a valid Rally wallet address.')
+})
+
+it('denies nobody their badges because the balance could not be loaded', async () => {
+  fakeApi({ '*': () => refusal(503) })
+  show(<RewardsDialogContent />)
+  await screen.findByText('Rewards are temporarily unavailable')
+  for (const tab of ['Badges', 'Calculator']) {
+    fireEvent.mouseDown(screen.getByRole('tab', { name: tab }))
+    await screen.findByText(tab === 'Badges' ? 'Rewards are temporarily unavailable' : 'Earnings Calculator')
+    expect(screen.queryByText(/No badge yet|more needed/)).toBeNull()
+  }
 })

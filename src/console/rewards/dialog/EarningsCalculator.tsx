@@ -76,9 +76,9 @@ function PaceSliders({ pace, config, onChange }: PaceProps & { onChange: (pace: 
   )
 }
 
-function Projection({ pace, config, available }: PaceProps & { available: number }) {
+function Projection({ pace, config, available }: PaceProps & { available?: number }) {
   const t = useTranslation()
-  const { weekly, monthly, yearly, weeks } = projectEarnings(pace, config, available)
+  const { weekly, monthly, yearly, weeks } = projectEarnings(pace, config, available ?? 0)
   const periods = [
     [t('Weekly:'), weekly],
     [t('Monthly:'), monthly],
@@ -94,7 +94,7 @@ function Projection({ pace, config, available }: PaceProps & { available: number
           </span>
         </Line>
       ))}
-      {weeks > 0 && (
+      {available !== undefined && weeks > 0 && (
         <Line label={`⏱️ ${t('Time to withdrawal:')}`} className="border-t pt-2">
           {weeks === 1 ? t('~1 week') : t('~{count} weeks', { count: weeks })}
         </Line>
@@ -103,8 +103,8 @@ function Projection({ pace, config, available }: PaceProps & { available: number
   )
 }
 
-/** What a week of hosting, inviting and attending would earn. */
-export function EarningsCalculator({ balance }: { balance: RewardsBalance }) {
+/** What a week of hosting, inviting and attending would earn. It also works while the balance is unknown. */
+export function EarningsCalculator({ balance }: { balance?: RewardsBalance }) {
   const t = useTranslation()
   const config = useRewardsConfig()
   const [pace, setPace] = useState<Pace>({ host: 1, invite: 4, attend: 5 })
@@ -127,9 +127,13 @@ export function EarningsCalculator({ balance }: { balance: RewardsBalance }) {
         ))}
       </div>
       <PaceSliders {...{ pace, config }} onChange={setPace} />
-      <Projection {...{ pace, config }} available={balance.availableBalance} />
-      <RewardsCard>{tipFor(t, pace, config, balance.availableBalance)}</RewardsCard>
-      <BadgeProgressSummary balance={balance} />
+      <Projection {...{ pace, config }} available={balance?.availableBalance} />
+      {balance && (
+        <>
+          <RewardsCard>{tipFor(t, pace, config, balance.availableBalance)}</RewardsCard>
+          <BadgeProgressSummary balance={balance} />
+        </>
+      )}
       <RewardsCard title={t('How digital rewards work:')} className="gap-2">
         {ACTIVITIES.map(({ kind, action }) => (
           <Line key={kind} label={t(action)}>

@@ -4,7 +4,6 @@ import { Skeleton } from '@/components/ui/Skeleton'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useRewardsSummary } from '../rewardsApi'
-import { EMPTY_REWARDS_BALANCE } from '../rewardsRecords'
 import { BadgesTab } from './BadgesTab'
 import { EarningsCalculator } from './EarningsCalculator'
 import { MyRewardsPanel } from './MyRewardsPanel'
@@ -21,11 +20,20 @@ const COLUMN = 'flex flex-col gap-3 empty:hidden'
 export default function RewardsDialogContent() {
   const t = useTranslation()
   const { data: summary, isError, refetch } = useRewardsSummary()
-  const balance = summary?.balance ?? EMPTY_REWARDS_BALANCE
-  const retry = (
-    <Button variant="outline" size="sm" onClick={() => void refetch()}>
-      {t('Try again')}
-    </Button>
+  const notice = isError ? (
+    <Alert
+      severity="warning"
+      title={t('Rewards are temporarily unavailable')}
+      action={
+        <Button variant="outline" size="sm" onClick={() => void refetch()}>
+          {t('Try again')}
+        </Button>
+      }
+    >
+      {t('Your balance is safe. Please try again in a moment.')}
+    </Alert>
+  ) : (
+    !summary && [1, 2, 3].map((block) => <Skeleton key={block} className="h-32 rounded-xl" />)
   )
   return (
     <Tabs defaultValue="rewards" className="min-h-0 flex-1 overflow-y-auto p-4">
@@ -37,21 +45,15 @@ export default function RewardsDialogContent() {
         ))}
       </TabsList>
       <TabsContent value="rewards" className={COLUMN}>
-        {isError && (
-          <Alert severity="warning" title={t('Rewards are temporarily unavailable')} action={retry}>
-            {t('Your balance is safe. Please try again in a moment.')}
-          </Alert>
-        )}
+        {notice}
         {summary && <MyRewardsPanel summary={summary} />}
-        {!summary &&
-          !isError &&
-          [1, 2, 3].map((block) => <Skeleton key={block} className="h-32 rounded-xl" />)}
       </TabsContent>
       <TabsContent value="badges" className={COLUMN}>
-        <BadgesTab balance={balance} badges={summary?.badges} />
+        {notice}
+        {summary && <BadgesTab balance={summary.balance} badges={summary.badges} />}
       </TabsContent>
       <TabsContent value="calculator" className={COLUMN}>
-        <EarningsCalculator balance={balance} />
+        <EarningsCalculator balance={summary?.balance} />
       </TabsContent>
     </Tabs>
   )

@@ -77,7 +77,7 @@ function ProgressPanel({ copyIds, adapters, liveSession, onSettled }: LiveSigner
         />
         <span className="flex-1 font-medium tabular-nums">
           {t('Contract signers · {signed}/{total} completed', {
-            signed: countCompleted(rows),
+            signed: checkedAt ? countCompleted(rows) : '–',
             total: copyIds.length,
           })}
           {proposals.length > 0 && (
