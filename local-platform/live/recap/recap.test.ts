@@ -46,6 +46,25 @@ it('tells people who watched the end of a session, and its totals only to the ho
   expect((await ask(undefined, { sessionId: 'demo-guessed' })).status).toBe(404)
 })
 
+it('shows the team what guests said of the meeting when they left it', async () => {
+  const { hana, run } = await meet()
+  const submit = (more: object) =>
+    test.platform.call('POST', '/api/meeting/submit-feedback', { body: { roomId: 'demo', ...more } })
+  const ofThisMeeting = { sessionId: run.sessionId, name: 'Gus' }
+  await submit({ ...ofThisMeeting, meetingExperience: '4', feedback: 'Clear sound' })
+  await submit({ ...ofThisMeeting, meetingExperience: '2' })
+  await submit({ name: 'Ida', meetingExperience: '5', feedback: 'Of an earlier one' })
+  await hana.ask('meeting-state:end')
+  const token = await test.platform.signIn()
+  const { data } = (
+    await test.platform.call('GET', `/api/rooms/get-saved-session-by-id/${run.sessionId}`, { token })
+  ).body
+  expect(data.feedback).toMatchObject([
+    { name: 'Gus', rating: 4, comment: 'Clear sound' },
+    { name: 'Gus', rating: 2, comment: '' },
+  ])
+})
+
 it('tells a guest who was made host that they ended the meeting, and nobody else', async () => {
   const { hana, gus, ask } = await meet()
   const ida = await test.page('Ida').enter()

@@ -5,24 +5,14 @@ import { bodyOf, queryOf } from '../../ground/http/fields'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { badRequest, notFound } from '../../ground/refusal'
 import { holding } from '../../ground/storage/conditions'
-import { recordKind } from '../../ground/storage/records'
 import { readGrant } from '../doors/admissionGrants'
 import { grantIn, needLiveRoom } from '../doors/tokenRoutes'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, standingOf } from '../rooms/roomRecords'
+import { FEEDBACK } from './feedback'
 import { findNextSession } from './findNextSession'
 import { listRunning, type EndedRun, RUNS, watchersOf } from './runs'
-
-/** What somebody said of a session on their way out. */
-interface Feedback {
-  roomId: string
-  name: string
-  comment: string
-  rating: number
-}
-
-const FEEDBACK = recordKind<Feedback>('meeting-feedback', ['roomId'])
 
 /**
  * The start of the run that still goes on under this session id; null when there is none. Without
@@ -103,8 +93,14 @@ export function recapRoutes(api: FastifyInstance, live: LivePlatform) {
     const rating = body.number('meetingExperience') ?? 0
     if (![1, 2, 3, 4, 5].includes(rating)) throw badRequest('Choose a rating before submitting feedback.')
     countTry(feedbackLimit, room.id, 'Feedback could not be saved.', 'RATE_LIMITED')
-    const said = { name: cutText(body.text('name'), 160), comment: cutText(body.text('feedback'), 2_000) }
-    records.of(FEEDBACK).create({ ownerId: room.ownerId, roomId: room.id, rating, ...said })
+    records.of(FEEDBACK).create({
+      ownerId: room.ownerId,
+      roomId: room.id,
+      sessionId: cutText(body.text('sessionId'), 200),
+      rating,
+      name: cutText(body.text('name'), 160),
+      comment: cutText(body.text('feedback'), 2_000),
+    })
     return { success: true }
   })
 }

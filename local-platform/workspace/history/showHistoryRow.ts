@@ -3,6 +3,7 @@ import type { Caller } from '../../accounts/users/callers'
 import { countAttendance } from '../../events/registrations/attendance'
 import { noneOf } from '../../ground/storage/conditions'
 import { QUESTIONS } from '../../live/questions/questions'
+import { feedbackOn } from '../../live/recap/feedback'
 import type { Platform } from '../../platform'
 import { isOfSameCompany } from '../recordings/recordingAccess'
 import type { StoredRecording } from '../recordings/recordingRecords'
@@ -85,7 +86,7 @@ function showRecordings(platform: Platform, session: StoredSession, caller: Call
   }
 }
 
-/** The same with its questions and recordings. */
+/** The same with its questions, its feedback and its recordings. */
 export function showSessionDetail(
   platform: Platform,
   session: StoredSession,
@@ -105,5 +106,6 @@ export function showSessionDetail(
       votes,
       answer: answerText,
     })),
+    feedback: feedbackOn(platform, session.sessionId),
   }
 }

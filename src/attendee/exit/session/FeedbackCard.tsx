@@ -14,7 +14,7 @@ import { storedUserName, type ExitParams } from '../exitParams'
 const LONGEST_COMMENT = 2_000
 
 async function submitExitFeedback(
-  { roomId, meetingId, participantName }: ExitParams,
+  { roomId, meetingId, sessionId, participantName }: ExitParams,
   rating: number,
   comment: string,
 ) {
@@ -30,6 +30,7 @@ async function submitExitFeedback(
     body: {
       roomId,
       meetingId: meetingId || undefined,
+      sessionId: sessionId || undefined,
       name: storedUserName() || getExitFeedbackName(roomId) || participantName,
       feedback: comment.trim(),
       meetingExperience: String(rating),

@@ -1,4 +1,4 @@
-import { FileText, MessageCircleQuestion, Sparkles, Trash2, Users } from 'lucide-react'
+import { FileText, MessageCircleQuestion, Sparkles, Star, Trash2, Users } from 'lucide-react'
 import { idText, isRecord, listOf, textOf } from '@protocol/fields'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
@@ -18,6 +18,7 @@ import {
   participantsOf,
 } from '../history/meetingMarks'
 import { sessionTitleOf } from '../history/sessionLabels'
+import { FeedbackList } from './FeedbackList'
 import { MeetingRecording } from './MeetingRecording'
 import { NO_NOTES, type WordPaths, wordPathsOf } from './meetingWords'
 import { OxaHistoryRecap } from './OxaHistoryRecap'
@@ -150,6 +151,7 @@ export default function MeetingDetail({
   const meeting = { session, isOwn: session.viewerRole !== 'team_admin' }
   const paths = wordPathsOf(session)
   const questions = listOf(session.qaQuestions).filter(isRecord)
+  const feedback = listOf(session.feedback).filter(isRecord)
   const hasRecording = Boolean(
     session.recordingId || session.recordingUrl || listOf(session.recordings).length > 0,
   )
@@ -175,6 +177,11 @@ export default function MeetingDetail({
               badge={questions.length}
             >
               <QaQuestionList questions={questions} />
+            </SummarySection>
+          )}
+          {feedback.length > 0 && (
+            <SummarySection title={t('Feedback')} icon={Star} color={ICON_COLOR} badge={feedback.length}>
+              <FeedbackList feedback={feedback} />
             </SummarySection>
           )}
           {paths && <Words {...meeting} paths={paths} />}
