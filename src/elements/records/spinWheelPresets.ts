@@ -1,3 +1,5 @@
+import { text } from '@/lib/language/text'
+
 export const SPIN_WHEEL_PRIMARY_COLOR = '#6a1fbf'
 export const SPIN_WHEEL_ACCENT_COLOR = '#00c853'
 const AMBER = '#fbbf24'
@@ -29,13 +31,34 @@ const rewardsOf = (rows: RewardRow[]): readonly Readonly<WheelReward>[] =>
 
 /** The rewards of a wheel that gives away digital goods. */
 const SPIN_WHEEL_REWARD_PRESETS = rewardsOf([
-  ['digital-vip', 'VIP replay access', 'Unlock a private replay room', 'VIPREPLAY', 'digital_access', 3],
-  ['digital-download', 'Bonus download', 'Give a premium file or guide', 'DOWNLOAD', 'digital_download', 4],
-  ['digital-badge', 'Community badge', 'Award a profile or community badge', 'BADGE', 'digital_badge', 2],
+  [
+    'digital-vip',
+    text('VIP replay access'),
+    text('Unlock a private replay room'),
+    'VIPREPLAY',
+    'digital_access',
+    3,
+  ],
+  [
+    'digital-download',
+    text('Bonus download'),
+    text('Give a premium file or guide'),
+    'DOWNLOAD',
+    'digital_download',
+    4,
+  ],
+  [
+    'digital-badge',
+    text('Community badge'),
+    text('Award a profile or community badge'),
+    'BADGE',
+    'digital_badge',
+    2,
+  ],
   [
     'digital-session',
-    'Private session invite',
-    'Offer a members-only session seat',
+    text('Private session invite'),
+    text('Offer a members-only session seat'),
     'INVITE',
     'digital_invite',
     1,
@@ -44,20 +67,25 @@ const SPIN_WHEEL_REWARD_PRESETS = rewardsOf([
 
 /** The rewards of a new wheel. */
 export const SPIN_WHEEL_STANDARD_REWARDS = rewardsOf([
-  ['reward-discount', '10% off', 'A discount on the next order', 'SAVE10', 'discount', 4],
-  ['reward-shipping', 'Free shipping', 'The next order ships free', 'FREESHIP', 'discount', 3],
-  ['reward-call', 'Bonus call', 'A one-to-one call with the host', 'BONUSCALL', 'bonus', 2],
-  ['reward-mystery', 'Mystery gift', 'A surprise from the host', 'MYSTERY', 'gift', 1],
+  ['reward-discount', text('10% off'), text('A discount on the next order'), 'SAVE10', 'discount', 4],
+  ['reward-shipping', text('Free shipping'), text('The next order ships free'), 'FREESHIP', 'discount', 3],
+  ['reward-call', text('Bonus call'), text('A one-to-one call with the host'), 'BONUSCALL', 'bonus', 2],
+  ['reward-mystery', text('Mystery gift'), text('A surprise from the host'), 'MYSTERY', 'gift', 1],
 ])
 
+/** Translates the texts that a new wheel starts with. */
+export type StarterWords = (sentence: string) => string
+export const inEnglish: StarterWords = (sentence) => sentence
+
 /** The entries of a new wheel. */
-export const SPIN_WHEEL_SAMPLE_ENTRIES: readonly Readonly<WheelEntry>[] = COLORS.map((color, index) => ({
-  id: `entry-${index + 1}`,
-  label: `Viewer ${index + 1}`,
-  description: 'Manual entry',
-  weight: 1,
-  color,
-}))
+export const sampleWheelEntries = (words: StarterWords): WheelEntry[] =>
+  COLORS.map((color, index) => ({
+    id: `entry-${index + 1}`,
+    label: `${words(text('Viewer'))} ${index + 1}`,
+    description: words(text('Manual entry')),
+    weight: 1,
+    color,
+  }))
 
 /** The id of a segment that the host adds. */
 export const createWheelItemId = (prefix: string): string =>
@@ -72,10 +100,13 @@ export function withoutMissingFields<Fields extends object>(
   return Object.fromEntries(present) as Partial<Fields>
 }
 
-/** Copies that an editor may change. */
-export const copyWheelItems = <Item extends object>(items?: readonly Readonly<Item>[] | null): Item[] =>
-  (items ?? []).map((item) => ({ ...item }))
-
 /** The rewards that a wheel starts with when the host picks its use case. */
-export const rewardPresetsForUseCase = (useCase: string | null | undefined): WheelReward[] =>
-  copyWheelItems(useCase === 'digital_reward' ? SPIN_WHEEL_REWARD_PRESETS : SPIN_WHEEL_STANDARD_REWARDS)
+export const rewardPresetsForUseCase = (
+  useCase: string | null | undefined,
+  words: StarterWords = inEnglish,
+): WheelReward[] =>
+  (useCase === 'digital_reward' ? SPIN_WHEEL_REWARD_PRESETS : SPIN_WHEEL_STANDARD_REWARDS).map((reward) => ({
+    ...reward,
+    label: words(reward.label),
+    description: words(reward.description),
+  }))

@@ -41,7 +41,7 @@ export default function QrCodeElementModal(props: ElementEditorProps) {
     onUploaded: ({ url }) => patch({ logoUrl: url }),
     onError: (fault) => setError(fault && text('Could not upload that logo. Try another image.')),
   })
-  const payload = buildQrCodePayload(draft)
+  const payload = buildQrCodePayload({ ...draft, label: draft.label.trim() || t('Scan me') })
   const { Body } = STEPS[step] ?? STEPS[0]
   const preview = draft.url.trim() ? (
     <QrCodeRenderer {...previewProps('qr_code', payload ?? draft)} />

@@ -21,7 +21,10 @@ const STEP_BODIES = [SetupStep, ContentsStep, RevealStep, StyleStep]
 /** Creates or edits a classic spin wheel. Its preview can be spun. */
 export default function SpinWheelElementModal(props: ElementEditorProps) {
   const t = useTranslation()
-  const editor = useElementDraft(props, { read: readSpinWheelDraft, applyBrandKit: applySpinWheelBrandKit })
+  const editor = useElementDraft(props, {
+    read: (value) => readSpinWheelDraft(value, t),
+    applyBrandKit: applySpinWheelBrandKit,
+  })
   const payload = buildSpinWheelPayload(editor.draft)
   const isValid = canSaveSpinWheel(editor.draft)
   const Step = STEP_BODIES[editor.step] ?? SetupStep

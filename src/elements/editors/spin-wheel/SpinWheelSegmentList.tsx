@@ -90,7 +90,7 @@ export function SpinWheelSegmentList({ label, items, mode, onChange }: SegmentLi
     <Button
       variant="outline"
       size="sm"
-      onClick={() => onChange([...items, createWheelSegment(mode, items.length)])}
+      onClick={() => onChange([...items, createWheelSegment(mode, items.length, t)])}
     >
       <Plus aria-hidden />
       {t('Add segment')}

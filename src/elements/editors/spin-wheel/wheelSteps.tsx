@@ -60,7 +60,7 @@ export function SetupStep({ draft, patch, patchGroup, setDraft }: Editor) {
               {...card}
               testId={`spin-wheel-use-case-${value}`}
               active={value === draft.useCase}
-              onClick={() => setDraft(withWheelUseCase(draft, value))}
+              onClick={() => setDraft(withWheelUseCase(draft, value, t))}
             />
           ))}
         </div>

@@ -110,6 +110,18 @@ describe('a wheel', () => {
     expect([digital.outcomeMode, digital.rewards[0]?.type]).toEqual(['rewards', 'digital_access'])
   })
 
+  it("starts in the host's language", () => {
+    const translated = (sentence: string) => `¡${sentence}`
+    const fresh = readSpinWheelDraft(null, translated)
+    const digital = withWheelUseCase(fresh, 'digital_reward', translated)
+    const textsOf = ({ title, subtitle, entries, rewards }: typeof fresh) =>
+      [title, subtitle, entries[0]?.label, rewards[0]?.label].join()
+    expect([fresh, digital].map(textsOf)).toEqual([
+      '¡Spin to win,¡The wheel chooses live.,¡Viewer 1,¡10% off',
+      '¡Spin for a digital reward,¡Reveal bonus access, downloads, or member perks.,¡Viewer 1,¡VIP replay access',
+    ])
+  })
+
   it('is saved with its labeled segments, and needs two', () => {
     const fresh = { ...createDefaultSpinWheel(), name: ' Draw ' }
     const labeled = (...labels: string[]) => ({

@@ -1,12 +1,13 @@
 import { recordOf, textOf, type AnyRecord, firstFilled } from '@protocol/fields'
+import { text } from '@/lib/language/text'
 import { type StylingKit } from '../common/brandKitStyling'
 import {
-  copyWheelItems,
   createWheelItemId,
+  inEnglish,
   rewardPresetsForUseCase,
+  sampleWheelEntries,
   SPIN_WHEEL_ACCENT_COLOR,
   SPIN_WHEEL_PRIMARY_COLOR,
-  SPIN_WHEEL_SAMPLE_ENTRIES,
   withoutMissingFields,
 } from '../spinWheelPresets'
 import {
@@ -42,15 +43,15 @@ interface UseCaseRule {
 
 const USE_CASES = {
   giveaway: { outcomeMode: 'entries' },
-  discount: { outcomeMode: 'rewards', title: 'Spin to unlock a discount' },
-  flash_deal: { outcomeMode: 'rewards', title: 'Next deal reveal' },
+  discount: { outcomeMode: 'rewards', title: text('Spin to unlock a discount') },
+  flash_deal: { outcomeMode: 'rewards', title: text('Next deal reveal') },
   digital_reward: {
     outcomeMode: 'rewards',
-    title: 'Spin for a digital reward',
-    subtitle: 'Reveal bonus access, downloads, or member perks.',
+    title: text('Spin for a digital reward'),
+    subtitle: text('Reveal bonus access, downloads, or member perks.'),
   },
-  cohost_selector: { outcomeMode: 'entries', source: 'all_viewers', title: 'Who joins next?' },
-  qa_randomizer: { outcomeMode: 'entries', title: 'Question selector' },
+  cohost_selector: { outcomeMode: 'entries', source: 'all_viewers', title: text('Who joins next?') },
+  qa_randomizer: { outcomeMode: 'entries', title: text('Question selector') },
   buyer_winner: { outcomeMode: 'entries' },
 } satisfies Record<string, UseCaseRule>
 
@@ -93,26 +94,26 @@ export function applySpinWheelBrandKit<Wheel extends Partial<SpinWheelPayload>>(
 }
 
 /** A new wheel: a giveaway among four sample entries. */
-export const createDefaultSpinWheel = (kit?: StylingKit | null): SpinWheelPayload =>
+export const createDefaultSpinWheel = (kit?: StylingKit | null, words = inEnglish): SpinWheelPayload =>
   applySpinWheelBrandKit<SpinWheelPayload>(
     {
       name: '',
       brand_kit_id: null,
       useCase: 'giveaway',
       outcomeMode: 'entries',
-      title: 'Spin to win',
-      subtitle: 'The wheel chooses live.',
-      entries: copyWheelItems(SPIN_WHEEL_SAMPLE_ENTRIES),
-      rewards: rewardPresetsForUseCase('giveaway'),
-      winnerMessage: 'Winner selected',
+      title: words(text('Spin to win')),
+      subtitle: words(text('The wheel chooses live.')),
+      entries: sampleWheelEntries(words),
+      rewards: rewardPresetsForUseCase('giveaway', words),
+      winnerMessage: words(text('Winner selected')),
       ...readWheelSettings({}),
     },
     kit,
   )
 
 /** The editor's draft of a stored wheel, which spins the same list as the stage does; without one, a new wheel. */
-export function readSpinWheelDraft(stored: AnyRecord | null): SpinWheelPayload {
-  const fresh = createDefaultSpinWheel()
+export function readSpinWheelDraft(stored: AnyRecord | null, words = inEnglish): SpinWheelPayload {
+  const fresh = createDefaultSpinWheel(null, words)
   if (!stored) return fresh
   const hasLists = Boolean(stored.entries ?? stored.rewards ?? stored.segments)
   const outcomeMode = hasLists || stored.outcomeMode ? wheelOutcomeModeOf(stored) : fresh.outcomeMode
@@ -136,16 +137,20 @@ export function readSpinWheelDraft(stored: AnyRecord | null): SpinWheelPayload {
 }
 
 /** The draft after the host picked a use case. */
-export function withWheelUseCase(draft: SpinWheelPayload, useCase: WheelUseCase): SpinWheelPayload {
+export function withWheelUseCase(
+  draft: SpinWheelPayload,
+  useCase: WheelUseCase,
+  words = inEnglish,
+): SpinWheelPayload {
   const { outcomeMode, source, title, subtitle }: UseCaseRule = USE_CASES[useCase]
   const spinsRewards = outcomeMode === 'rewards'
   return {
     ...draft,
     useCase,
     outcomeMode,
-    title: title ?? (draft.title || 'Spin to win'),
-    subtitle: subtitle ?? draft.subtitle,
-    rewards: spinsRewards ? rewardPresetsForUseCase(useCase) : draft.rewards,
+    title: title ? words(title) : draft.title || words(text('Spin to win')),
+    subtitle: subtitle ? words(subtitle) : draft.subtitle,
+    rewards: spinsRewards ? rewardPresetsForUseCase(useCase, words) : draft.rewards,
     eligibility: {
       ...draft.eligibility,
       source: source ?? (spinsRewards ? draft.eligibility.source : 'manual'),
@@ -155,11 +160,15 @@ export function withWheelUseCase(draft: SpinWheelPayload, useCase: WheelUseCase)
 }
 
 /** The segment that is added to a list of this length. */
-export function createWheelSegment(mode: WheelOutcomeMode, length: number): SpinWheelSegment {
+export function createWheelSegment(
+  mode: WheelOutcomeMode,
+  length: number,
+  words = inEnglish,
+): SpinWheelSegment {
   const isEntry = mode === 'entries'
   return {
     id: createWheelItemId(isEntry ? 'entry' : 'reward'),
-    label: `${isEntry ? 'Entry' : 'Reward'} ${length + 1}`,
+    label: `${words(isEntry ? text('Entry') : text('Reward'))} ${length + 1}`,
     type: isEntry ? 'entry' : 'custom',
     description: '',
     code: '',
