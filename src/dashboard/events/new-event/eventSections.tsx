@@ -141,6 +141,9 @@ export function RepeatFields({ values, set }: Props) {
 /** Who finds the event, and who gets in. */
 export function AccessFields({ values, set }: Props) {
   const t = useTranslation()
+  // Everybody with the link comes into an open meeting.
+  const hasSeatLimit =
+    values.event_type === 'webinar' || (values.event_type === 'meeting' && values.require_registration)
   return (
     <>
       <SettingToggleRow
@@ -159,7 +162,7 @@ export function AccessFields({ values, set }: Props) {
           ]}
           onChange={(visibility) => set({ visibility })}
         />
-        {values.event_type !== 'live_stream' && (
+        {hasSeatLimit && (
           <CapacityField
             value={values.capacity_total}
             onChange={(capacity_total) => set({ capacity_total })}
