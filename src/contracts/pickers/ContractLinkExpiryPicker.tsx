@@ -6,6 +6,7 @@ import { ErrorText } from '@/components/ui/ErrorText'
 import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { formatLongDayTime } from '@/lib/time/formats'
+import { serverNow } from '@/lib/time/serverNow'
 import { isoToZonedLocal } from '@/lib/time/wallClock'
 import { ChoiceButtons } from '../controls/ChoiceButtons'
 import { RadioCard, NativeSelectField } from '../controls/labeledFields'
@@ -64,7 +65,7 @@ function ClassicPicker(props: ContractLinkExpiryPickerProps) {
   const expiry = useExpiry(props)
   const select = (chosen: string) => {
     if (chosen === NEVER) expiry.set(null)
-    else if (chosen === CUSTOM) expiry.set(value || new Date(Date.now() + 7 * DAY_MS).toISOString(), CUSTOM)
+    else if (chosen === CUSTOM) expiry.set(value || new Date(serverNow() + 7 * DAY_MS).toISOString(), CUSTOM)
     else if (onDays) onDays(Number(chosen))
     else expiry.choose(chosen)
   }
@@ -105,7 +106,7 @@ function CardsPicker(props: ContractLinkExpiryPickerProps) {
   const name = useId()
   const { value } = props
   const expiry = useExpiry(props)
-  const [openedAt] = useState(Date.now)
+  const [openedAt] = useState(serverNow)
   const isCustom = expiry.choice === CUSTOM
   const presets = [
     { value: '3', label: t('3 days') },

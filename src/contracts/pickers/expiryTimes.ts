@@ -2,6 +2,7 @@ import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import type { ContractExpiry, ContractTemplate } from '@protocol/contracts/records'
 import { DAY_MS } from '@protocol/durations'
 import { utcDayOf } from '@protocol/utcDays'
+import { serverNow } from '@/lib/time/serverNow'
 import { getBrowserTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
 import { isoToZonedLocal, toWallTime, zonedLocalToIso } from '@/lib/time/wallClock'
 
@@ -15,7 +16,7 @@ export function readExpiryInput(input: string, zone: string): string {
 }
 
 /** The last minute of the day that lies some days ahead in a zone. */
-export function endOfDayIn(days: number, zone: string, now = Date.now()): string {
+export function endOfDayIn(days: number, zone: string, now = serverNow()): string {
   const day = utcDayOf(toWallTime(now, zone) + days * DAY_MS)
   return zonedLocalToIso(`${day}T23:59`, zone) ?? ''
 }

@@ -9,6 +9,7 @@ import {
   type SessionRecord,
 } from '@/dashboard/sessions/sessionRecord'
 import { useTranslation } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 import { toast } from '@/lib/toasts/toast'
 import { isClassicWebinar } from './actions/scheduleRules'
 import {
@@ -91,7 +92,7 @@ export function useScheduler(sessions: readonly SessionRecord[], onCreated?: () 
     }
     const start = scheduledSessionStart(draft)
     const isComplete = firstText(draft, 'title') && start && draft.room_id
-    if (isComplete && +start > Date.now()) return publishSession(cache, draft)
+    if (isComplete && +start > serverNow()) return publishSession(cache, draft)
     toast.error(
       isComplete
         ? t('Start date and time must be in the future')

@@ -1,4 +1,5 @@
 import { translate, type Translate } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 
 function distanceText(minutes: number, t: Translate): string {
   if (minutes < 90) return t('{count} min', { count: minutes })
@@ -11,7 +12,7 @@ function distanceText(minutes: number, t: Translate): string {
 /** "starts in 5 min", "was due 3 hours ago" and their siblings. */
 export function sessionStartTimeLabel(
   start: Date | null,
-  now = new Date(),
+  now = new Date(serverNow()),
   { isLive = false, t = translate }: { isLive?: boolean; t?: Translate } = {},
 ): string {
   if (!start) return t('Start time missing')

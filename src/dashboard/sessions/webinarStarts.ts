@@ -1,5 +1,6 @@
 import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 import type { Room } from '@/dashboard/rooms/room'
+import { serverNow } from '@/lib/time/serverNow'
 import * as read from './sessionRecord'
 import { findSessionRoom, webinarStartUrl } from './sessionRooms'
 
@@ -44,7 +45,7 @@ function startableWebinars(
 export function upcomingWebinarStarts(
   sessions: readonly read.SessionRecord[],
   rooms: readonly Room[],
-  { now = new Date(), days = 30, canStart }: StartOptions & { days?: number } = {},
+  { now = new Date(serverNow()), days = 30, canStart }: StartOptions & { days?: number } = {},
 ): ScheduledSession[] {
   const isAhead = (session: ScheduledSession) =>
     startMs(session) >= now.getTime()
@@ -60,7 +61,7 @@ export function startingSoonWebinars(
   sessions: readonly read.SessionRecord[],
   rooms: readonly Room[],
   {
-    now = new Date(),
+    now = new Date(serverNow()),
     minutes = 5,
     graceMinutes = 30,
     canStart,

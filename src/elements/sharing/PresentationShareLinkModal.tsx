@@ -16,6 +16,7 @@ import { apiClient } from '@/lib/api/apiClient'
 import { text, useTranslation } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { formatDayTime } from '@/lib/time/formats'
+import { serverNow } from '@/lib/time/serverNow'
 import { toast } from '@/lib/toasts/toast'
 import { SelectField } from '../editors/shared/controls'
 import type { LibraryElement } from '../records/common/elementRecord'
@@ -100,7 +101,7 @@ function NewLinkForm({
     expiry: 'never' as ShareExpiry,
     moment: '',
   })
-  const [earliest] = useState(() => format(Date.now(), "yyyy-MM-dd'T'HH:mm"))
+  const [earliest] = useState(() => format(serverNow(), "yyyy-MM-dd'T'HH:mm"))
   const { hasPassword, password, expiry, moment } = form
   const create = useAction(onCreate, { showsErrorInPlace: true, failed: t(FAILURES.create.bare) })
   const lacksPassword = hasPassword && !password
@@ -152,7 +153,7 @@ function NewLinkForm({
 function LinkDetails({ share, onRevoke }: { share: SharedPresentation; onRevoke: () => Promise<void> }) {
   const t = useTranslation()
   const revoke = useAction(onRevoke, { showsErrorInPlace: true, failed: t(FAILURES.revoke.bare) })
-  const [now] = useState(Date.now)
+  const [now] = useState(serverNow)
   const link = toPublicAppUrl(`/shared/${share.share_code}`)
   const expiry = share.expires_at ? new Date(share.expires_at) : null
   const facts = [

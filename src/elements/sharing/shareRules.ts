@@ -1,6 +1,7 @@
 import { HOUR_MS } from '@protocol/durations'
 import { recordOf, firstText } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { serverNow } from '@/lib/time/serverNow'
 import { presentationTypeFromHint } from '../records/media/presentation'
 
 const PICTURE_TYPES = ['jpg', 'jpeg', 'png', 'gif', 'image']
@@ -21,7 +22,7 @@ export const SHARE_EXPIRY_OPTIONS = [
 export type ShareExpiry = (typeof SHARE_EXPIRY_OPTIONS)[number]['value']
 
 /** When a link runs out. Null for "never", and for a custom moment that is missing or has passed. */
-export function shareExpiryDate(choice: ShareExpiry, customMoment: string, now = Date.now()): Date | null {
+export function shareExpiryDate(choice: ShareExpiry, customMoment: string, now = serverNow()): Date | null {
   const option = SHARE_EXPIRY_OPTIONS.find(({ value }) => value === choice)
   if (option && 'hours' in option) return new Date(now + option.hours * HOUR_MS)
   const moment = new Date(customMoment)

@@ -7,6 +7,7 @@ import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { text } from '@/lib/language/text'
 import { readStorageItem } from '@/lib/platform/storage'
 import { getAuthToken } from '@/lib/session/tokenStore'
+import { serverNow } from '@/lib/time/serverNow'
 import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 import { isGone } from '../model/event-state/eventPageQuery'
 import { overlaySessionState, registrationTargetId } from '../model/event-state/eventPageRecord'
@@ -54,7 +55,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
   const isPageFull = numberOrNull(page.capacity_remaining) === 0 && no_seat_left !== true
   const seatsLeft = [session, page].flatMap((record) => numberOrNull(record.capacity_remaining) ?? [])
   // A series' page was made for one of its meetings, and announces the next one after that.
-  const isOfPast = session.recurringEvent === true && (toInstant(page.date_time_start) ?? 0) < Date.now()
+  const isOfPast = session.recurringEvent === true && (toInstant(page.date_time_start) ?? 0) < serverNow()
   const isOutdated = isOfPast || heldStartOf(session) !== null
   return {
     ...(isOutdated && { date_time_start }),

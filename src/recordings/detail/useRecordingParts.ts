@@ -1,5 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { type AnyRecord, isRecord, listOf, recordOf, textOf } from '@protocol/fields'
+import { serverNow } from '@/lib/time/serverNow'
 import { timeOf } from '../record/playbackState'
 import { recordingIdOf } from '../record/recording'
 import { LIBRARY_KEY, recordingDetailRequest, recordingPath } from '../record/recordingRequests'
@@ -13,7 +14,7 @@ const UNFINISHED_TRACKS = ['recording', 'uploading', 'processing', 'partial']
 export const tracksOf = (part: AnyRecord): AnyRecord[] => listOf(part.tracks).filter(isRecord)
 
 /** How soon to read a part again; false if nothing will change, or it ended too long ago. */
-export function recordingPollInterval(part: AnyRecord, root: AnyRecord, now = Date.now()): number | false {
+export function recordingPollInterval(part: AnyRecord, root: AnyRecord, now = serverNow()): number | false {
   const ends = ['recordingEndedAt', 'endedAt', 'createdAt'].flatMap((field) => [part[field], root[field]])
   if (now - (timeOf(ends.find(Boolean)) ?? now) > POLL_HORIZON_MS) return false
   const hasUnfinishedTrack = tracksOf(part).some(({ status }) => UNFINISHED_TRACKS.includes(textOf(status)))

@@ -1,4 +1,5 @@
 import { type AnyRecord, isRecord, listOf, numberOf, recordOf } from '@protocol/fields'
+import { serverNow } from '@/lib/time/serverNow'
 import { readFolders, type RecordingFolder } from '../folders/recordingFolders'
 import { timeOf } from '../record/playbackState'
 import { isViewOnly, normalizeRecording, type Recording } from '../record/recording'
@@ -67,7 +68,7 @@ export async function fetchLibraryPage(
 /** How soon the list is read again; false when nothing is under way. */
 export function libraryPollInterval(
   { recordings, stats }: Pick<LibraryPage, 'recordings' | 'stats'>,
-  now = Date.now(),
+  now = serverNow(),
 ): number | false {
   const processing = recordings.filter(({ status }) => status === 'processing')
   const isAlmostDone = ({ overlayRender, recordingStoppedAt, createdAt }: Recording) =>

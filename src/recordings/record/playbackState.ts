@@ -1,5 +1,6 @@
 import { type AnyRecord, firstField, numberOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { serverNow } from '@/lib/time/serverNow'
 
 /** For this long after its creation a recording without a video may still get one. */
 const PROCESSING_WINDOW_MS = 5_400_000
@@ -92,7 +93,7 @@ function readMediaFacts(recording: AnyRecord, hints: AnyRecord): MediaFacts {
     hasMediaMetrics: fileSize > 0 || duration > 0,
     hasUndersizedMedia:
       hasVideoUrl && fileSize > 0 && duration >= 5 && fileSize < minimumVideoBytes(duration),
-    isWithinProcessingWindow: createdAtMs === null || Date.now() - createdAtMs < PROCESSING_WINDOW_MS,
+    isWithinProcessingWindow: createdAtMs === null || serverNow() - createdAtMs < PROCESSING_WINDOW_MS,
   }
 }
 

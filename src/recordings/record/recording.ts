@@ -1,5 +1,6 @@
 import { type AnyRecord, firstField, idText, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { translate } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 import {
   type AnyRecording,
   firstFilledText,
@@ -42,7 +43,7 @@ const looksLikeGeneratedId = (name: string): boolean =>
   /^[\da-f]{24}$|^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$|^\S*\d{10}\S*$/i.test(name)
 
 /** Whether a date is set and has come. An unreadable one has not. */
-export const isPastExpiry = (value: unknown): boolean => (timeOf(value) ?? Infinity) <= Date.now()
+export const isPastExpiry = (value: unknown): boolean => (timeOf(value) ?? Infinity) <= serverNow()
 
 /** Whether the user may only open and download the recording: it is somebody else's. */
 export const isViewOnly = (recording: AnyRecord): boolean => recording.access === 'viewer'

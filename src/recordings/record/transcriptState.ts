@@ -1,4 +1,5 @@
 import { type AnyRecord, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
+import { serverNow } from '@/lib/time/serverNow'
 import {
   type AnyRecording,
   getCompositeRenderState,
@@ -110,7 +111,7 @@ const hasSummaryContent = (recording: AnyRecord) =>
 
 function isTranscriptUnderWay(recording: AnyRecord): boolean {
   const requestedAt = timeOf(recording.transcriptRequestedAt)
-  const isRecent = requestedAt !== null && Date.now() - requestedAt < TRANSCRIPT_REQUEST_WINDOW_MS
+  const isRecent = requestedAt !== null && serverNow() - requestedAt < TRANSCRIPT_REQUEST_WINDOW_MS
   return (
     transcriptStatusOf(recording) === 'recording' && (isRecent || getTranscriptFailure(recording) !== null)
   )

@@ -1,5 +1,6 @@
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, type Translate } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 import type { TranscriptFailure } from '../record/transcriptState'
 
 export interface FailureCopy {
@@ -48,7 +49,7 @@ function reasonOf(failure: TranscriptFailure, t: Translate): string {
 }
 
 function nextTryOf({ nextRetryAt = 0 }: TranscriptFailure, t: Translate, locale: string): string {
-  if (nextRetryAt <= Date.now()) return t('Trying again automatically now.')
+  if (nextRetryAt <= serverNow()) return t('Trying again automatically now.')
   const at = new Date(nextRetryAt)
   const weekday = at.toDateString() === new Date().toDateString() ? undefined : 'short'
   const time = at.toLocaleString(locale, { weekday, hour: 'numeric', minute: '2-digit' })

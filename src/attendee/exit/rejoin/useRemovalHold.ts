@@ -17,7 +17,7 @@ export interface RemovalHold {
  */
 export function useRemovalHold(roomId: string): RemovalHold | null {
   const endMs = useMemo(() => Math.ceil(readRemovalHold(roomId) / MINUTE_MS) * MINUTE_MS, [roomId])
-  const isOver = useMinuteBoundaryClock().getTime() >= endMs
+  const isOver = useMinuteBoundaryClock(Date.now).getTime() >= endMs
   if (endMs === 0) return null
   return { isOver, endsAt: formatTimeOfDay(endMs, { english: 'en-US' }) }
 }

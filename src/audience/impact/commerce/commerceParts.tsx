@@ -4,6 +4,7 @@ import { getIntlLocale } from '@/lib/language/activeLocale'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatMoney, formatMoneyByCurrency } from '@/lib/money'
+import { serverNow } from '@/lib/time/serverNow'
 import type { CommercePurchase, CommerceSummary } from './commerceSummary'
 
 /** What each tab is given. Without verified data the summary is the empty one. */
@@ -31,7 +32,7 @@ export function formatRevenue(t: Translate, summary: CommerceSummary, amount: nu
 export const formatTotalRevenue = (t: Translate, summary: CommerceSummary): string =>
   bounded(t, summary, formatMoneyByCurrency(summary.revenueByCurrency) || formatMoney(summary.totalRevenue))
 
-export function formatTimeAgo(t: Translate, time: string | undefined, nowMs = Date.now()): string {
+export function formatTimeAgo(t: Translate, time: string | undefined, nowMs = serverNow()): string {
   const thenMs = Date.parse(time ?? '')
   if (!thenMs) return t('time unavailable')
   const minutes = Math.floor((nowMs - thenMs) / 60_000)

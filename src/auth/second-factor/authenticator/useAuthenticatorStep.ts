@@ -1,4 +1,5 @@
 import { useRef, useState } from 'react'
+import { serverNow } from '@/lib/time/serverNow'
 import { CODE_TEXTS } from '../../doorTexts'
 import { sendTotpTextCode, verifyTotpCode } from '../challenge/codes'
 import type { AuthenticatorChallenge } from '../challenge/MfaChallenge'
@@ -72,7 +73,7 @@ export function useAuthenticatorStep(props: AuthenticatorStepProps) {
 
   const expectText = (text: SentText) => {
     setSent(text)
-    setResendAt(Date.now() + RESEND_WAIT_MS)
+    setResendAt(serverNow() + RESEND_WAIT_MS)
     setCode('')
     setView('sms')
   }

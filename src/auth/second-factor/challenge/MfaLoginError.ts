@@ -1,5 +1,6 @@
 import { DAY_MS, HOUR_MS } from '@protocol/durations'
 import { isRecord } from '@protocol/fields'
+import { serverNow } from '@/lib/time/serverNow'
 
 const CODES = [
   'MFA_CHALLENGE_EXPIRED',
@@ -67,14 +68,14 @@ export class MfaLoginError extends Error {
 }
 
 function timeWithinADay(value: unknown): number {
-  return Number.isSafeInteger(value) && Math.abs((value as number) - Date.now()) <= DAY_MS
+  return Number.isSafeInteger(value) && Math.abs((value as number) - serverNow()) <= DAY_MS
     ? (value as number)
     : 0
 }
 
 function timeAfter(waitMs: unknown): number {
   const isWait = Number.isSafeInteger(waitMs) && (waitMs as number) > 0 && (waitMs as number) <= HOUR_MS
-  return isWait ? Date.now() + (waitMs as number) : 0
+  return isWait ? serverNow() + (waitMs as number) : 0
 }
 
 const isError = (code: MfaErrorCode, status: number) => (error: unknown) =>

@@ -1,5 +1,6 @@
 import { DAY_MS } from '@protocol/durations'
 import { isRecord } from '@protocol/fields'
+import { serverNow } from '@/lib/time/serverNow'
 import { readEnrollment } from './codes'
 import type { MfaChallenge } from './MfaChallenge'
 import { MfaLoginError, toMfaLoginError, toMfaSendError } from './MfaLoginError'
@@ -42,7 +43,7 @@ function isPossibleTime(value: unknown, isFinal: boolean): value is number | nul
   if (!Number.isSafeInteger(value)) return false
   const time = value as number
   if (time < 1_000_000_000_000 || time > 8_640_000_000_000_000) return false
-  return isFinal || Math.abs(time - Date.now()) <= 30 * DAY_MS
+  return isFinal || Math.abs(time - serverNow()) <= 30 * DAY_MS
 }
 
 function readRequest(data: Record<string, unknown>): MfaRecoveryRequest | null {
@@ -52,7 +53,7 @@ function readRequest(data: Record<string, unknown>): MfaRecoveryRequest | null {
   if (!Number.isSafeInteger(confirmWithinMs)) return null
   const withinMs = confirmWithinMs as number
   if (withinMs < 1 || withinMs > 7 * DAY_MS) return null
-  const expiresAt = data.expiresAt === undefined ? Date.now() + withinMs : data.expiresAt
+  const expiresAt = data.expiresAt === undefined ? serverNow() + withinMs : data.expiresAt
   if (expiresAt === null || !isPossibleTime(expiresAt, false)) return null
   return { requestToken, confirmWithinMs: withinMs, state: 'requested', waitUntil: null, expiresAt }
 }

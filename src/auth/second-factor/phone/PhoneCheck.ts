@@ -1,4 +1,5 @@
 import { createStillWanted } from '@/lib/async/stillWanted'
+import { serverNow } from '@/lib/time/serverNow'
 import { CODE_TEXTS } from '../../doorTexts'
 import { CODE_LENGTH } from '../shared/CodeInput'
 import { StepModel } from '../shared/StepModel'
@@ -96,7 +97,7 @@ export class PhoneCheck extends StepModel<PhoneCheckProps, PhoneCheckState> {
     this.#reader.stop()
   }
 
-  readonly readWindow = (nowMs = Date.now()): SendWindow => {
+  readonly readWindow = (nowMs = serverNow()): SendWindow => {
     const { resendAfter = 0, sendAfter = 0 } = this.props
     return readSendWindow({ resendAfter, sendAfter, ...this.state }, nowMs)
   }

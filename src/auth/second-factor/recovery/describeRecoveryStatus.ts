@@ -1,4 +1,5 @@
 import type { Translate } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 import { RECOVERY_ENDINGS } from '../../doorTexts'
 import type { MfaRecoveryStatus } from '../challenge/recovery'
 import { formatRecoveryDate } from './formatRecoveryDate'
@@ -15,7 +16,7 @@ export function describeRecoveryStatus(status: MfaRecoveryStatus, t: Translate, 
         date && t("The request expires {date} if it isn't confirmed.", { date }),
       )
     case 'waiting':
-      return waitUntil !== null && waitUntil > Date.now()
+      return waitUntil !== null && waitUntil > serverNow()
         ? t('Confirmed. There is a waiting period until {date}, then a review.', {
             date: formatRecoveryDate(waitUntil, locale),
           })

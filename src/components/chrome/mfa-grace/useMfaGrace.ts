@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { getUserId } from '@/lib/session/user'
+import { serverNow } from '@/lib/time/serverNow'
 
 /** Very long timers fire early, and a computer may sleep through one, so the wait has steps. */
 const LONGEST_STEP_MS = 5 * 60_000
@@ -25,7 +26,7 @@ function useExpiredKey(key: string | null, untilMs: number): string | null {
     if (!key) return
     let timer: ReturnType<typeof setTimeout>
     const step = () => {
-      const leftMs = untilMs - Date.now()
+      const leftMs = untilMs - serverNow()
       if (leftMs <= 0) setExpiredKey(key)
       else timer = setTimeout(step, Math.min(leftMs, LONGEST_STEP_MS))
     }

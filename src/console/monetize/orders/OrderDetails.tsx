@@ -11,6 +11,7 @@ import { ProductPicture } from '@/elements/selling/ProductPicture'
 import { useTranslation } from '@/lib/language/translate'
 import { formatMinorAmount, formatMoney } from '@/lib/money'
 import { formatDayTime } from '@/lib/time/formats'
+import { serverNow } from '@/lib/time/serverNow'
 import { RefundHistory } from '../refunds/RefundHistory'
 import { orderMoneySummary } from '../refunds/refundRules'
 import { lookOfStatus, orderButtonsOf, orderNoticesOf } from './orderRules'
@@ -56,11 +57,11 @@ interface OrderProps {
 
 function Buttons({ order, actions: { busyId, ask, mark, refund } }: OrderProps) {
   const t = useTranslation()
-  const [nowMs, setNowMs] = useState(Date.now)
+  const [nowMs, setNowMs] = useState(serverNow)
   const { canMarkPaid, canComplete, refundLabel, canCheck, retryFromMs } = orderButtonsOf(order, nowMs)
   useEffect(() => {
     if (retryFromMs === null || retryFromMs <= nowMs) return undefined
-    const timer = setTimeout(() => setNowMs(Date.now()), retryFromMs - Date.now())
+    const timer = setTimeout(() => setNowMs(serverNow()), retryFromMs - serverNow())
     return () => clearTimeout(timer)
   }, [retryFromMs, nowMs])
 
@@ -106,7 +107,7 @@ function Buttons({ order, actions: { busyId, ask, mark, refund } }: OrderProps) 
 /** An opened order: what was bought by whom, how it was paid and refunded, and what can be done next. */
 export function OrderDetails({ order, actions }: OrderProps) {
   const t = useTranslation()
-  const [openedMs] = useState(Date.now)
+  const [openedMs] = useState(serverNow)
   const { currency } = orderMoneySummary(order)
   return (
     <div className="flex flex-col gap-5 border-t bg-muted/30 p-4 sm:p-5">

@@ -5,6 +5,7 @@ import { commerceApi, orderInError } from '@/elements/selling/commerceApi'
 import { refusalIn } from '@/lib/api/ApiError'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, translate } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 import { toast } from '@/lib/toasts/toast'
 import type { RefundDialogProps } from '../refunds/RefundDialog'
 import { isPayPalPartial, isRefundPending, refundErrorMessage } from '../refunds/refundRules'
@@ -17,7 +18,7 @@ const about = ({ orderNumber, _id }: CommerceOrder) => ({
 })
 
 function tellOutcome(order: CommerceOrder) {
-  const [kind, sentence] = describeOutcome(translate, order, Date.now())
+  const [kind, sentence] = describeOutcome(translate, order, serverNow())
   toast[kind](sentence, about(order))
 }
 
@@ -33,7 +34,7 @@ async function askProvider(orders: Orders, order: CommerceOrder, isRetry: boolea
     orders.merge(data)
     const hasExpired =
       !isRetry &&
-      isOlderPayPalRequest(order, Date.now()) &&
+      isOlderPayPalRequest(order, serverNow()) &&
       data.paymentStatus === 'paid' &&
       !data.refundStatus
     if (hasExpired)

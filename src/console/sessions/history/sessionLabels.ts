@@ -3,6 +3,7 @@ import { numberOf, textOf, trimmedTextOf } from '@protocol/fields'
 import type { Translate } from '@/lib/language/translate'
 import { toDateText, toTimeText } from '@/lib/time/clockTexts'
 import { formatDay, formatMinutes, formatTimeOfDay, formatTimeZoneAbbreviation } from '@/lib/time/formats'
+import { serverNow } from '@/lib/time/serverNow'
 import { resolveTimeZoneName } from '@/lib/time/timeZones'
 import { zonedLocalToIso } from '@/lib/time/wallClock'
 import type { MeetingHistorySession } from './historyRequests'
@@ -48,7 +49,7 @@ export function formatSessionTime({ startDate, startTime, timezone }: MeetingHis
   return `${time} ${instant ? formatTimeZoneAbbreviation(instant, zone) : textOf(timezone)}`
 }
 
-export function formatRelativeDay(value: unknown, t: Translate, now = Date.now()): string {
+export function formatRelativeDay(value: unknown, t: Translate, now = serverNow()): string {
   const date = parseSessionDate(value)
   if (!date) return ''
   const days = Math.floor((now - date.getTime()) / DAY_MS)

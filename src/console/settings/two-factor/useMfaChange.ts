@@ -4,6 +4,7 @@ import { useAction } from '@/components/actions/useAction'
 import { ApiError, refusalIn } from '@/lib/api/ApiError'
 import { useTranslation } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
+import { serverNow } from '@/lib/time/serverNow'
 import {
   mfaSettingsApi as api,
   type MfaAction,
@@ -92,7 +93,7 @@ export function useMfaChange(userId: string) {
         const last4 = await (open.stage.at === 'verify'
           ? api.sendVerifyCode(open.challenge)
           : api.sendNewSms(open.challenge, normalizeMfaPhone(phone)))
-        setChange({ ...open, sent: { last4, resendAtMs: Date.now() + MFA_CODE_RESEND_SECONDS * 1000 } })
+        setChange({ ...open, sent: { last4, resendAtMs: serverNow() + MFA_CODE_RESEND_SECONDS * 1000 } })
       }),
     submitCode: (code: string) =>
       run(async () => {

@@ -8,6 +8,7 @@ import {
 import type { ContractTemplateRole } from '@protocol/contracts/records'
 import { trimmedTextOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { serverNow } from '@/lib/time/serverNow'
 import { CONSENT_TEXT_MAX_LENGTH, type ContractDraft } from './contractDraft'
 import { isContractFieldType, liesOnPage } from './fields'
 import { isValidContractEmail } from './isValidContractEmail'
@@ -113,7 +114,7 @@ function* settingsProblems({ settings, expiresAt }: ContractDraft, sentCopy: boo
   }
   // A template may keep a date that has passed: only its copies have links.
   const isWrong = sentCopy
-    ? isContractExpired(expiresAt)
+    ? isContractExpired(expiresAt, serverNow())
     : expiresAt !== null && Number.isNaN(Date.parse(expiresAt))
   if (isWrong) yield problem('expiry', 3, text('Choose a valid link expiry.'))
 }

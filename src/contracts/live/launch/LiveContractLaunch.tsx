@@ -13,6 +13,7 @@ import { ErrorText } from '@/components/ui/ErrorText'
 import { Field } from '@/components/ui/Field'
 import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { text, useTranslation } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 import { NativeSelect } from '../../controls/NativeSelect'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import { contractErrorCode } from '../../core/client/errors'
@@ -90,7 +91,7 @@ const rolesLeftOut = (template: SavedContractTemplate, roleId: string): string =
 
 function firstWishes(template: SavedContractTemplate) {
   const [role, other] = signerRolesOf(template)
-  const inAWeek = new Date(Date.now() + WEEK_MS).toISOString()
+  const inAWeek = new Date(serverNow() + WEEK_MS).toISOString()
   const expiresAt = expiryOfNewCopy(template, inAWeek)
   const teamAssignments: Record<string, string | null> = {}
   return { roleId: role && !other ? role.roleId : '', expiresAt, notifyHost: true, teamAssignments }

@@ -7,6 +7,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatLongDay } from '@/lib/time/formats'
+import { serverNow } from '@/lib/time/serverNow'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import { isRetryableContractError } from '../../core/client/retry'
 import { ContractDialog } from '../../core/dialog/ContractDialog'
@@ -80,7 +81,7 @@ export function SigningDialog(props: SigningDialogProps) {
   const { fields, recipient, signatureMethod = 'either', onCancel } = props
   const t = useTranslation()
   const locale = useUiLocale()
-  const [today] = useState(Date.now)
+  const [today] = useState(serverNow)
   const timeZone = recipient?.timeZone || getBrowserTimeZone()
   const { phase, send } = useSigningAttempts(props, timeZone)
   const [untouched] = useState(() => startForm({ ...props, signatureMethod }))

@@ -5,6 +5,7 @@ import { Spinner } from '@/components/ui/Spinner'
 import { fillSentence } from '@/lib/language/fillSentence'
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatDayTime } from '@/lib/time/formats'
+import { serverNow } from '@/lib/time/serverNow'
 import { NoticeLine } from '../page/NoticeLine'
 import { CardText, MessageCard, Named } from '../page/SigningShell'
 import type { RecoveryContent } from '../session/signingState'
@@ -49,7 +50,7 @@ function NewLinkRequest({ recovery: { link, request }, onRequest }: LinkRecovery
 export function LinkRecoveryScreen(props: LinkRecoveryScreenProps) {
   const t = useTranslation()
   const { contractName, senderName, expiresAt } = props.recovery.link
-  const expiredOn = expiresAt && isContractExpired(expiresAt) ? formatDayTime(expiresAt) : null
+  const expiredOn = expiresAt && isContractExpired(expiresAt, serverNow()) ? formatDayTime(expiresAt) : null
   const sentence = expiredOn
     ? t('The link to sign {contract} from {name} expired on {date}.')
     : t('The link to sign {contract} from {name} has been replaced.')

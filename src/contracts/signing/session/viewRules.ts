@@ -1,6 +1,7 @@
 import { isContractExpired } from '@protocol/contracts/expiry'
 import { type ContractRecipientView, OPEN_COPY_STATUSES } from '@protocol/contracts/records'
 import { isRecord, recordOf, textOf } from '@protocol/fields'
+import { serverNow } from '@/lib/time/serverNow'
 
 type View = ContractRecipientView
 
@@ -18,13 +19,13 @@ const isOpen = (view: View, now: number) =>
   OPEN_COPY_STATUSES.some((status) => status === view.status) && !isContractExpired(view.expiresAt, now)
 
 /** Whether the copy is open, and it is the reader's turn. */
-export function canRecipientSign(view: View | null | undefined, now = Date.now()): boolean {
+export function canRecipientSign(view: View | null | undefined, now = serverNow()): boolean {
   if (!view || !isOpen(view, now) || signatureOf(view)) return false
   const next = view.recipients.find(({ roleId }) => !signatureOf(view, roleId))
   return !view.sequential || next?.roleId === view.recipientRoleId
 }
 
-export const areProposalsOpen = (view: View, now = Date.now()): boolean =>
+export const areProposalsOpen = (view: View, now = serverNow()): boolean =>
   view.allowProposals && isOpen(view, now)
 
 /** Whether everybody has signed, and the signed PDF has been written. */

@@ -11,6 +11,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { useAuth } from '@/lib/session/AuthProvider'
+import { serverNow } from '@/lib/time/serverNow'
 import { toast } from '@/lib/toasts/toast'
 import { eventEditPath, type EventListEntry } from './eventList'
 
@@ -39,7 +40,10 @@ export function useEventListActions(viewAttendees: (entry: EventListEntry) => vo
     linksOf({ raw, session }: EventListEntry) {
       const links =
         session &&
-        sessionStartLinks(session, [], new Date(), { viewer: user, status: scheduledSessionStatus(session) })
+        sessionStartLinks(session, [], new Date(serverNow()), {
+          viewer: user,
+          status: scheduledSessionStatus(session),
+        })
       const joinLink = textOf(raw.join_link) || links?.shareUrl
       return { startLink: links?.startUrl ?? '', joinLink: joinLink ? toPublicAppUrl(joinLink) : '' }
     },

@@ -6,6 +6,7 @@ import {
   type StreamDestination,
 } from '@/dashboard/schedule/streaming/streamDestinations'
 import { layoutChoiceOf } from '@/dashboard/webinars/fields/LandingLayoutChooser'
+import { serverNow } from '@/lib/time/serverNow'
 import { getBrowserTimeZone } from '@/lib/time/timeZones'
 import { isoToZonedLocal, normalizeZoneName, toWallTime, wallTimeToInstant } from '@/lib/time/wallClock'
 
@@ -79,7 +80,7 @@ export function eventToForm(event: AnyRecord): NewEventFormState {
 }
 
 /** A new event: the next nine o'clock in the zone in which its host plans. */
-export function newEventDefaults(timezone: string, now = Date.now()): NewEventFormState {
+export function newEventDefaults(timezone: string, now = serverNow()): NewEventFormState {
   const untilMidnight = 15 * 3_600_000
   const date = utcDayOf(toWallTime(now, timezone) + untilMidnight)
   return { ...eventToForm({ timezone }), date, start_time: '09:00' }

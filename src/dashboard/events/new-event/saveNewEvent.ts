@@ -11,6 +11,7 @@ import { integrationsApi } from '@/lib/api/resources/integrationsApi'
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { text } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 import { normalizeZoneName } from '@/lib/time/wallClock'
 import { leadingWholeNumber } from '@/public/model/webinar/settingReaders'
 import { eventToForm, type NewEventFormState, zonedTimeToInstant } from './eventFormState'
@@ -35,7 +36,7 @@ const idsOf = (saved: readonly SavedDestination[]) => saved.map(({ destinationId
 export function findEventFault(
   form: NewEventFormState,
   { isNew }: { isNew: boolean },
-  now = Date.now(),
+  now = serverNow(),
 ): FormFault | null {
   if (!form.name.trim()) return { field: 'title', message: text('Please enter an event title.') }
   if (!form.date || !form.start_time)

@@ -9,6 +9,7 @@ import {
   type SessionRecord,
 } from '@/dashboard/sessions/sessionRecord'
 import { text } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 import { isoToZonedLocal, normalizeZoneName, shiftDaysInZone } from '@/lib/time/wallClock'
 
 /** Whether a webinar is the host's own, but kept by the older scheduler only. */
@@ -70,7 +71,7 @@ export type Move = { changes: AnyRecord } | { refusal: string; tone: 'info' | 'e
  * Plans the change when a session is dropped on a day of the viewer's calendar. The session keeps
  * its time of day in its own zone.
  */
-export function planMove(session: SessionRecord, day: string, now = Date.now()): Move {
+export function planMove(session: SessionRecord, day: string, now = serverNow()): Move {
   if (isClassicWebinar(session))
     return { tone: 'info', refusal: text('Classic-scheduler webinars can’t be rescheduled by drag yet.') }
   const start = scheduledSessionStart(session)

@@ -6,6 +6,7 @@ import { Field } from '@/components/ui/Field'
 import { isFutureSeriesDate, type SeriesForm } from '@/dashboard/sessions/series/seriesRule'
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatDateInZone } from '@/lib/time/formats'
+import { serverNow } from '@/lib/time/serverNow'
 import { zonedDayOf, zonedLocalToIso } from '@/lib/time/wallClock'
 import { OptionalChoiceField } from './inputs'
 
@@ -37,7 +38,7 @@ export interface RecurrencePickerProps {
 function SeriesExceptions({ value, onChange }: RecurrencePickerProps) {
   const t = useTranslation()
   const [day, setDay] = useState('')
-  const [today] = useState(() => zonedDayOf(Date.now(), value.timezone))
+  const [today] = useState(() => zonedDayOf(serverNow(), value.timezone))
   const { excludedDates, timezone } = value
   const secondDay = zonedDayOf(Date.parse(value.scheduled_start.slice(0, 10)) + DAY_MS, 'UTC')
   const canCancel = isFutureSeriesDate(value, day)

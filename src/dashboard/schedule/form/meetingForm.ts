@@ -4,6 +4,7 @@ import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import { type SeriesForm, seriesLastDay } from '@/dashboard/sessions/series/seriesRule'
 import { scheduledSessionType, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { text } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 import {
   isoToZonedLocal,
   normalizeZoneName,
@@ -117,7 +118,7 @@ export function startInstantOf(start: string, zone: string, stored?: SessionReco
 }
 
 /** Starts that are one press away, on the clocks of a zone. */
-export function quickStarts(zone: string, now = Date.now()) {
+export function quickStarts(zone: string, now = serverNow()) {
   const { dateValue, timeValue } = nextFullHourInZone(zone, now)
   const local = isoToZonedLocal(now, zone)
   const tomorrow = zonedDayOf(shiftDaysInZone(now, 1, zone), zone)

@@ -10,6 +10,7 @@ import { text } from '@/lib/language/translate'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { getUserId, type User } from '@/lib/session/user'
+import { serverNow } from '@/lib/time/serverNow'
 import { normalizeZoneName, zonedLocalToIso } from '@/lib/time/wallClock'
 import {
   readNamedSettings,
@@ -95,7 +96,7 @@ export function findSeriesFault(form: MeetingForm, stored: SessionRecord | null)
 export function findMeetingFault(
   form: MeetingForm,
   { stored, rooms }: SaveContext,
-  now = Date.now(),
+  now = serverNow(),
 ): FormFault | null {
   if (!form.title.trim()) return { field: 'title', message: text('Title is required.') }
   if (!form.scheduled_start) return { field: 'start', message: text('Start date and time is required.') }

@@ -1,6 +1,7 @@
 import { MINUTE_MS } from '@protocol/durations'
 import { firstText, listOf } from '@protocol/fields'
 import type { Room } from '@/dashboard/rooms/room'
+import { serverNow } from '@/lib/time/serverNow'
 import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
 import {
   isLiveSessionStatus,
@@ -76,7 +77,7 @@ function occurrenceOfRun({ atMs, isRecorded }: Run, inRoom: readonly SessionReco
 export function markLiveSeriesOccurrences(
   sessions: readonly SessionRecord[] = [],
   roomOf: (session: SessionRecord) => Room | null = () => null,
-  now = new Date(),
+  now = new Date(serverNow()),
 ): SessionRecord[] {
   const openSeries = sessions.filter(
     (one) => one.recurringEvent && isOpenSessionStatus(scheduledSessionStatus(one)),

@@ -1,6 +1,7 @@
 import { MINUTE_MS } from '@protocol/durations'
 import { firstText, listOf, numberOf, textOf } from '@protocol/fields'
 import { createRecurrence, isRecurrenceFrequency, type Recurrence } from '@/lib/time/recurrence'
+import { serverNow } from '@/lib/time/serverNow'
 import { isoToZonedLocal, normalizeZoneName, readZonedInstant, zonedDayOf } from '@/lib/time/wallClock'
 import type { SessionRecord } from '../sessionRecord'
 
@@ -69,7 +70,7 @@ function seriesRule(session: SessionRecord): SeriesRule | null {
 }
 
 /** The start of the occurrence that runs now or comes next; null when there is none. */
-export function nextSeriesStart(session: SessionRecord, now = new Date()): Date | null {
+export function nextSeriesStart(session: SessionRecord, now = new Date(serverNow())): Date | null {
   const rule = seriesRule(session)
   if (!rule) return null
   const liveStart = Date.parse(textOf(session.series_live_start))
@@ -109,7 +110,7 @@ export function seriesOccurrencesBetween(
 }
 
 /** Whether a later meeting of the series falls on this day and is still to come. */
-export function isFutureSeriesDate(form: SeriesForm, day: string, now = Date.now()): boolean {
+export function isFutureSeriesDate(form: SeriesForm, day: string, now = serverNow()): boolean {
   if (!DAY_TEXT.test(day) || day <= form.scheduled_start.slice(0, 10)) return false
   const { scheduled_start, timezone, frequency, excludedDates, endDate: recurrenceEndDate } = form
   const series = {

@@ -7,6 +7,7 @@ import { parseUrl } from '@/lib/links/parseUrl'
 import { getPublicAppOrigin } from '@/lib/links/publicAppUrl'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import type { User } from '@/lib/session/user'
+import { serverNow } from '@/lib/time/serverNow'
 import { sessionDurationMs } from '../series/seriesRule'
 import {
   getScheduledSessionId,
@@ -42,7 +43,7 @@ const sessionDisplayTitle = (entry: SessionRecord): string =>
  * The id of the scheduled session that starts if the room is opened now; empty for none. Links to
  * webinars have `webinarId` instead.
  */
-function activeScheduledMeetingId(entry: SessionRecord, now = new Date()): string {
+function activeScheduledMeetingId(entry: SessionRecord, now = new Date(serverNow())): string {
   const [type, id] = [scheduledSessionType(entry), getScheduledSessionId(entry)]
   if (!hasScheduleFields(entry) || type === 'webinar') return ''
   const status = normalizeSessionTypeKey(firstText(entry, 'status'))
@@ -63,7 +64,7 @@ function applyScheduledMeetingId(url: URL, entry: SessionRecord, now: Date): voi
 }
 
 /** A stored link with the session's type and id, on this app's origin; empty if it is invalid. */
-function sessionMeetingLinkUrl(link: string, entry: SessionRecord, now = new Date()): string {
+function sessionMeetingLinkUrl(link: string, entry: SessionRecord, now = new Date(serverNow())): string {
   const url = link ? parseUrl(link, LINK_BASE) : null
   if (!url || !ABSOLUTE.test(url.href)) return ''
   const [type, id] = [scheduledSessionType(entry), getScheduledSessionId(entry)]
@@ -75,7 +76,11 @@ function sessionMeetingLinkUrl(link: string, entry: SessionRecord, now = new Dat
 }
 
 /** The Studio link that opens a session or a room; empty when it has no room. */
-export function sessionStartUrl(entry: SessionRecord, rooms: readonly Room[] = [], now = new Date()): string {
+export function sessionStartUrl(
+  entry: SessionRecord,
+  rooms: readonly Room[] = [],
+  now = new Date(serverNow()),
+): string {
   const type = studioSessionType(scheduledSessionType(entry))
   const session = {
     type,
@@ -120,7 +125,7 @@ interface StartQuestion {
 export function sessionStartLinks(
   entry: SessionRecord,
   rooms: readonly Room[] = [],
-  now = new Date(),
+  now = new Date(serverNow()),
   { viewer = null, status = '', roomAllowed = true }: StartQuestion = {},
 ): StartLinks {
   const link = sessionStartUrl(entry, rooms, now)

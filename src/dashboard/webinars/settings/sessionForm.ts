@@ -4,6 +4,7 @@ import type { FormFault } from '@/components/forms/useForm'
 import type { Room } from '@/dashboard/rooms/room'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { text } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 import { isoToZonedLocal, zonedLocalToIsoLenient } from '@/lib/time/wallClock'
 import { leadingWholeNumber } from '@/public/model/webinar/settingReaders'
 import { buildWebinarSettingsPatch, normalizeWebinarSettings } from '@/public/model/webinar/webinarSettings'
@@ -76,7 +77,7 @@ function findFault(form: SessionForm, context: EditContext, now: number): FormFa
 export function checkSessionForm(
   form: SessionForm,
   context: EditContext,
-  now = Date.now(),
+  now = serverNow(),
 ): { values: SessionForm } | { fault: FormFault } {
   const fault = findFault(form, context, now)
   if (fault) return { fault }

@@ -5,6 +5,7 @@ import type { Room } from '@/dashboard/rooms/room'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { text } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 import { normalizeZoneName } from '@/lib/time/wallClock'
 import { layOverBlock, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { settleWebinarSettings } from '@/public/model/webinar/webinarSettings'
@@ -53,7 +54,7 @@ export const wizardStartOf = (state: WebinarWizardState, webinar: SessionRecord 
 export function remindersToCome(
   state: WebinarWizardState,
   webinar: SessionRecord | null,
-  now = Date.now(),
+  now = serverNow(),
 ): string[] {
   const start = wizardStartOf(state, webinar)
   const msAhead = start ? Date.parse(start) - now : Infinity
@@ -68,7 +69,7 @@ export function findWizardFault(
   state: WebinarWizardState,
   status: TargetStatus,
   { webinar, delegatedRooms, allowDedicatedRoom }: WizardContext,
-  now = Date.now(),
+  now = serverNow(),
 ): WizardFault | null {
   const inDetails = (message: string) => ({ step: STEP.details, message })
   if (!state.title.trim()) return inDetails(text('Please enter a webinar title'))

@@ -6,6 +6,7 @@ import {
   type TimerPayload,
 } from '@/elements/records/timer/timer'
 import { text, useTranslation } from '@/lib/language/translate'
+import { serverNow } from '@/lib/time/serverNow'
 import type { ElementEditorProps } from '../router/ElementEditorProps'
 import { translateLabels } from '../shared/translateLabels'
 import { useElementDraft } from '../shared/useElementDraft'
@@ -32,7 +33,7 @@ const STEPS = [
 function missingTime({ timer_type: type, durationSeconds, targetTimestamp }: TimerPayload): string | null {
   if (type === 'countdown_duration' && durationSeconds <= 0)
     return text('Set a duration of at least one second.')
-  if (type !== 'countdown_datetime' || (targetTimestamp ?? 0) * 1000 > Date.now()) return null
+  if (type !== 'countdown_datetime' || (targetTimestamp ?? 0) * 1000 > serverNow()) return null
   return text('Choose a date and time in the future.')
 }
 

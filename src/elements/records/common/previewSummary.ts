@@ -1,6 +1,7 @@
 import { firstField, isRecord, listOf, numberOf, recordOf, textOf, type AnyRecord } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { formatDayTime, formatMinuteClock, formatNumericDay } from '@/lib/time/formats'
+import { serverNow } from '@/lib/time/serverNow'
 import { normalizeProductShowcase } from '../showcase/productShowcase'
 import { formatProductPrice, getPrimaryProductImage } from '../showcase/showcaseProduct'
 import { cssUrl, resolveElementTypeAlias } from './elementRecord'
@@ -41,7 +42,7 @@ const formatMinutesSeconds = (seconds: unknown): string =>
 /** How long ago, in a few letters: "just now", "5m", "3h", "yesterday", "4d", then the date. */
 export function formatRelativeShort(
   moment: Date | number | string | null | undefined,
-  now = Date.now(),
+  now = serverNow(),
 ): string {
   const date = new Date(moment || now)
   if (Number.isNaN(date.getTime())) return ''

@@ -1,5 +1,6 @@
 import { HOUR_MS } from '@protocol/durations'
 import { type AnyRecord, firstText } from '@protocol/fields'
+import { serverNow } from '@/lib/time/serverNow'
 import { getViewerTimeZone } from '@/lib/time/timeZones'
 import { isoToZonedLocal, normalizeZoneName, zonedLocalToIsoLenient } from '@/lib/time/wallClock'
 import { resolveUserTimezone, type ZoneUser } from '@/lib/time/zonePreference'
@@ -38,7 +39,7 @@ const zonedWallTimeToIso = (date: string, time: string, zone: string): string | 
   date && time ? zonedLocalToIsoLenient(`${date}T${time}`, zone) : null
 
 /** The next full hour on the clocks of a zone. */
-export function nextFullHourInZone(zone: string, now = Date.now()): DayAndTime {
+export function nextFullHourInZone(zone: string, now = serverNow()): DayAndTime {
   const thisHour = Date.parse(`${isoToZonedLocal(now, zone).slice(0, 13)}:00Z`)
   // A clock change may skip the next hour, or repeat it.
   for (let hours = 1; ; hours += 1) {

@@ -9,6 +9,7 @@ import { translate, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { formatDayTime } from '@/lib/time/formats'
+import { serverNow } from '@/lib/time/serverNow'
 import { toast } from '@/lib/toasts/toast'
 import { LinkField } from '../../sharing/LinkField'
 import { useBriefly } from '../../sharing/useBriefly'
@@ -67,7 +68,7 @@ export function ClipLinkCard({ link, clip, onChanged }: ClipLinkCardProps) {
   const revoke = useAction(() => revokeClipLink(link.id).then(onChanged), { done: t('Share link revoked') })
   const confirm = useAction(() => confirmClipLink(link.id).then(onChanged))
   const { level, viewCount: count, maxViews: max, viewerEmails, expiresAtMs } = link
-  const [now] = useState(Date.now)
+  const [now] = useState(serverNow)
   const hasExpired = expiresAtMs !== null && expiresAtMs <= now
   const { Icon, word } = CLIP_ACCESS_LEVELS[level]
   const views = count === 1 ? t('1 view') : t('{count} views', { count })

@@ -1,7 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { DAY_MS } from '@protocol/durations'
 import type { AnyRecord } from '@protocol/fields'
-import { utcDayOf } from '@protocol/utcDays'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { ChoiceField } from '@/components/ui/ChoiceField'
@@ -12,8 +11,9 @@ import { SwitchRow } from '@/components/ui/SwitchRow'
 import { TextField } from '@/components/ui/TextField'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { useTranslation } from '@/lib/language/translate'
-import { parseDateText } from '@/lib/time/clockTexts'
+import { parseDateText, toDateText } from '@/lib/time/clockTexts'
 import { formatLongDay } from '@/lib/time/formats'
+import { serverNow } from '@/lib/time/serverNow'
 import type { AccessType, Recording } from '../../record/recording'
 import { ACCESS_LEVELS, describeAccess } from '../accessLevels'
 import { CopyLinkButton, LinkField } from '../LinkField'
@@ -103,7 +103,7 @@ function AccessControl({ sharing, recording }: { sharing: Sharing; recording: Re
 
 function Expiration({ sharing: { form, edit }, recording }: { sharing: Sharing; recording: Recording }) {
   const t = useTranslation()
-  const [tomorrow] = useState(() => utcDayOf(new Date(Date.now() + DAY_MS)))
+  const [tomorrow] = useState(() => toDateText(new Date(serverNow() + DAY_MS)))
   const value = formatLongDay(parseDateText(form.expires_at))
   const whatEnds =
     recording.isRegistrantsReplay === true

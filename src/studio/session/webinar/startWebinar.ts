@@ -5,6 +5,7 @@ import { ApiError } from '@/lib/api/ApiError'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
+import { serverNow } from '@/lib/time/serverNow'
 import { toast } from '@/lib/toasts/toast'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
 import type { Studio } from '../../state/Studio'
@@ -94,7 +95,7 @@ async function plannedStartOf({ entry }: Studio): Promise<number> {
 /** The press on "Start Webinar". */
 export async function askToStartWebinar(studio: Studio): Promise<void> {
   const startsAt = await plannedStartOf(studio)
-  if (startsAt - Date.now() > EARLY_MS) studio.panels.openDialog('startEarly', { startsAt })
+  if (startsAt - serverNow() > EARLY_MS) studio.panels.openDialog('startEarly', { startsAt })
   else askAboutGuests(studio)
 }
 
