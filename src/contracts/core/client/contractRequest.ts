@@ -5,6 +5,7 @@ import {
   isIdempotencyKey,
   isPdfBytes,
 } from '@protocol/contracts/formats'
+import { noteServerTime } from '@/lib/time/serverNow'
 import { jsonBody, mediaTypeOf, parseJsonBytes, readCappedBody, sha256Hex } from './bytes'
 import { contractErrorCode, contractsError, refuseUnless, throwIfAborted } from './errors'
 
@@ -96,6 +97,7 @@ export function createContractRequest({ transport, isAvailable, basePath }: Requ
     }
     throwIfAborted(signal)
     if (!isResponse(response)) throw contractsError('invalid_response')
+    noteServerTime(response)
     const bytes = await readBody(response, response.ok ? cap : CONTRACT_JSON_MAX_BYTES, signal)
     if (!response.ok) throw refusalOf(response.status, parseJsonBytes(bytes))
     return { response, bytes }

@@ -1,5 +1,6 @@
 import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import { createRequestKeys, type RequestKeys } from '@/lib/api/requestKeys'
+import { serverNow } from '@/lib/time/serverNow'
 import type { SentCopy } from '../../copies/sentCopy'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import type { KeyedOptions } from '../../core/client/contractRequest'
@@ -69,7 +70,7 @@ export function createCopyChanges({ api, refresh }: Refreshable) {
       signal: AbortSignal,
     ) =>
       change(['contact', id, revision, roleId, email.trim().toLowerCase()], signal, (options) => {
-        refuseUnless(isContractLinkOpen(expiresAt), 'copy_locked')
+        refuseUnless(isContractLinkOpen(expiresAt, serverNow()), 'copy_locked')
         return api.addRecipientEmail(id, { roleId, revision, email }, options)
       }),
 

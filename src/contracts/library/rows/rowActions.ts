@@ -2,6 +2,7 @@ import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import { isRevision } from '@protocol/contracts/formats'
 import type { ContractCopy, HostSignEligibility, ListedCopyStatus } from '@protocol/contracts/records'
 import { text } from '@/lib/language/text'
+import { serverNow } from '@/lib/time/serverNow'
 import type { LibraryRow, TemplateRow } from './libraryRows'
 
 export const ACTION_LABELS = {
@@ -51,7 +52,8 @@ function copyActions(copy: ContractCopy, eligibility: HostSignEligibility | unde
   const { status, revision } = copy
   if (!isRevision(revision))
     return status === 'completed' && copy.artifactStatus !== 'failed' ? ['onDownload'] : []
-  const isOpen = status !== 'completed' && status !== 'expired' && isContractLinkOpen(copy.expiresAt)
+  const isOpen =
+    status !== 'completed' && status !== 'expired' && isContractLinkOpen(copy.expiresAt, serverNow())
   const isUntouched = copy.editable === true && copy.signedCount === 0
   const hasPdf = copy.artifactStatus !== 'failed'
   const needsNewLink = status !== 'completed' && (!isOpen || Boolean(copy.linkRequestedAt))

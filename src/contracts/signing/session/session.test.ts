@@ -1,8 +1,10 @@
 import { describe, expect, it, vi } from 'vitest'
 import type { ContractRecipientView } from '@protocol/contracts/records'
+import { createContractRecipientApi } from '../../core/api/createContractRecipientApi'
 import { contractsError } from '../../core/client/errors'
 import {
   COMPLETED,
+  COPY_ID,
   detailsOf,
   fakeSigning,
   field,
@@ -40,6 +42,18 @@ it.each<[ViewChanges, boolean]>([
   [{ sequential: true, signatures: [signatureBy('host')] }, true],
 ])('the second recipient of %j can sign: %s', (changes, can) => {
   expect(canRecipientSign(viewOf(changes))).toBe(can)
+})
+
+it('goes by the server’s time on a device whose clock is fast', async () => {
+  const hour = 3_600_000
+  const answering = (time: number) => async () =>
+    Response.json({}, { headers: { Date: new Date(time).toUTCString() } })
+  const canSignAfter = async (time: number) => {
+    const api = createContractRecipientApi({ fetchImpl: answering(time), apiBase: 'https://a.example/api' })
+    await api.getRecipientStatus(COPY_ID, { token: fakeSigning().setup.token })
+    return canRecipientSign(viewOf({ expiresAt: new Date(Date.now() - hour).toISOString() }))
+  }
+  expect([await canSignAfter(Date.now() - 3 * hour), await canSignAfter(Date.now())]).toEqual([true, false])
 })
 
 describe('loading', () => {
