@@ -266,6 +266,25 @@ it.each([true, false])(
   },
 )
 
+it('asks a host who signs first to do so after the meeting, because the guests wait for it', async () => {
+  const roles = [
+    { name: 'Host', kind: 'host' as const },
+    { name: 'Client', kind: 'signer' as const },
+  ]
+  const { hana, clientOf, launch } = await openRoom({ roles, settings: { sequential: true } })
+  const ida = await live.page('Ida').enter()
+  await launch()
+  const copyId = await leaveAddress(clientOf(ida), 'ida@example.com')
+  await hana.ask('meeting-state:end')
+  const subjectsFor = async (email: string) =>
+    (await readMessages(live.platform, email)).map(({ subject }) => subject)
+  expect(await subjectsFor('host@example.com')).toContain('Your signature is needed: Services agreement')
+  expect(await subjectsFor('ida@example.com')).toEqual([])
+
+  await signAsTestHost({ origin: live.platform.origin, token: hana.settings.token ?? '' }, copyId)
+  expect(await subjectsFor('ida@example.com')).toHaveLength(1)
+})
+
 it('gives a late arrival one copy while the launch is on stage, and the host none', async () => {
   const { hana, clientOf, launch } = await openRoom()
   await live.page('Gus').enter()

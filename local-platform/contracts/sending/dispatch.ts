@@ -164,10 +164,14 @@ function firstInvited(platform: Platform, copy: StoredCopy): Party[] {
   )
 }
 
-/** After a meeting: those on the host's side who have not signed yet. Nothing else tells them. */
+/**
+ * After a meeting: those on the host's side who are the last to sign, or whom the signers have to
+ * wait for. Nothing else tells them.
+ */
 function leftBehind({ clock }: Platform, copy: StoredCopy): Party[] {
-  if (isContractExpired(copy.expiresAt, clock.now()) || !haveSignersSigned(copy)) return []
-  return partiesInTurn(copy).filter(({ email }) => email)
+  const isAwaited = copy.settings.sequential || haveSignersSigned(copy)
+  if (isContractExpired(copy.expiresAt, clock.now()) || !isAwaited) return []
+  return partiesInTurn(copy).filter(({ kind, email }) => kind !== 'signer' && email)
 }
 
 function inviteSome(platform: Platform, { copyIds, isAfterMeeting }: Invitations): Invitations | null {
