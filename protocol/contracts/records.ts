@@ -380,4 +380,6 @@ export interface ContractCopyEdit {
   roleIds: string[]
   settings: Omit<ContractSettings, 'consentText'>
   expiresAt: ContractExpiry
+  /** When the links ended as the editor was opened: an untouched expiry leaves a colleague's renewal as it is. */
+  openedExpiresAt?: ContractExpiry
 }

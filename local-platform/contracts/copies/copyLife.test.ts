@@ -132,6 +132,16 @@ describe('a copy after an event', () => {
   })
 })
 
+it("keeps the time that a colleague has given the links while somebody edits the copy's fields", () => {
+  const later = '2030-06-01T12:00:00Z'
+  const renewed = after(SENT, renew({ expiresAt: later }))
+  const editing = (expiresAt: string | null) => {
+    const { edit: changes, ...event } = edit(['ben', 'host']) as Extract<CopyEvent, { type: 'edit' }>
+    return after(renewed, { ...event, edit: { ...changes, expiresAt, openedExpiresAt: FUTURE } }).expiresAt
+  }
+  expect([editing(FUTURE), editing(null)]).toEqual([later, null])
+})
+
 it.each<[string, Copy, CopyEvent]>([
   ['already_signed', HALF_SIGNED, sign('ada')],
   ['waiting_for_other_signers', IN_ORDER, sign('ben')],

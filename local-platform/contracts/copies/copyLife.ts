@@ -149,10 +149,11 @@ function amend(copy: Copy, { text, proposalIds }: EventOf<'amend'>, now: number)
 
 function edit(
   copy: Copy,
-  { edit: { roleIds, fields, settings, expiresAt } }: EventOf<'edit'>,
+  { edit: { roleIds, fields, settings, ...sent } }: EventOf<'edit'>,
   now: number,
 ): Copy {
   refuseUnless(copy.signatures.length === 0, 'signed_copy_cannot_edit')
+  const expiresAt = sent.expiresAt === sent.openedExpiresAt ? copy.expiresAt : sent.expiresAt
   refuseUnless(!isContractExpired(expiresAt, now), 'expiry_in_past')
   const edited: Copy = {
     ...copy,

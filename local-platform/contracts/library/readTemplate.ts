@@ -85,6 +85,7 @@ export const COPY_EDIT: read.Reader<ContractCopyEdit> = read.shape({
   roleIds: read.list(roleId, { least: 1, most: CONTRACT_MAX_ROLES }),
   settings: read.shape(SETTINGS),
   expiresAt: read.expiry,
+  openedExpiresAt: read.optional(read.expiry),
 })
 
 /**

@@ -57,6 +57,7 @@ export function ContractCopyEditorLoader({
         )}
       </Alert>
     )
+  const { expiresAt: openedExpiresAt } = source.template
   return (
     <ContractFieldEditor
       key={`${id}:${revision}`}
@@ -66,7 +67,9 @@ export function ContractCopyEditorLoader({
       initialTemplate={source.template}
       initialPdf={source.pdf}
       onCancel={onClose}
-      onSaveCopy={(template, options) => adapters.saveCopyEdit(id, revision, template, options)}
+      onSaveCopy={(template, options) =>
+        adapters.saveCopyEdit(id, revision, template, { ...options, openedExpiresAt })
+      }
       onSaved={(saved) => 'copyId' in saved && onSaved(saved)}
     />
   )

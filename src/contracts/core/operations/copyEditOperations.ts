@@ -74,9 +74,15 @@ export const copyEditOperations = (request: ContractRequest) => ({
     return request.file(withQuery(`/copies/${copyId}/editor-pdf`, { revision }), options)
   },
 
-  async saveCopyEdit(copyId: string, revision: number, template: ContractTemplate, options: KeyedOptions) {
+  async saveCopyEdit(
+    copyId: string,
+    revision: number,
+    template: ContractTemplate,
+    options: KeyedOptions & Pick<ContractCopyEdit, 'openedExpiresAt'>,
+  ) {
     checkEdit(copyId, revision)
-    const value = editOf(whitelistContractTemplate(template))
+    const { openedExpiresAt } = options
+    const value = { ...editOf(whitelistContractTemplate(template)), openedExpiresAt }
     const post = jsonPost({ revision, value }, { key: requireIdempotencyKey(options) })
     const receipt = read.shape({
       ...about(copyId, revision + 1),
