@@ -2,6 +2,7 @@ import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
 import { cleanup, fireEvent, render, renderHook, screen, waitFor } from '@testing-library/react'
 import type { ReactNode } from 'react'
 import { expect, it, vi } from 'vitest'
+import { MINUTE_MS } from '@protocol/durations'
 import { createContractDraft } from '../core/document/contractDraft'
 import { ContractSettingsPanel } from '../editor/settings/ContractSettingsPanel'
 import { endOfDayIn, readExpiryInput } from './expiryTimes'
@@ -23,13 +24,14 @@ it('ends a preset with its day in the zone, and knows no time that a clock chang
   expect(readExpiryInput('2027-03-14T03:30', zone)).toBe('2027-03-14T07:30:00.000Z')
 })
 
+const teamOf = (name: string) => ({
+  data: [
+    { userId: 'a'.repeat(24), name, status: 'active' },
+    { userId: 'b'.repeat(24), name: 'Invited', status: 'pending' },
+  ],
+})
+
 it('keeps a team for each user, and never keeps a failure', async () => {
-  const teamOf = (name: string) => ({
-    data: [
-      { userId: 'a'.repeat(24), name, status: 'active' },
-      { userId: 'b'.repeat(24), name: 'Invited', status: 'pending' },
-    ],
-  })
   const readNames = async () => {
     const { result, unmount } = renderHook(() => useTeamMembers(), { wrapper })
     await waitFor(() => expect(result.current.loading).toBe(false))
@@ -43,6 +45,19 @@ it('keeps a team for each user, and never keeps a failure', async () => {
   expect([await readNames(), await readNames(), await readNames()]).toEqual(['failed', 'Nora', 'Nora'])
   auth.user = { id: 'gus' }
   expect(await readNames()).toBe('Omar')
+})
+
+it('offers a colleague who has joined since the page was opened', async () => {
+  auth.user = { id: 'ida' }
+  requestJson.mockResolvedValueOnce(teamOf('Nora')).mockResolvedValueOnce(teamOf('Omar'))
+  const first = renderHook(() => useTeamMembers(), { wrapper })
+  await waitFor(() => expect(first.result.current.members[0]?.name).toBe('Nora'))
+  first.unmount()
+  vi.useFakeTimers({ now: Date.now() + 2 * MINUTE_MS, toFake: ['Date'] })
+  const { result } = renderHook(() => useTeamMembers(), { wrapper })
+  expect(result.current).toMatchObject({ loading: false, members: [{ name: 'Nora' }] })
+  await waitFor(() => expect(result.current.members[0]?.name).toBe('Omar'))
+  vi.useRealTimers()
 })
 
 it('stores days in a template, and a date in a copy that was sent', () => {

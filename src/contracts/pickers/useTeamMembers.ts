@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query'
+import { MINUTE_MS } from '@protocol/durations'
 import { idText, listOf, recordOf, textOf } from '@protocol/fields'
 import { requestJson } from '@/lib/api/requestJson'
 import { type Translate, translate } from '@/lib/language/translate'
@@ -32,7 +33,10 @@ async function readTeam({ signal }: { signal: AbortSignal }): Promise<HostTeamMe
 export const memberLabel = ({ name, role }: HostTeamMember, t: Translate): string =>
   role === 'owner' ? t('{name} (owner)', { name }) : name
 
-/** The signed-in user's team. It is read once for each user; a failure is tried again by the next who asks. */
+/**
+ * The signed-in user's team. What was read stays at once for the next who asks, and is read again
+ * after a minute: somebody may have joined or left. A failure is tried again.
+ */
 export function useTeamMembers(enabled = true) {
   const userId = getUserId(useAuth().user)
   const {
@@ -44,7 +48,7 @@ export function useTeamMembers(enabled = true) {
     queryFn: readTeam,
     enabled,
     retry: false,
-    staleTime: Infinity,
+    staleTime: MINUTE_MS,
     gcTime: Infinity,
     refetchOnReconnect: false,
   })
