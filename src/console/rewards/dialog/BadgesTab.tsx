@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react'
 import { Badge } from '@/components/ui/Badge'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { serverNow } from '@/lib/time/serverNow'
 import { accentOf, ActivityIcon } from '../activityLooks'
 import type { EarnedBadge, RewardsBalance } from '../rewardsRecords'
 import {
@@ -53,7 +54,7 @@ function RewardBadgeItem({
   earnedAt?: string
 }) {
   const t = useTranslation()
-  const [nowMs] = useState(Date.now)
+  const [nowMs] = useState(serverNow)
   const Icon = unlocked ? Award : Lock
   return (
     <li

@@ -7,6 +7,7 @@ import { getUiLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
 import { REWARD_MILESTONE_LABELS } from '@/lib/rewards/milestoneLabels'
 import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
+import { serverNow } from '@/lib/time/serverNow'
 import { accentOf, ActivityIcon } from '../activityLooks'
 import { dollarValueOf, formatTokenAmount, formatUsd, formatWholeNumber } from '../rewardAmounts'
 import { rewardsApi } from '../rewardsApi'
@@ -90,8 +91,10 @@ function ActivityRow({ actionType, description, createdAt, tokensAmount }: Token
 }
 
 /** Monday at midnight UTC, from which the server's weekly total counts. */
-const startOfRewardWeek = (now: Date) =>
-  Date.UTC(now.getUTCFullYear(), now.getUTCMonth(), now.getUTCDate() - ((now.getUTCDay() + 6) % 7))
+function startOfRewardWeek() {
+  const now = new Date(serverNow())
+  return Date.UTC(now.getUTCFullYear(), now.getUTCMonth(), now.getUTCDate() - ((now.getUTCDay() + 6) % 7))
+}
 
 function ThisWeek({ total }: { total: number }) {
   const t = useTranslation()
@@ -100,7 +103,7 @@ function ThisWeek({ total }: { total: number }) {
     queryFn: () => rewardsApi.getTransactions(20),
     staleTime: 30_000,
   })
-  const sinceMs = startOfRewardWeek(new Date(query.dataUpdatedAt))
+  const sinceMs = startOfRewardWeek()
   const recent = query.data?.filter(
     ({ status, createdAt }) => status === 'confirmed' && Date.parse(createdAt) >= sinceMs,
   )
