@@ -22,7 +22,7 @@ function TestDataNotice({ dataQuality = {} }: PlatformAdminStats) {
   if (syntheticUsersExcluded + syntheticMeetingsExcluded + syntheticRecordingsExcluded <= 0) return null
   return (
     <Alert severity="info" role="note">
-      {t('The totals leave out test data. Users: {value}, rooms: {value2}, recordings: {value3}.', {
+      {t('“Users” and “Studio” leave out test data. Users: {value}, rooms: {value2}, recordings: {value3}.', {
         value: formatAdminNumber(syntheticUsersExcluded),
         value2: formatAdminNumber(syntheticMeetingsExcluded),
         value3: formatAdminNumber(syntheticRecordingsExcluded),

@@ -26,7 +26,7 @@ export function RallyPayoutQueue() {
     // Staff send money by this list, so it must never show an earlier answer, nor for long what a
     // colleague has sent meanwhile.
     gcTime: 0,
-    refetchInterval: POLL_MS,
+    refetchInterval: status === 'pending' && POLL_MS,
     refetchOnWindowFocus: true,
   })
   const payouts = query.data?.data ?? []
