@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import Database from 'libsql'
 import { PNG } from 'pngjs'
 import { afterEach, expect, it, vi } from 'vitest'
 import { textOf } from '@protocol/fields'
@@ -32,6 +33,7 @@ import { CLIPS } from '../workspace/clips/clipRecords'
 import { ELEMENTS } from '../workspace/elements/libraryRecords'
 import { entityKind } from '../workspace/entities/entityRules'
 import { RECORDING_WORDS, RECORDINGS } from '../workspace/recordings/recordingRecords'
+import { ROOMS } from '../workspace/rooms/roomRecord'
 import { crashBeforeEachWrite } from './crashBeforeEachWrite'
 
 type Facts = Record<string, unknown>
@@ -161,6 +163,14 @@ async function findLostVideos({ records, dataFolder }: TestPlatform) {
     lost: wanted.filter((key) => !stored.includes(key)),
     forgotten: stored.filter((key) => !wanted.includes(key)),
   }
+}
+
+/** The stored host controls of the one meeting that runs. */
+function readHostControls(dataFolder: string): Facts {
+  const database = new Database(join(dataFolder, 'platform.db'))
+  const part = database.prepare("SELECT body FROM session_parts WHERE name = 'field hostControls'").get()
+  database.close()
+  return JSON.parse((part as { body: string }).body)
 }
 
 const DEEDS: Record<string, Deed> = {
@@ -343,6 +353,21 @@ const DEEDS: Record<string, Deed> = {
     }),
     nothing: { accounts: 0, place: 'pending' },
     all: { accounts: 1, place: 'active' },
+  },
+
+  'a room gets a waiting room while a meeting runs': {
+    async prepare({ platform, token }) {
+      await enter(platform, 'Hana', { token })
+      const room = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })
+      const body = { waitingRoomEnabled: true }
+      return (left) => left.call('POST', `/api/rooms/${room?.id}`, { token, body })
+    },
+    look: ({ records, dataFolder }) => ({
+      room: records.of(ROOMS).find({ roomPermalink: 'demo' })?.waitingRoomEnabled ?? false,
+      meeting: readHostControls(dataFolder).waitingRoomEnabled ?? false,
+    }),
+    nothing: { room: false, meeting: false },
+    all: { room: true, meeting: true },
   },
 
   'a password is reset': {

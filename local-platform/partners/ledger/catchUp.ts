@@ -1,5 +1,5 @@
 import type { FastifyRequest } from 'fastify'
-import { DAY_MS } from '@protocol/durations'
+import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 import type { PayoutRun } from '@protocol/partners/payouts'
 import { utcDayOf } from '@protocol/utcDays'
 import { formatInEnglish } from '@/lib/minorUnits'
@@ -89,23 +89,23 @@ export function catchUp(platform: Platform) {
 }
 
 /**
- * Runs daily, so that payees and staff hear of missed payout days and failed deletions even if
- * nobody opens a page.
+ * Runs at midnight, and shortly after a start: the platform may have been off at midnight. So payees
+ * and staff hear of missed payout days and failed deletions even if nobody opens a page.
  */
 export function catchUpDaily(platform: Platform) {
   const { clock, events } = platform
   let callOff = () => {}
-  const arrange = () => {
+  const arrange = (afterMs = DAY_MS - (clock.now() % DAY_MS)) => {
     callOff()
-    callOff = clock.after(DAY_MS - (clock.now() % DAY_MS), () => {
+    callOff = clock.after(afterMs, () => {
       arrange()
       syncPrice(platform)
       catchUp(platform)
       platform.records.transaction(() => mailLateOperators(platform))
     })
   }
-  arrange()
-  events.on('platform.reset', arrange)
+  arrange(MINUTE_MS)
+  events.on('platform.reset', () => arrange())
 }
 
 /**

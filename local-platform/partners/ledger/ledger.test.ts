@@ -1,5 +1,5 @@
 import { afterEach, describe, expect, it, vi } from 'vitest'
-import { DAY_MS } from '@protocol/durations'
+import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 import { payoutOffer } from '@protocol/partners/payoutOffer'
 import type { PayoutProgram } from '@protocol/partners/payouts'
 import type { ReferralPaymentState } from '@protocol/partners/referrals'
@@ -315,12 +315,21 @@ describe('a payout', () => {
     expect(records.of(PAYOUTS).need(id).status).toBe('pending')
   })
 
-  it('that misses its day tells payee and staff so once, even if nobody looks', async () => {
+  it.each([
+    ['', live.moveClock],
+    [
+      ' and the platform was off',
+      async (aheadMs: number) => {
+        await live.platform.restart({ aheadMs })
+        await live.moveClock(aheadMs + MINUTE_MS)
+      },
+    ],
+  ])('that misses its day tells payee and staff so once, even if nobody looks%s', async (_, wait) => {
     const petra = await as('petra')
     const { run, _id: payoutId } = (await petra.request('referral')).body.data
     expect((await petra.payouts('referral')).pending.missedPayDate).toBeUndefined()
     const { userId } = (await petra.summary()).affiliate
-    await live.moveClock(Date.parse(run.payDate) + 1.5 * DAY_MS - Date.now())
+    await wait(Date.parse(run.payDate) + 1.5 * DAY_MS - Date.now())
     const { records } = live.platform
     const countNews = () => {
       const alerts = records.of(SYSTEM_ALERTS).list()

@@ -1,10 +1,12 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isWebinarLikeSessionType } from '@protocol/roles'
+import type { Caller } from '../../accounts/users/callers'
 import { hashPassword } from '../../accounts/users/passwords'
 import { needUnbooked } from '../../events/schedule/plannedInRoom'
 import { bodyOf, type Fields, queryOf, type IdRequest } from '../../ground/http/fields'
 import { listInPieces } from '../../ground/inPieces'
 import { badRequest, forbidden } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { shutDoor } from '../../live/people/controlHandlers'
 import { tellSession } from '../../live/session/tellSession'
@@ -90,19 +92,14 @@ function renameMeeting(platform: Platform, { id, name }: Room & { id: string }, 
   room.changed()
 }
 
-async function updateRoom(platform: Platform, request: IdRequest) {
-  const { id } = request.params
-  const needEditor = () => {
-    const caller = platform.callers.need(request)
-    const room = needRoom(platform, caller, id)
-    needPermission(caller, 'rooms.edit')
-    return { caller, room }
-  }
-  needEditor()
-  const body = bodyOf(request)
-  const changes: Partial<Room> = { ...readRoomSettings(body), ...(await readPassword(body)) }
-  // Checked again, because the caller may have left the team while the password was hashed.
-  const { caller, room } = needEditor()
+/** Stores what a request changes in a room, and carries it over to its running meeting. */
+function changeRoom(
+  platform: Platform,
+  { caller, room }: { caller: Caller; room: Stored<Room> },
+  body: Fields,
+  changes: Partial<Room>,
+) {
+  const { id } = room
   needUsableProtection({ ...room, ...changes })
   // Turning a clinic's room into one for webinars would open its past meetings to other colleagues.
   // Only people who may see these can do it. A visit's room stays closed in any case.
@@ -121,6 +118,21 @@ async function updateRoom(platform: Platform, request: IdRequest) {
     shutDoor(liveOf(platform), (open) => open.id === id)
   platform.events.announce('record.updated', caller.accountId, { kind: 'room', id })
   return { success: true, data: roomViewFor(platform, caller)(changed) }
+}
+
+async function updateRoom(platform: Platform, request: IdRequest) {
+  const { id } = request.params
+  const needEditor = () => {
+    const caller = platform.callers.need(request)
+    const room = needRoom(platform, caller, id)
+    needPermission(caller, 'rooms.edit')
+    return { caller, room }
+  }
+  needEditor()
+  const body = bodyOf(request)
+  const changes: Partial<Room> = { ...readRoomSettings(body), ...(await readPassword(body)) }
+  // The caller may have left the team while the password was hashed.
+  return platform.records.transaction(() => changeRoom(platform, needEditor(), body, changes))
 }
 
 /** The rooms of a workspace, for those who manage them. */
