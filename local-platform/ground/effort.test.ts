@@ -17,6 +17,7 @@ it('gives turns to people who keep the platform busy, and serves everybody else 
   // Sending that follows from some work counts as part of it.
   ann.count(() => laterPart(() => workFor(60)))()
   ben.count(() => workFor(60))
+  await nextRound()
   for (const name of ['Ann 1', 'Ann 2', 'Ann 3']) ann.begin(work(name))
   ben.begin(work('Ben 1'))
   other.begin(() => done.push('other'))
@@ -57,9 +58,18 @@ it('keeps nobody else waiting for a thousand connections from one address that e
   for (const one of many) work(one, 'many')
   expect(done.length).toBeLessThan(600)
   work(new Effort(crowdFrom('192.0.2.2')), 'elsewhere')
-  expect(done.at(-1)).toBe('elsewhere')
   await vi.waitFor(() => expect(done).toHaveLength(1_001))
+  expect(done.indexOf('elsewhere')).toBeLessThan(600)
   clock.mockRestore()
+})
+
+it('serves somebody who needs little before the large messages of many addresses', async () => {
+  const done: string[] = []
+  const many = Array.from({ length: 20 }, (_, index) => new Effort(crowdFrom(`192.0.3.${index}`)))
+  for (const one of many) one.begin(() => done.push('many'), true)
+  new Effort(crowdFrom('192.0.2.3')).begin(() => done.push('other'))
+  await vi.waitFor(() => expect(done).toHaveLength(21))
+  expect(done[0]).toBe('other')
 })
 
 it('treats all addresses of one network as one', () => {

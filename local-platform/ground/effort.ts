@@ -10,8 +10,14 @@ const LITTLE_OF_ALL_MS = 500
 /** The longest time that all others have to wait, unless a single piece of work takes longer. */
 const ROUND_MS = 50
 
-/** The crowds that keep the platform busy, in the order of their turns. */
-const line = new Set<Crowd>()
+/**
+ * Who waits, in the order of their turns. People who need little only wait while others keep the
+ * platform busy.
+ */
+const lines = { little: new Set<Crowd>(), much: new Set<Crowd>() }
+type Line = keyof typeof lines
+/** How long the work of this round of the event loop has taken so far. */
+let roundMs = 0
 /** The person whose work is running. */
 let counted: Effort | null = null
 
@@ -28,29 +34,29 @@ function countFor(effort: Effort | null): Effort | null {
  */
 class Crowd {
   readonly isMuch = watchForFlood(LITTLE_OF_ALL_MS)
-  readonly #waiting = new Set<Effort>()
+  readonly #waiting = { little: new Set<Effort>(), much: new Set<Effort>() }
 
-  wait(effort: Effort) {
-    this.#waiting.add(effort)
-    line.add(this)
+  wait(effort: Effort, line: Line) {
+    this.#waiting[line].add(effort)
+    lines[line].add(this)
     goOn()
   }
 
   /** After their turn, the person and the crowd go to the end of their lines. */
-  takeTurn() {
-    const [next] = this.#waiting
-    line.delete(this)
+  takeTurn(line: Line) {
+    const waiting = this.#waiting[line]
+    const [next] = waiting
+    lines[line].delete(this)
     if (!next) return
-    const work = next.nextWork()
-    this.#waiting.delete(next)
-    if (next.behind > 0) this.#waiting.add(next)
-    if (this.#waiting.size > 0) line.add(this)
-    try {
-      work?.()
-    } catch (error) {
-      console.error('Something that waited for its turn failed:', error)
-    }
+    waiting.delete(next)
+    if (waiting.size > 0) lines[line].add(this)
+    next.takeTurn()
   }
+}
+
+interface Work {
+  run: () => void
+  isLarge: boolean
 }
 
 /**
@@ -61,18 +67,22 @@ class Crowd {
  */
 export class Effort {
   readonly #isMuch = watchForFlood(LITTLE_MS)
-  readonly #waiting: (() => void)[] = []
+  readonly #waiting: Work[] = []
   readonly #crowd: Crowd
 
   constructor(crowd = new Crowd()) {
     this.#crowd = crowd
   }
 
-  /** Starts the work now, or in its turn. */
-  begin(work: () => void) {
-    if (this.#waiting.length === 0 && !this.#isMuch(0) && !this.#crowd.isMuch(0)) return work()
+  /**
+   * Starts the work now, or in its turn. A large piece always waits for one: many people may come
+   * with their first at the same time.
+   */
+  begin(run: () => void, isLarge = false) {
+    const work = { run, isLarge }
+    if (this.#waiting.length === 0 && this.#isLittle(work) && roundMs < ROUND_MS) return run()
     this.#waiting.push(work)
-    this.#crowd.wait(this)
+    if (this.#waiting.length === 1) this.#wait(work)
   }
 
   /** How many pieces of work wait for their turns. */
@@ -80,7 +90,20 @@ export class Effort {
     return this.#waiting.length
   }
 
-  nextWork = (): (() => void) | undefined => this.#waiting.shift()
+  takeTurn() {
+    const work = this.#waiting.shift()
+    const [next] = this.#waiting
+    if (next) this.#wait(next)
+    try {
+      work?.run()
+    } catch (error) {
+      console.error('Something that waited for its turn failed:', error)
+    }
+  }
+
+  #isLittle = ({ isLarge }: Work) => !isLarge && !this.#isMuch(0) && !this.#crowd.isMuch(0)
+
+  #wait = (next: Work) => this.#crowd.wait(this, this.#isLittle(next) ? 'little' : 'much')
 
   /** Counts work as theirs, and each `laterPart` of it. */
   count<T>(work: () => T): T {
@@ -91,33 +114,44 @@ export class Effort {
     } finally {
       countFor(before)
       const tookMs = performance.now() - startedAt
+      if (roundMs === 0) setImmediate(beginRound)
+      roundMs += tookMs
       this.#isMuch(tookMs)
       this.#crowd.isMuch(tookMs)
     }
   }
 }
 
+const beginRound = () => {
+  roundMs = 0
+}
+
 let isGoingOn = false
 
 /** Takes some turns in each round of the event loop, so that other work comes in between. */
 function goOn() {
-  if (isGoingOn || line.size === 0) return
+  if (isGoingOn || lines.little.size + lines.much.size === 0) return
   isGoingOn = true
   setImmediate(takeTurns)
 }
 
 function takeTurns() {
   const endsAt = performance.now() + ROUND_MS
+  // The lines take turns, too, so that neither keeps the other waiting.
+  let order: readonly Line[] = ['little', 'much']
   const takeNext = () => {
-    const [next] = line
-    if (!next || performance.now() > endsAt) {
+    const line = order.find((one) => lines[one].size > 0)
+    const [next] = line ? lines[line] : []
+    if (!line || !next || performance.now() > endsAt) {
       isGoingOn = false
+      beginRound()
       return goOn()
     }
+    order = order.toReversed()
     // Waits until everything has run that this piece of work has started. Only then its cost is
     // known.
     process.nextTick(queueMicrotask, () => process.nextTick(takeNext))
-    next.takeTurn()
+    next.takeTurn(line)
   }
   takeNext()
 }

@@ -1,4 +1,5 @@
 import type { Socket } from 'socket.io'
+import { USUAL_EVENT_SIZE } from '@protocol/room/limits'
 import { crowdFrom, Effort } from '../effort'
 import { openTurns } from '../openTurns'
 import type { SharedMemory } from './shareMemory'
@@ -40,7 +41,7 @@ export function takeTurns(connection: Connection, memory: SharedMemory) {
         memory.add(connection, -size)
         if (effort.behind === 0) webSocketOf(connection)?.resume()
         if (connection.readyState === 'open') effort.count(() => read(data))
-      })
+      }, size > USUAL_EVENT_SIZE)
       // Receives nothing more until all that waits is handled.
       if (effort.behind > 0) webSocketOf(connection)?.pause()
     })
