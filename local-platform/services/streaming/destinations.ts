@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { choiceOf, cutText } from '@protocol/fields'
 import { hasTeamPermission } from '@protocol/teamRoles'
 import { text } from '@/lib/language/text'
-import { isRoomScoped } from '../../accounts/users/callers'
+import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { bodyOf, type Fields, type IdRequest } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
@@ -29,6 +29,13 @@ const MAX_DESTINATIONS = 100
 export const REHEARSAL_NOTICE = text('Rehearsal only: this installation sends nothing to outside servers.')
 
 export const isRtmpAddress = (address: string) => /^rtmps?:\/\/\S{1,2000}$/i.test(address)
+
+/**
+ * All rooms share the workspace's destinations. Moderators and colleagues of single rooms may use them,
+ * but only change their own.
+ */
+const mayChange = (caller: Caller, { createdBy }: StreamingDestination) =>
+  createdBy === caller.user.id || (hasTeamPermission(caller.role, 'settings.edit') && !isRoomScoped(caller))
 
 const show = ({ id, provider, label, rtmpUrl, enabled, hiddenKey }: Stored<StreamingDestination>) => ({
   id,
@@ -72,17 +79,11 @@ export function destinationRoutes(api: FastifyInstance, platform: Platform) {
     needPermission(caller, 'studio.manageSession')
     return caller
   }
-  /**
-   * All rooms share the workspace's destinations. Moderators and colleagues of single rooms may use
-   * them, but only change their own.
-   */
   const needOwn = (request: IdRequest) => {
     const caller = needStreamer(request)
     const destination = destinations.find({ ownerId: caller.accountId, id: request.params.id })
     if (!destination) throw notFound('This destination does not exist.')
-    const managesAll = hasTeamPermission(caller.role, 'settings.edit') && !isRoomScoped(caller)
-    if (!managesAll && destination.createdBy !== caller.user.id)
-      throw forbidden('Your workspace role may not do this.')
+    if (!mayChange(caller, destination)) throw forbidden('Your workspace role may not do this.')
     return destination
   }
   const announce = (
@@ -93,10 +94,15 @@ export function destinationRoutes(api: FastifyInstance, platform: Platform) {
     return { success: true, destination: show(saved) }
   }
 
-  api.get(PATH, (request) => ({
-    destinations: destinations.list({ ownerId: needStreamer(request).accountId }).map(show),
-    notice: REHEARSAL_NOTICE,
-  }))
+  api.get(PATH, (request) => {
+    const caller = needStreamer(request)
+    return {
+      destinations: destinations
+        .list({ ownerId: caller.accountId })
+        .map((one) => ({ ...show(one), isReadOnly: !mayChange(caller, one) })),
+      notice: REHEARSAL_NOTICE,
+    }
+  })
 
   api.post(PATH, (request) => {
     const { accountId: ownerId, user } = needStreamer(request)

@@ -374,7 +374,10 @@ it.each([
 
     const [main, own] = [await add(host), await add(cole)]
     expect((await call('GET', path, { token: cole })).body.destinations).toMatchObject(
-      expect.arrayContaining([expect.objectContaining({ id: main })]),
+      expect.arrayContaining([
+        expect.objectContaining({ id: main, isReadOnly: true }),
+        expect.objectContaining({ id: own, isReadOnly: false }),
+      ]),
     )
     expect(await change(cole, main, { rtmpUrl: 'rtmp://other.example/app', streamKey: 'mine' })).toBe(403)
     expect((await call('DELETE', `${path}/${main}`, { token: cole })).status).toBe(403)

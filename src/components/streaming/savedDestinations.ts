@@ -15,6 +15,8 @@ export interface RtmpDestination {
   rtmpUrl: string
   enabled: boolean
   hasStreamKey: boolean
+  /** A colleague's: the user can stream to it, but not change it. */
+  isReadOnly?: boolean
 }
 
 const readDestination = (saved: AnyRecord): RtmpDestination => ({
@@ -24,6 +26,7 @@ const readDestination = (saved: AnyRecord): RtmpDestination => ({
   rtmpUrl: textOf(saved.rtmpUrl),
   enabled: saved.enabled !== false,
   hasStreamKey: saved.hasStreamKey === true,
+  isReadOnly: saved.isReadOnly === true,
 })
 
 /** Whether one can go live to it. */

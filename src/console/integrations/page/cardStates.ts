@@ -100,7 +100,7 @@ export function describeStreamCard(
   destinations: readonly RtmpDestination[],
   { isRehearsal = false } = {},
 ): CardState {
-  const needsKey = destinations.some(({ enabled, hasStreamKey }) => enabled && !hasStreamKey)
+  const needsKey = destinations.some((one) => one.enabled && !one.hasStreamKey && !one.isReadOnly)
   const badges = needsKey ? [warning(text('Needs key'))] : []
   if (destinations.some(isUsableDestination)) {
     return {

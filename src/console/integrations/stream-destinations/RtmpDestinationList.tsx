@@ -105,9 +105,18 @@ export function RtmpDestinationList(props: RtmpDestinationListProps) {
         </button>
       )}
       <ul className="flex flex-col gap-2 empty:hidden">
-        {destinations.map((destination) => (
-          <SavedEntry key={destination.id} {...props} destination={destination} />
-        ))}
+        {destinations.map((destination) =>
+          destination.isReadOnly ? (
+            <li key={destination.id} className="rounded-xl border px-3 py-2">
+              <p className="truncate text-sm font-medium">{destination.label || props.platformName}</p>
+              <p className="text-xs text-muted-foreground">
+                {t('This belongs to a colleague: you can stream to it, but not change it.')}
+              </p>
+            </li>
+          ) : (
+            <SavedEntry key={destination.id} {...props} destination={destination} />
+          ),
+        )}
       </ul>
       {destinations.length === 0 && (
         <p className="text-xs text-muted-foreground">

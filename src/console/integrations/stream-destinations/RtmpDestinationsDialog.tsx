@@ -43,7 +43,7 @@ interface RtmpDestinationsDialogProps {
 function useRtmpForm({ provider, destinations, savedDraft, onDraftChange }: RtmpDestinationsDialogProps) {
   const [chosen, setChosen] = useState<RtmpDestinationForm | null>(null)
   const draft = savedDraft ?? newRtmpDraft(provider, destinations)
-  const [first] = destinations
+  const first = destinations.find(({ isReadOnly }) => !isReadOnly)
   const isStillThere = chosen && (!chosen.id || destinations.some(({ id }) => id === chosen.id))
   const atOpening = first && !savedDraft ? rtmpFormFromDestination(provider, first) : draft
   const form = isStillThere ? chosen : atOpening

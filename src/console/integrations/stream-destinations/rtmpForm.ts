@@ -2,7 +2,7 @@ import type { RtmpDestination } from '@/components/streaming/savedDestinations'
 import { DEFAULT_INGEST_URLS, type RtmpPlatform, streamPlatformOf } from '@/lib/streamPlatforms'
 
 /** The editor's values. `id` is empty for a draft; the key is only ever what was typed. */
-export interface RtmpDestinationForm extends Omit<RtmpDestination, 'provider'> {
+export interface RtmpDestinationForm extends Omit<RtmpDestination, 'provider' | 'isReadOnly'> {
   streamKey: string
 }
 

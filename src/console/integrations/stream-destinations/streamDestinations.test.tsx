@@ -19,9 +19,9 @@ const MAIN = {
 const press = async (name: string | RegExp) =>
   userEvent.click(await screen.findByRole('button', { name }, { timeout: 10_000 }))
 
-function showCards() {
+function showCards(destinations: object[] = [MAIN]) {
   vi.spyOn(tokens, 'getAuthToken').mockReturnValue('token')
-  const sent = fakeApi({ 'GET /streaming/destinations': () => ({ destinations: [MAIN] }), '*': () => ({}) })
+  const sent = fakeApi({ 'GET /streaming/destinations': () => ({ destinations }), '*': () => ({}) })
   render(
     <WithQueries>
       <StreamDestinationCards />
@@ -47,6 +47,15 @@ it('keeps the saved key when none is typed', async () => {
   expect(changes()).toEqual([
     { provider: 'youtube', label: 'YouTube Live', rtmpUrl: 'rtmp://a/b', enabled: true },
   ])
+})
+
+it('offers no change of a colleague’s destination to whom the platform would refuse it', async () => {
+  showCards([{ ...MAIN, label: 'Main channel', isReadOnly: true }])
+  await press('Manage')
+  await screen.findByText(/^This belongs to a colleague/)
+  expect(screen.queryByRole('button', { name: /Main channel/ })).toBeNull()
+  expect(screen.queryByRole('button', { name: 'Save Destination' })).toBeNull()
+  await screen.findByRole('button', { name: 'Add Destination' })
 })
 
 it('asks for the key of another server', async () => {
