@@ -2,6 +2,7 @@ import { TEAM_MEMBERS, type User, USERS } from '../accounts/users/users'
 import type { Stored } from '../ground/storage/records'
 import type { Platform } from '../platform'
 import type { Copy } from './copies/copyRecord'
+import { managesContracts } from './requests'
 
 type Ground = Pick<Platform, 'records'>
 
@@ -15,6 +16,16 @@ export function findColleague({ records }: Ground, ownerId: string, userId: stri
 export function hasLeftSince({ records }: Ground, ownerId: string, email: string, since: string): boolean {
   const place = records.of(TEAM_MEMBERS).find({ ownerId, email }, { descending: true })
   return place?.status === 'removed' && place.updatedAt > since
+}
+
+/**
+ * Who is told what a copy needs: its sender, or the workspace's owner if the sender no longer manages its
+ * contracts.
+ */
+export function managerAddressOf(platform: Platform, { ownerId, sender }: Pick<Copy, 'ownerId' | 'sender'>) {
+  const colleague = findColleague(platform, ownerId, sender.userId)
+  const manages = colleague && managesContracts(platform.callers.describeUser(colleague))
+  return (manages ? colleague : platform.records.of(USERS).need(ownerId)).email
 }
 
 /** Where a copy's sender is reached: with the workspace's owner once the sender has left it. */

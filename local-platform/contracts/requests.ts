@@ -25,7 +25,7 @@ export const numberInQuery = (request: FastifyRequest, name: string) =>
 export const bytesOf = ({ body }: FastifyRequest): Buffer => (Buffer.isBuffer(body) ? body : Buffer.alloc(0))
 
 /** Contracts belong to the whole workspace: its owner and the admins of all its rooms manage them. */
-export const managesContracts = (caller: Caller) =>
+export const managesContracts = (caller: Pick<Caller, 'role' | 'member'>) =>
   caller.role === 'owner' || (caller.role === 'admin' && !isRoomScoped(caller))
 
 export function needContractManager({ callers }: Platform, request: FastifyRequest): Caller {

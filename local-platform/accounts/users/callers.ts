@@ -88,7 +88,8 @@ export class Callers {
 }
 
 /** Whether the caller is a colleague who works in some of the workspace's rooms only. */
-export const isRoomScoped = ({ member }: Caller): boolean => member !== null && !member.allRooms
+export const isRoomScoped = ({ member }: Pick<Caller, 'member'>): boolean =>
+  member !== null && !member.allRooms
 
 /** Whether a room of the caller's workspace is one of those they work in. */
 export const mayActInRoom = ({ member }: Pick<Caller, 'member'>, roomId: string): boolean =>

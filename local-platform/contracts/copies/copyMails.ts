@@ -12,7 +12,7 @@ import { containing } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
-import { findColleague, hasLeftSince, senderAddressOf } from '../colleagues'
+import { findColleague, hasLeftSince, managerAddressOf, senderAddressOf } from '../colleagues'
 import { CONTRACT_FILES } from '../contractFiles'
 import { type RefusalCode, refuseUnless } from '../refusals'
 import { signerLinkOf } from '../signing/signerLinks'
@@ -116,7 +116,7 @@ const toHost = (platform: Platform, to: string) => ({ to, fromName: homeOf(platf
 const tellOfLostSigner = (platform: Platform, copy: Copy, { name, roleName }: Party) =>
   platform.outbox.send(
     letter({
-      ...toHost(platform, senderAddressOf(platform, copy)),
+      ...toHost(platform, managerAddressOf(platform, copy)),
       subject: `${name} can no longer sign ${copy.title}`,
       lines: [
         `It is their turn to sign as ${roleName}, but they have left your team. Send the contract again.`,
@@ -140,7 +140,7 @@ export function tellOfLeaversTurns(platform: Platform, owner: Stored<User>, leav
   for (const copy of copies) {
     const isTheirTurn = partiesInTurn(copy).some(({ userId }) => userId === leaver.id)
     if (!isTheirTurn || isContractExpired(copy.expiresAt, platform.clock.now())) continue
-    const to = copy.sender.userId === leaver.id ? owner.email : senderAddressOf(platform, copy)
+    const to = copy.sender.userId === leaver.id ? owner.email : managerAddressOf(platform, copy)
     titles.set(to, [...(titles.get(to) ?? []), copy.title])
   }
   for (const [to, waiting] of titles)
@@ -222,7 +222,7 @@ const contractsLink = ({ origin }: Platform) => ({
 
 export function tellSender(platform: Platform, copy: Copy, event: CopyEvent) {
   const news = newsOf(copy, event)
-  const to = senderAddressOf(platform, copy)
+  const to = managerAddressOf(platform, copy)
   if (news)
     platform.outbox.send(letter({ ...toHost(platform, to), ...news, links: [contractsLink(platform)] }))
 }

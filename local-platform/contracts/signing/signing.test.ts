@@ -316,6 +316,21 @@ it('accepts one drawing of each kind, because many large ones would make the sig
   expect(signWith('a', 'b', 'c')).toThrow('invalid signature')
 })
 
+it('tells the owner what a contract needs once its sender no longer manages contracts', async () => {
+  const ada = await connectTestClients(platform, 'ada@example.com')
+  const expiresAt = new Date(Date.now() + 10 * MINUTE_MS).toISOString()
+  const { copyId, signers } = await sendTestContract(ada.sender, { name: 'Studio hire', send: { expiresAt } })
+  const members = platform.records.of(TEAM_MEMBERS)
+  const { id, role } = members.find({ email: 'ada@example.com' })!
+  members.update(id, { role: 'cohost' })
+  onTestFinished(() => void members.update(id, { role }))
+  await moveClock(11 * MINUTE_MS)
+  await ada.recipient.requestNewLink(copyId, { token: signers[0].token })
+  const toldOf = async (email: string) =>
+    (await subjectsFor(email)).filter((subject) => subject?.includes('new link to Studio hire')).length
+  expect([await toldOf('host@example.com'), await toldOf('ada@example.com')]).toEqual([1, 0])
+})
+
 it('lets the holder of an expired link ask for a new one, which replaces the old', async () => {
   const { recipient, manager, sender } = host
   const expiresAt = new Date(Date.now() + 10 * MINUTE_MS).toISOString()
