@@ -30,6 +30,8 @@ export function ContractCopyEditorLoader({
   const { id, revision } = copy
   const { data: source, isLoading } = useQuery({
     ...ASKED_ONCE,
+    // A later answer would take a colleague's deadline for the one that this editor has opened.
+    staleTime: 'static',
     queryKey: ['contract-copy-editor', id, revision],
     async queryFn({ signal }) {
       const { template } = await adapters.getCopyEditor(id, revision, { signal })
