@@ -42,10 +42,13 @@ export const useStudioRooms = () =>
       })),
   })
 
-/** Rooms and studio rooms as one list. */
+/**
+ * Rooms and studio rooms as one list. They load only once: each further try after a failure makes a
+ * query pending again, and would close the dialogs of a page that waits for it.
+ */
 export function useAllRooms() {
-  const { data: rooms, isPending } = useRooms()
-  const { data: studioRooms, isPending: areStudioRoomsPending } = useStudioRooms()
+  const { data: rooms, isFetched } = useRooms()
+  const { data: studioRooms, isFetched: areStudioRoomsFetched } = useStudioRooms()
   const all = useMemo(() => mergeRoomSources(rooms, studioRooms), [rooms, studioRooms])
-  return { rooms: all, isLoading: isPending || areStudioRoomsPending }
+  return { rooms: all, isLoading: !isFetched || !areStudioRoomsFetched }
 }

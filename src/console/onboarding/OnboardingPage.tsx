@@ -94,12 +94,12 @@ export default function OnboardingPage() {
   const navigate = useNavigate()
   const cache = useQueryClient()
   const [step, setStep] = useState(0)
-  const { data: profile, isPending } = useQuery({
+  const { data: profile, isFetched } = useQuery({
     queryKey: ['currentUser'],
     queryFn: () => authApi.me(),
     retry: false,
   })
-  if (isPending) return null
+  if (!isFetched) return null
   if (profile?.onboarding_completed) return <Navigate to={createPageUrl('Dashboard')} replace />
 
   async function complete() {
