@@ -30,7 +30,8 @@ function StoredEvent({ id }: { id: string }) {
     queryKey: ['event-to-edit', id],
     queryFn: () => loadEvent(id),
     gcTime: 0,
-    staleTime: Infinity,
+    // The form tells by it what was edited: a later answer would make a colleague's change look undone.
+    staleTime: 'static',
   })
   if (data) return <NewEventForm key={data.event.id} {...data} />
   if (isPending) return <Skeleton className="h-160 rounded-2xl" />
