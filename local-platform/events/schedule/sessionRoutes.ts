@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyReply } from 'fastify'
+import { ownsEvent } from '@protocol/eventOwners'
 import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { zonedDayOf } from '@/lib/time/wallClock'
@@ -48,8 +49,6 @@ const KIND = 'scheduled-meeting'
 const PATH = `/entities/${KIND}`
 
 const conflict = (message: string) => new Refusal(409, message)
-const isOwnerOf = ({ user }: Caller, session: EventRecord) =>
-  [session.ownerId, session.createdBy].includes(user.id)
 
 const PLAN_FIELDS =
   `scheduledStart scheduledEnd durationMinutes timezone recurringEvent frequency recurrenceEndDate endDate
@@ -72,7 +71,7 @@ function readStatusChange(
   const wanted = readFirstText(content, 'status', 'current_status').toLowerCase()
   const now = lifecycleOf(platform, session)
   const needOwner = () => {
-    if (!isOwnerOf(caller, session)) throw forbidden('Only the owner can cancel this event.')
+    if (!ownsEvent(session, caller.user.id)) throw forbidden('Only the owner can cancel this event.')
   }
   if (wanted === 'cancelled' || wanted === 'canceled') {
     needOwner()
@@ -279,7 +278,7 @@ function listHostedWebinars(platform: Platform, request: EntityRequest, reply: F
       .getAll(ids)
       .filter((session) => typeOf(session) === 'webinar')
       .map((session): AnyRecord => {
-        const callerIsOwner = isOwnerOf(caller, session)
+        const callerIsOwner = ownsEvent(session, caller.user.id)
         const role = callerIsOwner ? 'owner' : 'admin'
         return {
           ...showToTeam(platform, caller, showSession(platform, session)),

@@ -35,7 +35,7 @@ export default function ManagedWebinar({ scheduler, sessions, rooms }: Scheduler
       onSectionChange={(section) => setManaged({ ...managed, section })}
       onClose={() => setManaged(null)}
       onSave={scheduler.update}
-      onCancel={status === 'scheduled' ? scheduler.askToCancel : undefined}
+      onCancel={scheduler.mayCancel(session) ? scheduler.askToCancel : undefined}
       onDelete={status === 'draft' ? scheduler.remove : undefined}
       onPublish={scheduler.publish}
       onStart={(link) => openStartLink(access.startUrl || link)}

@@ -51,7 +51,7 @@ function SessionMenu({ session, scheduler }: Omit<RowProps, 'rooms'>) {
         {status === 'draft' && (
           <DropdownMenuItem onSelect={() => scheduler.remove(session)}>{t('Delete')}</DropdownMenuItem>
         )}
-        {status === 'scheduled' && (
+        {scheduler.mayCancel(session) && (
           <DropdownMenuItem onSelect={() => scheduler.askToCancel(session)}>
             {t('Cancel event')}
           </DropdownMenuItem>

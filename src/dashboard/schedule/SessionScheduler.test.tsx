@@ -95,12 +95,14 @@ it.each(['meeting', 'webinar'])('says that another date does not bring back a he
 })
 
 it.each([
-  ['scheduled', true],
-  ['live', false],
-  ['completed', false],
-  ['cancelled', false],
-])('offers to cancel a webinar that is %s: %s', async (status, isOffered) => {
-  show([session('Tour', { session_type: 'webinar', status })], '/?manage=tour&section=settings')
+  ['scheduled', 'me', true],
+  ['scheduled', 'a colleague', false],
+  ['live', 'me', false],
+  ['completed', 'me', false],
+  ['cancelled', 'me', false],
+])('offers to cancel a webinar that is %s, planned by %s: %s', async (status, created_by, isOffered) => {
+  const webinar = { session_type: 'webinar', status, created_by, owner_id: 'the owner' }
+  show([session('Tour', webinar)], '/?manage=tour&section=settings')
   await screen.findByLabelText('Title')
   expect(screen.queryByText('Cancel this event') !== null).toBe(isOffered)
 })

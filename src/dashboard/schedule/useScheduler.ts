@@ -1,14 +1,18 @@
 import { useQueryClient } from '@tanstack/react-query'
 import { useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { ownsEvent } from '@protocol/eventOwners'
 import { type AnyRecord, firstText } from '@protocol/fields'
 import {
   getScheduledSessionId,
   scheduledSessionStart,
+  scheduledSessionStatus,
   scheduledSessionType,
   type SessionRecord,
 } from '@/dashboard/sessions/sessionRecord'
 import { useTranslation } from '@/lib/language/translate'
+import { useAuth } from '@/lib/session/AuthProvider'
+import { getUserId } from '@/lib/session/user'
 import { serverNow } from '@/lib/time/serverNow'
 import { toast } from '@/lib/toasts/toast'
 import { isClassicWebinar } from './actions/scheduleRules'
@@ -52,6 +56,7 @@ function returnFocus(event: Event, opener: Element | null) {
 export function useScheduler(sessions: readonly SessionRecord[], onCreated?: () => void) {
   const t = useTranslation()
   const cache = useQueryClient()
+  const userId = getUserId(useAuth().user)
   const [editor, setEditor] = useState<Editor | null>(null)
   const [managed, setManaged] = useState<Managed | null>(null)
   const [cancelling, setCancelling] = useState<SessionRecord | null>(null)
@@ -132,6 +137,8 @@ export function useScheduler(sessions: readonly SessionRecord[], onCreated?: () 
     manage,
     edit: (session: SessionRecord, step?: number) => void edit(session, step),
     publish: (session: SessionRecord) => void publish(session),
+    mayCancel: (session: SessionRecord) =>
+      scheduledSessionStatus(session) === 'scheduled' && ownsEvent(session, userId),
     askToCancel: setCancelling,
     remove: (session: SessionRecord) => void deleteDraft(cache, session),
     move: (session: SessionRecord, day: string) => void moveSession(cache, session, day),

@@ -5,6 +5,8 @@ import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { LiveWebinarBanner } from './LiveWebinarBanner'
 
 let status = 'live'
+let ownerId = 'u'
+let start = new Date()
 vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: vi.fn(async () => false) }))
 vi.mock('../../access/WorkspaceProvider', () => ({
   useWorkspace: () => ({ user: { id: 'u' }, client: {} }),
@@ -13,9 +15,7 @@ vi.mock('../../data/sessions', () => ({
   markSessionEnded: vi.fn(),
   useAgenda: () => ({
     now: new Date(),
-    webinarAlerts: [
-      { id: 'w', title: 'Launch day', status, start: new Date(), startUrl: '/w', ownerId: 'u' },
-    ],
+    webinarAlerts: [{ id: 'w', title: 'Launch day', status, start, startUrl: '/w', ownerId }],
   }),
 }))
 
@@ -32,4 +32,16 @@ test.each([
   expect(confirmDialog).toHaveBeenLastCalledWith(
     expect.objectContaining({ description: expect.stringContaining(words) }),
   )
+})
+
+test.each([
+  ['is live', 'live', -1, true],
+  ['is overdue', 'scheduled', -1, true],
+  ['is still to come', 'scheduled', 3, false],
+])('an admin may end a colleague’s webinar that %s: %s %i %s', (_, given, minutes, isOffered) => {
+  ownerId = 'host'
+  status = given
+  start = new Date(Date.now() + minutes * 60_000)
+  render(<LiveWebinarBanner />, { wrapper: MemoryRouter })
+  expect(screen.queryByRole('button', { name: 'Mark ended' }) !== null).toBe(isOffered)
 })

@@ -1,5 +1,6 @@
 import { Check, Play, Siren, Video } from 'lucide-react'
 import { useNavigate } from 'react-router'
+import { ownsEvent } from '@protocol/eventOwners'
 import { useAction } from '@/components/actions/useAction'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
@@ -9,6 +10,7 @@ import { sessionStartTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabe
 import type { ScheduledSession } from '@/dashboard/sessions/webinarStarts'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation, type Translate } from '@/lib/language/translate'
+import { getUserId } from '@/lib/session/user'
 import { formatTimeOfDay } from '@/lib/time/formats'
 import { useWorkspace } from '../../access/WorkspaceProvider'
 import { markSessionEnded, useAgenda } from '../../data/sessions'
@@ -65,6 +67,9 @@ export function LiveWebinarBanner() {
   if (!webinar) return null
   const isLive = isLiveSessionStatus(webinar.status)
   const headline = headlineOf(webinar, others.length, t)
+  // Ending it before its start calls it off.
+  const isToCome = !isLive && webinar.start !== null && webinar.start > now
+  const mayEnd = canManageSessionRoom(webinar, user) && (!isToCome || ownsEvent(webinar, getUserId(user)))
   return (
     <section
       aria-label={t('Webinar')}
@@ -81,7 +86,7 @@ export function LiveWebinarBanner() {
         </p>
       </div>
       <div className="flex gap-2 max-sm:w-full max-sm:*:flex-1">
-        {canManageSessionRoom(webinar, user) && <MarkEndedButton key={webinar.id} webinar={webinar} />}
+        {mayEnd && <MarkEndedButton key={webinar.id} webinar={webinar} />}
         <Button
           variant="destructive"
           size="sm"
