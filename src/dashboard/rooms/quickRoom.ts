@@ -10,6 +10,11 @@ export const QUICK_MEETING_NAME = 'Quick Meeting'
 export const QUICK_LIVE_STREAM_NAME = 'Quick Live Stream'
 
 const NAMES_TO_TRY = 20
+/** Later numbers are drawn: in a large team, everybody has such a room. */
+const NUMBERS_IN_ORDER = 5
+
+const numberFor = (attempt: number): number =>
+  attempt <= NUMBERS_IN_ORDER ? attempt : attempt + Math.floor(Math.random() * 100_000)
 
 export interface QuickRoomOptions {
   roomName?: string
@@ -47,27 +52,24 @@ export async function findOrCreateQuickRoom({
   createIfMissing = true,
 }: QuickRoomOptions & { createIfMissing?: boolean } = {}): Promise<Room | null> {
   let folders = await listFolders()
-  const hasType = (folder: Room) =>
-    (getSessionTypeKey(folder) || 'meeting') === getSessionTypeKey({ sessionType })
   const isOwn = (folder: Room) =>
-    !ownerUserId || firstText(folder, 'userId', 'user_id', 'createdBy', 'created_by') === ownerUserId
-  const isNamed = (folder: Room, name: string) => comparable(getRoomName(folder)) === comparable(name)
-  const find = (name: string) =>
-    folders.find(
-      (folder) => getUnifiedRoomId(folder) && isNamed(folder, name) && hasType(folder) && isOwn(folder),
-    )
-  const names = Array.from({ length: NAMES_TO_TRY }, (_, index) =>
-    index === 0 ? roomName : `${roomName} (${index + 1})`,
-  )
+    getUnifiedRoomId(folder) !== '' &&
+    (getSessionTypeKey(folder) || 'meeting') === getSessionTypeKey({ sessionType }) &&
+    (!ownerUserId || firstText(folder, 'userId', 'user_id', 'createdBy', 'created_by') === ownerUserId)
+  const find = (isIt: (name: string) => boolean) =>
+    folders.find((folder) => isOwn(folder) && isIt(comparable(getRoomName(folder))))
+  const plain = comparable(roomName)
   // A colleague may have taken the plain name, and this user's room has a number.
-  if (!createIfMissing) return names.map(find).find(Boolean) ?? null
+  const known = find((name) => name === plain) ?? find((name) => name.replace(/ \(\d+\)$/, '') === plain)
+  if (known || !createIfMissing) return known ?? null
 
-  for (const name of names) {
-    const room = find(name) ?? (await createFolder(name, sessionType))
+  for (let attempt = 1; attempt <= NAMES_TO_TRY; attempt += 1) {
+    const name = attempt === 1 ? roomName : `${roomName} (${numberFor(attempt)})`
+    const room = await createFolder(name, sessionType)
     if (room) return room
     // Another tab of the same host may just have made it.
     folders = await listFolders()
-    const justMade = find(name)
+    const justMade = find((made) => made === comparable(name))
     if (justMade) return justMade
   }
   throw new Error(text('Quick meeting rooms are unavailable right now.'))

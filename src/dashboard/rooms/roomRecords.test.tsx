@@ -58,6 +58,20 @@ test('a colleague’s quick room is left alone: the host gets a numbered one', a
   ).toBe('/Studio?roomId=mine&type=livestream&eventName=Quick+Meeting')
 })
 
+test('everybody in a team of a hundred gets a room', async () => {
+  const taken = new Set(Array.from({ length: 100 }, (_, index) => `Quick Meeting (${index + 1})`))
+  fakeApi({
+    'GET /entities/event-folder': () => [],
+    'POST /entities/event-folder': ({ body }) => {
+      const { name } = body as { name: string }
+      return name === 'Quick Meeting' || taken.has(name)
+        ? refusal(409, { code: 'ROOM_NAME_TAKEN' })
+        : { id: 'mine', name }
+    },
+  })
+  expect(await findOrCreateQuickRoom({ ownerUserId: 'me' })).toMatchObject({ id: 'mine' })
+})
+
 test('a numbered room is found again', async () => {
   fakeApi({
     'GET /entities/event-folder': () => [
