@@ -144,7 +144,8 @@ function SigningScreen({ token }: { token: string }) {
     queryKey: ['publicSignContract', token],
     queryFn: ({ signal }) => loadSigningLink(token, signal),
     retry: false,
-    staleTime: Infinity,
+    // People sign the document that they have read.
+    staleTime: 'static',
     gcTime: 0,
   })
   if (isSigned)

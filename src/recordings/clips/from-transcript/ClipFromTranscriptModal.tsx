@@ -34,7 +34,7 @@ function useClipTranscript(recording: Recording) {
   const transcript = useQuery({
     queryKey: ['clip-transcript', recording.id],
     queryFn: ({ signal }) => fetchClipTranscript(recording, signal),
-    staleTime: Infinity,
+    staleTime: 'static',
     gcTime: 0,
     retry: false,
   })
