@@ -12,8 +12,9 @@ import { AUDIT_ENTRIES } from '../../staff/guard/auditEntries'
 import { readMessages } from '../../testMailbox'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { AFFILIATES } from '../referrals/affiliates'
+import { grant, rewardActivity } from '../rewards/grants'
 import { CUSTOMER_PAYMENTS } from './customerPayments'
-import { BALANCES, LEDGER_ENTRIES } from './ledger'
+import { BALANCES, type Books, LEDGER_ENTRIES } from './ledger'
 import { PAYOUTS } from './payouts'
 import { SYSTEM_ALERTS } from './systemAlerts'
 
@@ -487,6 +488,45 @@ describe('digital rewards', () => {
     await live.moveClock(6 * 60_000)
     await host.ask('meeting-state:end')
     expect((await hana.get('/rewards/weekly')).weeks[0]).toMatchObject({ invited: 1, inviteRewards: 0.25 })
+  })
+
+  it('bring no summary for each invitation beyond the weekly limit', async () => {
+    const { records } = live.platform
+    const ownerId = (await (await as('host')).summary()).affiliate.userId
+    const isInWeekOfTwoMonths = (time: Date) => time.getUTCDate() === 1 && time.getUTCDay() !== 1
+    const noon = new Date(Math.ceil(Date.now() / DAY_MS) * DAY_MS + DAY_MS / 2)
+    while (!isInWeekOfTwoMonths(noon)) noon.setTime(noon.getTime() + DAY_MS)
+    const booksOf = (timeMs: number) => {
+      const clock = { now: () => timeMs, isoNow: () => new Date(timeMs).toISOString() } as Books['clock']
+      return { records, clock }
+    }
+    const dayBefore = booksOf(noon.getTime() - DAY_MS)
+    for (let count = 0; count < 50; count += 1) rewardActivity(dayBefore, ownerId, 'invite', 'earlier')
+    await live.moveClock(noon.getTime() - Date.now())
+    const roomId = findRoomRecord({ records }, 'demo')?.id
+    const { id: webinarId } = sessionsIn({ records }).create({ ownerId, roomId })
+    const { token } = await as('host')
+    const host = await live.host({ token }).enter()
+    for (const name of ['nora', 'other']) {
+      const email = `${name}@example.com`
+      records.of(entityKind('webinar-registration')).create({ ownerId, webinarId, email })
+      await live.page('Guest', { token: (await as(name)).token }).enter()
+    }
+    // Without the host, who would earn the first reward of the month.
+    await host.ask('meeting-state:leave')
+    await live.moveClock(noon.getTime() + 6 * 60_000 - Date.now())
+    const again = await live.host({ token }).enter()
+    await again.ask('meeting-state:end')
+    grant(booksOf(noon.getTime()), ownerId, 'adjustment', 1)
+    await live.moveClock(noon.getTime() + 32 * DAY_MS - Date.now())
+    const newsOf = (userId = '') =>
+      records
+        .of(entityKind('notification'))
+        .list({ ownerId: userId })
+        .map(({ type }) => type)
+    const guest = records.of(USERS).find({ email: 'other@example.com' })
+    await expect.poll(() => newsOf(guest?.id)).toContain('monthly_summary')
+    expect(newsOf(ownerId)).not.toContain('monthly_summary')
   })
 
   it('go to the host for each mailed invitation that brought a guest, with an account or without', async () => {

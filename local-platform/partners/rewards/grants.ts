@@ -188,12 +188,20 @@ const hostedToday = ({ records, clock }: Books, ownerId: string) =>
     reason: 'host',
   })
 
-/** Rewards an activity, with the milestones that it completes. Above a limit it earns nothing. */
-export function rewardActivity(books: Books, userId: string, activity: RewardActivity, subjectId: string) {
+/**
+ * Rewards an activity, with the milestones that it completes. Returns false if it is above a limit
+ * and earns nothing.
+ */
+export function rewardActivity(
+  books: Books,
+  userId: string,
+  activity: RewardActivity,
+  subjectId: string,
+): boolean {
   const { rates, weeklyCaps, dailyHostCap, weeklyStreakThreshold, weeklyStreakBonus } = REWARD_RULES
   const doneThisWeek = books.records.of(WEEKS).find(currentWeek(books, userId))?.counts[activity] ?? 0
-  if (doneThisWeek >= weeklyCaps[activity]) return
-  if (activity === 'host' && hostedToday(books, userId) >= dailyHostCap) return
+  if (doneThisWeek >= weeklyCaps[activity]) return false
+  if (activity === 'host' && hostedToday(books, userId) >= dailyHostCap) return false
   books.records.transaction(() => {
     grant(books, userId, activity, rates[activity], { subjectId })
     if (activity === 'host' && doneThisWeek + 1 === weeklyStreakThreshold)
@@ -208,4 +216,5 @@ export function rewardActivity(books: Books, userId: string, activity: RewardAct
     countTowardsBadges(books, userId, activity)
     grantMilestones(books, userId)
   })
+  return true
 }

@@ -229,8 +229,7 @@ function rewardSession(platform: Platform, { roomId, sessionId }: Session, ended
   const invited = new Set(eventId ? findInvited(platform, eventId, people) : [])
   const isUser = (id: string | null): id is string => id !== null && records.of(USERS).get(id) !== null
   const reward = (userId: string, activity: RewardActivity) => {
-    planSummaries(platform, userId)
-    rewardActivity(platform, userId, activity, sessionId)
+    if (rewardActivity(platform, userId, activity, sessionId)) planSummaries(platform, userId)
   }
   for (const person of people) {
     const { userId } = person

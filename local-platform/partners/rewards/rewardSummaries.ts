@@ -38,8 +38,8 @@ function periodsOf(timeMs: number): Period[] {
 }
 
 /**
- * Call this before rewarding somebody for a session. With the first reward of a week or month, its
- * summary is scheduled.
+ * Call this after each reward for a session. The first one of a week or month schedules its
+ * summary.
  */
 export function planSummaries({ records, clock, due }: Platform, userId: string) {
   const ofSessions = {
@@ -48,8 +48,8 @@ export function planSummaries({ records, clock, due }: Platform, userId: string)
     reason: oneOf(['host', 'attend', 'invite']),
   } as const
   for (const period of periodsOf(clock.now())) {
-    const isPlanned = records.of(LEDGER_ENTRIES).find({ ...ofSessions, at: within(period) })
-    if (!isPlanned)
+    const rewards = records.of(LEDGER_ENTRIES).list({ ...ofSessions, at: within(period) }, { limit: 2 })
+    if (rewards.length === 1)
       due.add(SUMMARY, { ...period, userId }, { afterMs: Date.parse(period.before) - clock.now() })
   }
 }
