@@ -74,6 +74,7 @@ test.each<[string, LaunchMode, Partial<LaunchFacts>, object]>([
     { notice: expect.stringContaining('Claim this call') },
   ],
   ['none is planned', 'webinar', {}, { tab: 'schedule' }],
+  ['a co-host, who has no schedule, finds none', 'webinar', as({}), { do: 'stay', kind: 'info' }],
   [
     'the nearest has no link',
     'webinar',
