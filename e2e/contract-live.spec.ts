@@ -38,6 +38,13 @@ test('two guests sign together on stage, although one of them came after the lau
   await hana.launchesContract('Speaker release')
   await hana.reads(/0 of 1 participants signed/)
 
+  // The host takes the contract off the stage while a guest fills in the form.
+  await expect(gus.button('Sign')).toBeVisible({ timeout: 60_000 })
+  await gus.presses('Sign')
+  await hana.presses('Stop sharing')
+  await hana.presses('Share live contract on stage')
+  await gus.presses('Cancel')
+
   await Promise.all([hana.presses('Next page'), lea.joins().then(lea.isInside)])
   await Promise.all(
     [gus, lea].map(async (guest) => {

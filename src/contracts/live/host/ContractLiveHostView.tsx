@@ -15,6 +15,7 @@ import { CopySelector, countsOf, describeFollowing, LaunchBanner, LaunchSigners 
 import { editionOf } from '../launchCopies'
 import type { ContractLiveSession } from '../liveSession'
 import { syncContractShare } from '../share/shareRequests'
+import { useHeldShare } from '../share/useHeldShare'
 import { useLaunch } from '../useLaunch'
 import { ChangeRequests } from './ChangeRequests'
 import { FINAL_FAILED, HostLaunch, type HostRow, listHostRows } from './HostLaunch'
@@ -154,6 +155,7 @@ export function ContractLiveHostView(props: ContractLiveHostViewProps) {
   const { copies = [], copy, shown, failure } = launch
   const [actions] = useState(() => new HostLaunch(adapters))
   const { signing, notice } = useLive(actions.state)
+  useHeldShare(signing !== null)
   const isLeading =
     canLead === true && (share.leaderParticipantId ?? liveSession.participantId) === liveSession.participantId
   const { onPage, onZoom, ...view } = useLeadView(share, isLeading, shown?.bytes)

@@ -16,6 +16,7 @@ import type { LiveContractsClient } from '../client/createLiveContractsClient'
 import { ContractStageFrame } from '../frame/ContractStageFrame'
 import { describeLeader, FrameMessage } from '../frame/frameParts'
 import { useFollowedView } from '../share/useFollowedView'
+import { useHeldShare } from '../share/useHeldShare'
 import { countsOfView, RefreshStatusButton, SignerActions, SignerBanners, SignersOfCopy } from './signerParts'
 
 export function describeStatus(
@@ -74,6 +75,8 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
   const view = copy?.view
   const mayPropose = view !== undefined && areProposalsOpen(view) && !isSigned
   const isProposing = mayPropose && proposal.isOpen
+  const isWriting = isProposing && !proposal.isRecorded && proposal.text.trim() !== ''
+  useHeldShare(state.isBusy || state.dialogKey !== null || isWriting)
   const zoom = isProposing ? proposalZoom : followView.zoom
   const toggleProposal = () => {
     setProposalZoom(followView.zoom)

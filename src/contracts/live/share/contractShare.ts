@@ -38,6 +38,11 @@ export function requestContractSigners(): void {
     window.dispatchEvent(new CustomEvent('halvo:contract-signers-request', { detail: { groupId } }))
 }
 
+/** The share as the room has it. */
+let inRoom: LiveContractShare | null = null
+/** How many parts of this page sign, or write to the host. */
+let holders = 0
+
 const keepView = (view: ContractShareView) => views.update((all) => ({ ...all, [view.groupId]: view }))
 
 function show(next: LiveContractShare | null) {
@@ -49,18 +54,33 @@ function show(next: LiveContractShare | null) {
   requestContractSigners()
 }
 
+/** Shows what the room shows. A contract that is being signed here stays until that is done. */
+function follow(next: LiveContractShare | null) {
+  inRoom = next
+  const shown = share.get()
+  if (holders === 0 || !shown || shown.groupId === next?.groupId) show(next)
+}
+
+/** Keeps the shown contract on this page; returns what lets it go. */
+export function holdContractShare(): () => void {
+  holders += 1
+  return () => {
+    holders -= 1
+    follow(inRoom)
+  }
+}
+
 const isOfLaunch = <View extends ContractShareView>(detail: unknown): detail is View =>
   isLiveContractGroupId(recordOf(detail).groupId)
 
 const LISTENERS: Record<string, (detail: AnyRecord) => void> = {
   'halvo:contract-share': ({ contractShare: sent }) =>
-    show(isOfLaunch<LiveContractShare>(sent) ? sent : null),
+    follow(isOfLaunch<LiveContractShare>(sent) ? sent : null),
   'halvo:contract-share-view'(view: unknown) {
-    const shown = share.get()
-    if (!isOfLaunch(view) || shown?.groupId !== view.groupId) return
+    if (!isOfLaunch(view) || inRoom?.groupId !== view.groupId) return
     const { page, offset, zoom, at } = view
-    const { leaderName, leaderParticipantId } = typeof view.leaderName === 'string' ? view : shown
-    show({ ...shown, page, offset, zoom, at, leaderName, leaderParticipantId })
+    const { leaderName, leaderParticipantId } = typeof view.leaderName === 'string' ? view : inRoom
+    follow({ ...inRoom, page, offset, zoom, at, leaderName, leaderParticipantId })
   },
   'halvo:contract-signers'({ groupId, participantIds }) {
     const shown = share.get()

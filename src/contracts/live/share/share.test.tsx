@@ -1,5 +1,5 @@
 import { afterEach, expect, it, vi } from 'vitest'
-import { contractShare, contractShareSigners } from './contractShare'
+import { contractShare, contractShareSigners, holdContractShare } from './contractShare'
 import { stopContractShare } from './shareRequests'
 
 const A = `live:${'a'.repeat(40)}`
@@ -28,6 +28,23 @@ it('takes views and signers of the launch on stage only, and asks for its signer
   expect(asked).toHaveBeenCalledTimes(2)
 
   share(B.toUpperCase())
+  expect(contractShare.get()).toBeNull()
+})
+
+it('keeps a contract that is being signed on the page until that is done', () => {
+  share(A)
+  const [releaseOne, releaseOther] = [holdContractShare(), holdContractShare()]
+  share(B)
+  raise('contract-share-view', { groupId: B, page: 2 })
+  releaseOne()
+  expect(contractShare.get()).toMatchObject({ groupId: A })
+  releaseOther()
+  expect(contractShare.get()).toMatchObject({ groupId: B, page: 2 })
+
+  const release = holdContractShare()
+  raise('contract-share', { contractShare: null })
+  expect(contractShare.get()).toMatchObject({ groupId: B })
+  release()
   expect(contractShare.get()).toBeNull()
 })
 
