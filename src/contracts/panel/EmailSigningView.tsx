@@ -34,6 +34,8 @@ function Agreement({
     refetch,
   } = useQuery({
     ...ASKED_ONCE,
+    // A later answer would take the dialog away, for example once it is signed.
+    staleTime: 'static',
     queryKey: ['contract-to-sign', copyId],
     queryFn: ({ signal }) => api.getHostSignEligibility(copyId, { signal }),
   })

@@ -1,6 +1,8 @@
+import { useQueryClient } from '@tanstack/react-query'
 import { act, fireEvent, render, renderHook, screen } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { wait } from '@/lib/async/wait'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import type { ContractManagerApi } from '../core/api/createContractManagerApi'
@@ -10,6 +12,7 @@ import { useIsTeamSigner } from './TeamSigningView'
 import { useAvailability } from './useAvailability'
 
 vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: vi.fn(async () => false) }))
+vi.mock('../host-signing/HostSignDialog', () => ({ HostSignDialog: () => 'Your signature is recorded' }))
 afterEach(() => void vi.useRealTimers())
 
 const [ONE, OTHER] = ['a'.repeat(24), 'b'.repeat(24)]
@@ -97,4 +100,28 @@ it('tells whoever opens their invitation without a connection nothing about the 
   await screen.findByText('This contract could not be opened for signing. Try again.')
   fireEvent.click(screen.getByText('Try again'))
   await screen.findByText(/It may already be signed/)
+})
+
+it('leaves a signature confirmed when the page reads everything again', async () => {
+  const getHostSignEligibility = vi.fn().mockResolvedValue({ canSign: false, reason: 'already_signed' })
+  getHostSignEligibility.mockResolvedValueOnce({ canSign: true, revision: 1, reason: null })
+  let readAllAgain = async () => {}
+  function Page() {
+    const cache = useQueryClient()
+    readAllAgain = async () => {
+      await cache.invalidateQueries()
+      await wait(10)
+    }
+    const api = { getHostSignEligibility } as Partial<ContractManagerApi> as ContractManagerApi
+    return <EmailSigningView api={api} />
+  }
+  render(
+    <MemoryRouter initialEntries={[`/?contractAction=sign&contractCopy=${ONE}`]}>
+      <Page />
+    </MemoryRouter>,
+    { wrapper: WithQueries },
+  )
+  await screen.findByText('Your signature is recorded')
+  await act(() => readAllAgain())
+  expect(screen.getByText('Your signature is recorded')).toBeTruthy()
 })

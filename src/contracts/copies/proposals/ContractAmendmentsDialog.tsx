@@ -35,7 +35,7 @@ function WordingStep(props: { read: Proposals; wording: string; onChange: (wordi
       <MoreProposalsButton read={read} />
       {read.isLoading && <WaitingLine>{t('Loading current amendments and proposals...')}</WaitingLine>}
       <LoadFailure read={read} />
-      {read.amendments !== null && (
+      {(read.amendments !== null || props.wording !== '') && (
         <Field
           label={t('Amendment wording')}
           help={read.hasMore ? `${help} ${t('Load all proposals before reviewing the new wording.')}` : help}
@@ -65,15 +65,17 @@ export function ContractAmendmentsDialog(props: CopyDialogProps) {
     text('The new revision could not be confirmed. Retry saving the same wording.'),
   )
   const [typed, setTyped] = useState<string | null>(null)
-  const [step, setStep] = useState<'edit' | 'review'>('edit')
+  /** The proposals that the host has read, while the new wording is reviewed. */
+  const [settledIds, setSettledIds] = useState<string[] | null>(null)
   const wording = typed ?? read.amendments ?? ''
   const question = useOpenQuestion()
   const isUnsaved = request.state.at !== 'done' && typed !== null && typed !== read.amendments
   const leave = useUnsavedWork(isUnsaved, question.ask)
   const isComplete = read.amendments !== null && !read.isLoading && !read.hasMore && !read.errorCode
-  const review = isComplete && wording !== read.amendments ? () => setStep('review') : undefined
   const proposalIds = read.proposals.map(({ id }) => id)
-  const save = () => request.send((signal) => changes.saveAmendment(copy, wording, proposalIds, signal))
+  const review = isComplete && wording !== read.amendments ? () => setSettledIds(proposalIds) : undefined
+  const save =
+    settledIds && (() => request.send((signal) => changes.saveAmendment(copy, wording, settledIds, signal)))
   const editButton = (
     <Button
       type="button"
@@ -82,7 +84,7 @@ export function ContractAmendmentsDialog(props: CopyDialogProps) {
       disabled={!request.canSend || request.failure?.kind === 'unconfirmed'}
       onClick={() => {
         request.clearFailure()
-        setStep('edit')
+        setSettledIds(null)
       }}
     >
       {t('Edit wording')}
@@ -99,11 +101,11 @@ export function ContractAmendmentsDialog(props: CopyDialogProps) {
         request={{ ...request, failure: reworded(request.failure) }}
         submit={{
           busyLabel: t('Saving...'),
-          ...(step === 'edit'
-            ? { label: t('Review new wording'), run: review }
-            : { label: t('Save new revision'), run: save }),
+          ...(save
+            ? { label: t('Save new revision'), run: save }
+            : { label: t('Review new wording'), run: review }),
         }}
-        buttons={step === 'review' && editButton}
+        buttons={save && editButton}
         done={
           <DoneLine>
             {t('Revision {revision} saved. Everyone must sign the new revision.', {
@@ -113,9 +115,7 @@ export function ContractAmendmentsDialog(props: CopyDialogProps) {
         }
         onClose={() => void leave(onClose)}
       >
-        {step === 'edit' ? (
-          <WordingStep read={read} wording={wording} onChange={setTyped} />
-        ) : (
+        {save ? (
           <>
             <Wording heading={t('New amendment wording')}>{wording || t('No amendments.')}</Wording>
             <Alert severity="info">
@@ -124,6 +124,8 @@ export function ContractAmendmentsDialog(props: CopyDialogProps) {
               )}
             </Alert>
           </>
+        ) : (
+          <WordingStep read={read} wording={wording} onChange={setTyped} />
         )}
       </RequestDialog>
       {question.isOpen && <DiscardQuestion answer={question.answer} />}
