@@ -306,7 +306,7 @@ it('reads in its log, and in both lists of members, whom staff have let in or ke
 })
 
 it.each([',', ';', '\t'])('checks each row of a file whose cells are separated by %j', async (delimiter) => {
-  const csvText = `\uFEFFEMAIL|Last Name|First Name\no'neil@example.com||"Ana, Jr."\nO'NEIL@example.com||\nhost@example.com||\n|Nobody|`
+  const csvText = `\uFEFFEMAIL|Last Name|First Name|Name\no'neil@example.com||"Ana, Jr."|Ana O'Neil\nO'NEIL@example.com||\nhost@example.com||\n|Nobody|`
   const { body } = await alma('POST', '/agency/bulk-onboard/preview', {
     csvText: csvText.replaceAll('|', delimiter),
   })

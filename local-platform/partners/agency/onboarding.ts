@@ -27,7 +27,8 @@ const OFFERED_AT_ONCE = 5
 const COLUMNS = new Map([
   ['firstname', 'firstName'],
   ['lastname', 'lastName'],
-  ['name', 'firstName'],
+  ['name', 'name'],
+  ['fullname', 'name'],
   ['email', 'email'],
   ['emailaddress', 'email'],
   ['notes', 'notes'],
@@ -50,6 +51,9 @@ function rowsOfFile(csv: string): AnyRecord[] {
     head.cells.map((name, column) => [COLUMNS.get(name.toLowerCase().replace(/[\s_-]/g, '')), column]),
   )
   columns.delete(undefined)
+  // Many exports name people twice: in full, and in two columns.
+  const fullName = columns.get('name')
+  if (fullName !== undefined && !columns.has('firstName')) columns.set('firstName', fullName)
   if (!columns.has('email')) throw badRequest(text('The first line of the file must name a column "email".'))
   return lines.map(({ cells, line }) => ({
     ...Object.fromEntries([...columns].map(([field, column]) => [field, cells[column]])),
