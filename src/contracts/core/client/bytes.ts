@@ -1,8 +1,12 @@
 import { CONTRACT_JSON_MAX_BYTES } from '@protocol/contracts/formats'
+import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
 import { digestSha256 } from '@/lib/safety/sha256'
 import { contractsError, refuseUnless, throwIfAborted } from './errors'
 
 type Bytes = Uint8Array<ArrayBuffer>
+
+/** A connection that brings nothing for so long is dead. A signer would wait for their document for ever. */
+const SILENCE_LIMIT_MS = 60_000
 
 interface StreamLimits {
   cap: number
@@ -24,8 +28,10 @@ export async function readCappedStream(
   try {
     check()
     for (;;) {
-      const { done, value } = await reader.read()
+      const chunk = await withDeadline(reader.read(), SILENCE_LIMIT_MS)
       check()
+      if (chunk === TIMED_OUT) throw contractsError('request_unconfirmed')
+      const { done, value } = chunk
       if (done) return joinChunks(chunks, total)
       total += value.length
       if (total > cap) throw contractsError('invalid_response')

@@ -72,6 +72,19 @@ describe('the request routine', () => {
     )
     expect(await outcomeOf(broken.client.listFolders())).toBe('request_unconfirmed 503')
   })
+
+  it('gives up on a document of which nothing more arrives', async () => {
+    vi.useFakeTimers()
+    const cancel = vi.fn()
+    const start = (stream: ReadableStreamDefaultController) =>
+      stream.enqueue(new TextEncoder().encode('%PDF-'))
+    const silent = answering(() => new Response(new ReadableStream({ start, cancel }), { headers: PDF }))
+    const outcome = outcomeOf(silent.client.readPdf(ID))
+    await vi.advanceTimersByTimeAsync(60_000)
+    expect(await outcome).toBe('request_unconfirmed 503')
+    expect(cancel).toHaveBeenCalled()
+    vi.useRealTimers()
+  })
 })
 
 it.each<[string, Call]>([
