@@ -72,6 +72,19 @@ it('serves somebody who needs little before the large messages of many addresses
   expect(done[0]).toBe('other')
 })
 
+it('serves a host before somebody behind the same address who keeps the platform busy', async () => {
+  let now = 0
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now)
+  const [pupil, teacher] = [new Effort(crowdFrom('192.0.2.4')), new Effort(crowdFrom('192.0.2.4'))]
+  pupil.count(() => (now += 600))
+  const done: string[] = []
+  for (let count = 0; count < 3; count += 1) pupil.begin(() => done.push('pupil'))
+  teacher.begin(() => done.push('teacher'))
+  await vi.waitFor(() => expect(done).toHaveLength(4))
+  expect(done[0]).toBe('teacher')
+  clock.mockRestore()
+})
+
 it('treats all addresses of one network as one', () => {
   const crowd = crowdFrom('2001:db8:1:2::5')
   expect(crowdFrom('2001:db8:1:2:a:b:c:d')).toBe(crowd)

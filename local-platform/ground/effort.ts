@@ -80,7 +80,8 @@ export class Effort {
    */
   begin(run: () => void, isLarge = false) {
     const work = { run, isLarge }
-    if (this.#waiting.length === 0 && this.#isLittle(work) && roundMs < ROUND_MS) return run()
+    const isFree = !this.#crowd.isMuch(0) && roundMs < ROUND_MS
+    if (isFree && this.#waiting.length === 0 && this.#isLittle(work)) return run()
     this.#waiting.push(work)
     if (this.#waiting.length === 1) this.#wait(work)
   }
@@ -101,7 +102,7 @@ export class Effort {
     }
   }
 
-  #isLittle = ({ isLarge }: Work) => !isLarge && !this.#isMuch(0) && !this.#crowd.isMuch(0)
+  #isLittle = ({ isLarge }: Work) => !isLarge && !this.#isMuch(0)
 
   #wait = (next: Work) => this.#crowd.wait(this, this.#isLittle(next) ? 'little' : 'much')
 
