@@ -19,6 +19,9 @@ import { useFollowedView } from '../share/useFollowedView'
 import { useHeldShare } from '../share/useHeldShare'
 import { countsOfView, RefreshStatusButton, SignerActions, SignerBanners, SignersOfCopy } from './signerParts'
 
+/** Long enough to read that the signature was recorded. */
+const READ_FOR_MS = 4000
+
 export function describeStatus(
   t: Translate,
   view: ContractRecipientView,
@@ -76,7 +79,7 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
   const mayPropose = view !== undefined && areProposalsOpen(view) && !isSigned
   const isProposing = mayPropose && proposal.isOpen
   const isWriting = isProposing && !proposal.isRecorded && proposal.text.trim() !== ''
-  useHeldShare(state.isBusy || state.dialogKey !== null || isWriting)
+  useHeldShare(state.isBusy || state.dialogKey !== null || isWriting, READ_FOR_MS)
   const zoom = isProposing ? proposalZoom : followView.zoom
   const toggleProposal = () => {
     setProposalZoom(followView.zoom)

@@ -1,17 +1,15 @@
 import { useEffect } from 'react'
 import { holdContractShare } from './contractShare'
 
-/** Long enough to read that the signature was recorded. */
-const READ_FOR_MS = 4000
-
 /**
  * Keeps the contract on this page while somebody signs it or writes about it, even if the host
- * shows another one or none. Their entries would be lost with it.
+ * shows another one or none. Their entries would be lost with it. `readForMs` is how long they are
+ * left to read what has come of it.
  */
-export function useHeldShare(isAtWork: boolean): void {
+export function useHeldShare(isAtWork: boolean, readForMs = 0): void {
   useEffect(() => {
     if (!isAtWork) return undefined
     const release = holdContractShare()
-    return () => void setTimeout(release, READ_FOR_MS)
-  }, [isAtWork])
+    return () => void setTimeout(release, readForMs)
+  }, [isAtWork, readForMs])
 }
