@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from 'vitest'
+import { DELETIONS } from '../accounts/deletion/deletionRecord'
 import { TEAM_MEMBERS, USERS } from '../accounts/users/users'
 import type { ListedRoute } from '../ground/controls/listRoutes'
 import { RUNS } from '../live/recap/runs'
@@ -207,6 +208,15 @@ describe('users', () => {
     await superAdmin('POST', `/users/${idOf('adam')}/admin-role`, { isAdmin: false, adminRole: 'admin' })
     expect((await admin('GET', '/role')).status).toBe(403)
   })
+})
+
+it('counts nobody whose account is being deleted, on whichever page of the list they would be', async () => {
+  const totals = async () => [(await read('/users?limit=1')).total, (await read('/stats')).users.total]
+  const [before] = await totals()
+  const deletions = platform.records.of(DELETIONS)
+  const { id } = deletions.create({ userId: idOf('host'), isCompleted: false, statusToken: '' })
+  expect(await totals()).toEqual([before - 1, before - 1])
+  deletions.remove(id)
 })
 
 it('clears a second factor once, and the next sign-in sets up a new one', async () => {

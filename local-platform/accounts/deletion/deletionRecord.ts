@@ -23,6 +23,13 @@ export const describeDeletion = (deletion: Deletion | null) =>
     deletionStatusToken: deletion.statusToken,
   }
 
+/** The accounts that are being deleted: their records are still there, but they count no more. */
+export const listUsersInDeletion = ({ records }: Pick<Platform, 'records'>): string[] =>
+  records
+    .of(DELETIONS)
+    .list({ isCompleted: false })
+    .map(({ userId }) => userId)
+
 /** How far the deletion of an account is, or null when nobody has asked for one. */
 export const deletionOf = ({ records }: Pick<Platform, 'records'>, userId: string) =>
   describeDeletion(records.of(DELETIONS).find({ userId }))

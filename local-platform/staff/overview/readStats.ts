@@ -1,4 +1,5 @@
 import type { PlatformAdminStats } from '@protocol/staff'
+import { listUsersInDeletion } from '../../accounts/deletion/deletionRecord'
 import { USERS } from '../../accounts/users/users'
 import { countInTurn } from '../../ground/inPieces'
 import { noneOf, oneOf, within } from '../../ground/storage/conditions'
@@ -9,7 +10,11 @@ import { countAffiliates, countIssuedRewards } from './rewardFigures'
 import { countHoldings, listLiveRooms, startOfToday } from './usage'
 
 async function countUsers(platform: Platform) {
-  const count = (match: object) => countInTurn(platform.records.of(USERS), { ...REAL_USERS, ...match })
+  const users = platform.records.of(USERS)
+  const leaving = { id: oneOf(listUsersInDeletion(platform)) }
+  const count = async (match: object) =>
+    (await countInTurn(users, { ...REAL_USERS, ...match })) -
+    (await countInTurn(users, { ...REAL_USERS, ...match, ...leaving }))
   const { all, active, disabled, paused, staff } = userFilters(platform)
   return {
     total: await count(all),

@@ -1,9 +1,9 @@
 import { DAY_MS } from '@protocol/durations'
 import type { UserFilter, UserSort } from '@protocol/staff'
-import { deletionOf } from '../../accounts/deletion/deletionRecord'
+import { listUsersInDeletion } from '../../accounts/deletion/deletionRecord'
 import { type User, USERS } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'
-import { containing, holding, type Match, noneOf, within } from '../../ground/storage/conditions'
+import { containing, holding, type Match, noneOf, oneOf, within } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { pageWanted } from '../guard/staffRoutes'
@@ -58,10 +58,11 @@ export function findUsers(platform: Platform, query: Fields) {
   const page = pageWanted(query)
   const orderBy = pick(SORT_FIELDS, query.text('sortBy'))
   const found = users.list(match, { ...page, orderBy, descending: query.text('sortOrder') !== 'asc' })
-  const staying = found.filter(({ id }) => !deletionOf(platform, id))
+  const leaving = listUsersInDeletion(platform)
+  const staying = found.filter(({ id }) => !leaving.includes(id))
   // A search reads every user. A first page that is not full has counted them already.
   const isWhole = page.skip === 0 && found.length < page.limit
-  const total = (isWhole ? found.length : users.count(match)) - (found.length - staying.length)
+  const total = isWhole ? staying.length : users.count(match) - users.count({ ...match, id: oneOf(leaving) })
   return { users: staying.map(showUserRow), total }
 }
 
