@@ -119,9 +119,6 @@ function NotificationsButton() {
       onClick={() => toast.info(t('News about your agency comes by email. Choose which under Settings.'))}
     >
       <Bell />
-      <span className="absolute top-0.5 right-0.5 grid size-4 place-items-center rounded-full bg-secondary text-[10px]">
-        0
-      </span>
     </Button>
   )
 }
