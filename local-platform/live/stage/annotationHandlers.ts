@@ -154,7 +154,8 @@ export const annotationHandlers: Handlers = {
     const { scope, stage } = needStage(caller, payload)
     if (!mayClear(caller, stage)) throw notAllowed()
     stage.annotation = { ...stage.annotation, strokes: [] }
-    caller.room.tell('meeting-state:annotation-clear', { _stageScope: scope }, { except: caller.participant })
+    // Also tells the one who clears: drawings of others may arrive there after the answer.
+    caller.room.tell('meeting-state:annotation-clear', { _stageScope: scope })
     caller.room.changed()
     return { success: true }
   },
