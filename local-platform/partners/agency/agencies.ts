@@ -122,12 +122,15 @@ export interface PortalCaller {
   agency: StoredAgency
 }
 
-/** Lets in the owner of an agency, and the admins of its whole workspace. */
+/** Whether somebody's role opens the portal of their agency: its owner's, and that of an admin of its whole workspace. */
+export const opensPortal = (caller: Pick<Caller, 'role' | 'member'>): boolean =>
+  caller.role === 'owner' || (caller.role === 'admin' && !isRoomScoped(caller))
+
 export function needAgency(platform: Platform, request: FastifyRequest): PortalCaller {
   const caller = platform.callers.need(request)
   const agency = findAgency(platform, caller.accountId)
   if (!agency) throw forbidden(text('The agency portal is for white-label partners.'))
-  if (caller.role !== 'owner' && (caller.role !== 'admin' || isRoomScoped(caller)))
+  if (!opensPortal(caller))
     throw forbidden(
       text(
         'Only the owner of an agency, and admins who are not limited to certain rooms, can open its portal.',

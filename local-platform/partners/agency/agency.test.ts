@@ -242,6 +242,15 @@ it('tells an admin who is no doctor nothing about patients, if the agency is its
     expect((await colleague('GET', '/agency/handoff-history')).status).toBe(status)
     expect((await colleague('PATCH', '/agency/settings', { telehealthHandoff })).status).toBe(status)
   }
+  for (const [allRooms, status] of [
+    [true, 200],
+    [false, 403],
+  ] as const) {
+    members.update(id, { allRooms })
+    const colleague = await as(email)
+    expect((await colleague('GET', '/agency/overview')).status).toBe(status)
+    expect((await colleague('GET', '/team/account')).body.data.opensAgencyPortal).toBe(allRooms)
+  }
 })
 
 it('shows a partner by the photo of their profile', async () => {

@@ -6,13 +6,14 @@ import { seedPerson } from '../../accounts/users/seedPerson'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, forbidden } from '../../ground/refusal'
-import { findAgencyAbove, whiteLabelOf } from '../../partners/agency/agencies'
+import { findAgency, findAgencyAbove, opensPortal, whiteLabelOf } from '../../partners/agency/agencies'
 import type { Family, Platform } from '../../platform'
 import { handoffEmailRoutes } from './handoffEmail'
 import { WORKSPACE_TEXTS, type WorkspaceDetails, WORKSPACES } from './workspaces'
 
 /** The workspace in which the caller works. */
-export function showAccount({ records }: Platform, { accountId, role }: Caller) {
+export function showAccount({ records }: Platform, caller: Caller) {
+  const { accountId, role } = caller
   const owner = records.of(USERS).need(accountId)
   const details: WorkspaceDetails = records.of(WORKSPACES).find({ ownerId: accountId }) ?? {}
   return {
@@ -30,6 +31,7 @@ export function showAccount({ records }: Platform, { accountId, role }: Caller) 
     locale: details.locale || owner.locale || null,
     partnerProfile: owner.partnerProfile ?? null,
     whiteLabel: whiteLabelOf({ records }, accountId),
+    opensAgencyPortal: opensPortal(caller) && findAgency({ records }, accountId) !== null,
     settings: { agencyAccountId: findAgencyAbove({ records }, accountId)?.ownerId ?? null },
   }
 }

@@ -75,7 +75,7 @@ export function describeAccess({ user, account, membership }: AccessFacts) {
     isKeptFromVisits: currentMember !== null && isClinic && clinicRole !== 'clinician',
     isPlatformAdmin: sectionFacts.isPlatformAdmin,
     isSuperAdmin: isSuperAdmin(user),
-    isAgencyUser: isAgencyUser(user),
+    isAgencyUser: account?.opensAgencyPortal ?? isAgencyUser(user),
     tabAccessUnresolved: isUnresolved,
     /** True while unresolved too: the launch then asks to wait instead of doing nothing. */
     canLaunch: isUnresolved || currentRole !== null,

@@ -18,6 +18,8 @@ export interface WorkspaceAccount {
   readonly timezone?: string
   readonly timezoneExplicit?: boolean
   readonly locale?: string
+  /** The workspace is an agency, and the user may manage it. */
+  readonly opensAgencyPortal?: boolean
   readonly [field: string]: unknown
 }
 

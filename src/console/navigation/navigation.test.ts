@@ -77,6 +77,15 @@ test.each([
   ).toBe(items)
 })
 
+test.each([true, false])(
+  'an agency’s colleague finds its portal if they may open it: %s',
+  (opensAgencyPortal) => {
+    const membership = { role: 'admin', all_rooms: opensAgencyPortal, room_ids: [] }
+    const access = describeAccess({ user: { id: 'u' }, account: { id: 'a', opensAgencyPortal }, membership })
+    expect(visibleNavItems(access).some(({ id }) => id === 'agency')).toBe(opensAgencyPortal)
+  },
+)
+
 test('the team is the owner’s, and a colleague reaches assigned and shared rooms only', () => {
   expect(accessOf({ role: 'admin', all_rooms: true, room_ids: [] }).canAccessTab('team')).toBe(false)
   const { canAccessRoom } = accessOf(withOneRoom('cohost'))
