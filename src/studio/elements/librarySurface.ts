@@ -5,10 +5,7 @@ import type { Studio } from '../state/Studio'
 import { studioPart } from '../state/studioPart'
 
 /** Whether the person may change the room's library. A co-host from another workspace only shows what is in it. */
-export function mayChangeLibrary({ entry }: Studio): boolean {
-  const { user, room } = entry.get()
-  return user !== null && room.standing !== null && room.record.isOfTeam !== false
-}
+export const mayChangeLibrary = ({ role }: Studio): boolean => role.get().isOfTeam
 
 /**
  * Which parts of the element library are open. Any feature can open one through this without

@@ -17,6 +17,8 @@ export interface StudioRole {
   isOwner: boolean
   /** The account runs the room also when no session is on: its files and pictures are open to it. */
   hasStanding: boolean
+  /** The account also belongs to the workspace whose room it is: its library, contracts and sales may be open to it. */
+  isOfTeam: boolean
   /** Host or co-host. */
   canManage: boolean
   /**
@@ -86,6 +88,7 @@ export function readStudioRole(entry: StudioEntry, room: RoomFacts): StudioRole 
     isHost: role === 'owner',
     isOwner: entry.room.standing === 'owner',
     hasStanding: entry.room.standing !== null,
+    isOfTeam: entry.user !== null && entry.room.standing !== null && entry.room.record.isOfTeam !== false,
     canManage,
     managesDoor: canManage && (!entry.isVisitRoom || entry.room.standing !== null),
     controlsStage: canManage,

@@ -27,7 +27,7 @@ export function ElementsSection() {
   const t = useTranslation()
   const studio = useStudio()
   const workspace = workspaceOf(studio)
-  const { isOwner } = useStudioRole()
+  const { isOwner, isOfTeam } = useStudioRole()
   const roomButton =
     useLive(studio.room, (room) => room.roomCustomButton) ??
     customButtonOfRoom(studio.entry.get().room.record)
@@ -46,9 +46,8 @@ export function ElementsSection() {
         roomButton={roomButton}
         onRemoveRoomButton={isOwner ? () => void removal.run(studio) : undefined}
       >
-        <LoadBoundary>
-          <ContractTemplateList />
-        </LoadBoundary>
+        {/* Contracts of another workspace can't be launched here. */}
+        <LoadBoundary>{isOfTeam && <ContractTemplateList />}</LoadBoundary>
       </ElementsPanel>
     </ElementWorkspaceContext>
   )

@@ -12,13 +12,13 @@ export default function StudioImpactPanel() {
   const studio = useStudio()
   const view = impactViewOf(studio)
   const { room } = useLive(studio.entry)
-  const { isHost, hasStanding } = useStudioRole()
+  const { isHost, isOfTeam } = useStudioRole()
   return (
     <EngagementSummaryPanel
       stream={reactionsOf(studio).stream}
       roomId={room.documentId || room.key}
-      // A guest who has been made host can't read the workspace's sales.
-      showsSales={isHost && hasStanding}
+      // Neither guests who have been made host nor co-hosts from another workspace can read the sales.
+      showsSales={isHost && isOfTeam}
       view={useLive(view)}
       onViewChange={view.patch}
     />
