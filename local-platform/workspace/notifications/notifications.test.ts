@@ -28,3 +28,27 @@ it('tells the host which reminders were sent, and who got none', async () => {
   expect(metadata).toMatchObject({ failed: 1, reminderFailures: [{ email: expect.stringContaining('@') }] })
   expect(metadata.accepted).toBeGreaterThanOrEqual(people.length - 1)
 })
+
+it('tells also the admin who planned the event, without the names', async () => {
+  const { platform } = test
+  const token = await platform.signIn('ada@example.com')
+  const ask = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { token, body })).body
+  const event = await ask('POST', '/entities/scheduled-meeting', {
+    title: 'Glazing at home',
+    sessionType: 'webinar',
+    requireRegistration: true,
+    scheduledStart: new Date(Date.now() + 48 * 3_600_000).toISOString(),
+  })
+  await platform.call('POST', '/api/auth/pre-register', {
+    body: { meetingId: event.id, firstName: 'Ann', email: 'ann@example.com' },
+  })
+  await test.fault({ switch: 'events.mail', delivery: 'failed', times: 1 })
+  await test.moveClock(25 * 3_600_000)
+  const report = async () =>
+    (await ask('GET', '/entities/notification')).find(
+      ({ metadata }: { metadata?: { reminderTitle?: string } }) => metadata?.reminderTitle === event.title,
+    )
+  await expect.poll(report).toMatchObject({ metadata: { failed: 1 } })
+  expect(JSON.stringify(await report())).not.toContain('ann@example.com')
+})
