@@ -103,6 +103,9 @@ test("an action waits for its owner's go-ahead and runs once, and a refused one 
   })
   expect(await rooms()).toBe(before + 1)
 
+  const refused = await chat('Create a room called Mine', {}, colleague)
+  expect([refused.pendingAction, refused.reply.text]).toEqual([null, 'Your workspace role may not do this.'])
+
   const { conversation } = await chat('Create a room called Typed')
   const typed = { conversationId: conversation.id }
   expect((await chat('Yes, do it!', typed)).reply.text).toContain('**Typed** is ready')

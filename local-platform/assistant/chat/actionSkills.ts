@@ -1,4 +1,5 @@
 import { cutText } from '@protocol/fields'
+import { hasTeamPermission } from '@protocol/teamRoles'
 import { text } from '@/lib/language/text'
 import { readZonedInstant } from '@/lib/time/wallClock'
 import type { Caller } from '../../accounts/users/callers'
@@ -102,7 +103,9 @@ function proposeMeeting(asked: OxaQuestion): Answer {
   }
 }
 
-function proposeRoom(_question: OxaQuestion, groups: { name?: string }): Answer {
+function proposeRoom({ caller }: OxaQuestion, groups: { name?: string }): Answer {
+  if (!hasTeamPermission(caller.member ?? caller.role, 'rooms.create'))
+    return { text: text('Your workspace role may not do this.') }
   const name = nameOf(groups.name)
   if (!name) return { text: text('What should it be called? Try “Create a room called Weekly Standup”.') }
   const card = { title: text('Create the room “{name}”'), titleVars: { name } }
