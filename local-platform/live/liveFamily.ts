@@ -13,6 +13,7 @@ import { breakoutHandlers } from './breakouts/breakoutHandlers'
 import { runTimers } from './breakouts/breakoutTimers'
 import { attachmentRoute } from './chat/attachmentRoute'
 import { chatHandlers } from './chat/chatHandlers'
+import { endLostVisits } from './clinic/beginNextVisit'
 import { patientHandlers } from './clinic/patientHandlers'
 import { endMeetingRoute } from './doors/endMeetingRoute'
 import { lookupRoute } from './doors/lookupRoute'
@@ -133,6 +134,7 @@ export const liveFamily: Family = {
         awaitReturn(live, room, participant)
       }
       restoreWaitingRoom(live, room)
+      endLostVisits(live, room)
       if (room.state?.breakouts?.status === 'active') runTimers(live, room, room.state.breakouts)
       // Nobody has stored why the host was gone. An audience takes its seats again, and may still wait.
       closeWhenEmpty(live, room, true)

@@ -33,23 +33,37 @@ export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Part
  */
 const OUT_FOR_A_MOMENT_MS = 2 * 60_000
 
+/** Ends the visit of a patient who has gone, unless they are back by now. */
+function endVisit(live: LivePlatform, room: LiveRoom, goneId: string) {
+  const { platform } = live
+  const next = findPatientAfter(platform, room, goneId)
+  if (!next || !room.state) return
+  goOnWithout(platform, room, room.state, goneId, next)
+  beginNextVisit(live, room, next)
+}
+
+function endVisitLater(live: LivePlatform, room: LiveRoom, goneId: string) {
+  const { state } = room
+  live.platform.clock.after(OUT_FOR_A_MOMENT_MS, () => room.state === state && endVisit(live, room, goneId))
+}
+
 /**
  * A patient has gone. The visit ends if somebody is still there who came after them: it may be the
  * next patient.
  */
-export function endVisitOf(live: LivePlatform, room: LiveRoom, gone: Participant, isLost: boolean) {
-  const { platform } = live
+export function endVisitOf(live: LivePlatform, room: LiveRoom, { person }: Participant, isLost: boolean) {
+  const { participantId } = person
   const { state } = room
-  const end = () => {
-    if (!state || room.state !== state) return
-    const next = findPatientAfter(platform, room, gone)
-    if (!next) return
-    goOnWithout(platform, room, state, gone, next)
-    beginNextVisit(live, room, next)
-  }
-  const next = isLost ? findPatientAfter(platform, room, gone) : null
-  if (!next) return end()
+  const next = isLost ? findPatientAfter(live.platform, room, participantId) : null
+  if (!next || !state?.currentVisit) return endVisit(live, room, participantId)
   // Tells the recording at once: from now on it may show the next patient.
   live.nextPatientCame.emit(room, next)
-  platform.clock.after(OUT_FOR_A_MOMENT_MS, end)
+  const { lostIds = [] } = state.currentVisit
+  state.currentVisit = { ...state.currentVisit, lostIds: [...lostIds, participantId] }
+  endVisitLater(live, room, participantId)
+}
+
+/** After a restart. Otherwise the next patient would stay in the visit of the one before. */
+export function endLostVisits(live: LivePlatform, room: LiveRoom) {
+  for (const id of room.state?.currentVisit?.lostIds ?? []) endVisitLater(live, room, id)
 }

@@ -31,6 +31,8 @@ export interface CurrentVisit {
   names?: readonly string[]
   /** Everybody who has come as one of them, by participant id. */
   memberIds?: readonly string[]
+  /** Those of them whose lost connection soon ends the visit, unless they come back. */
+  lostIds?: readonly string[]
   /** The appointment by whose link the patient came. */
   appointmentId?: string
 }
@@ -196,9 +198,8 @@ function beginVisit(
  * patient, who was let in while they said goodbye. If it is a relative, they only lose what was
  * drawn.
  */
-export function findPatientAfter(platform: Platform, room: LiveRoom, gone: Participant): Participant | null {
+export function findPatientAfter(platform: Platform, room: LiveRoom, goneId: string): Participant | null {
   const { currentVisit, attendance = {}, personKeys = {} } = room.state ?? {}
-  const { participantId: goneId } = gone.person
   const known = currentVisit?.memberIds ?? []
   if (!known.includes(goneId)) return null
   const cameAt = (id: string) => attendance[id]?.stays[0]?.from.id ?? ''
@@ -215,7 +216,7 @@ export function goOnWithout(
   platform: Platform,
   room: LiveRoom,
   state: RoomState,
-  gone: Participant,
+  goneId: string,
   next: Participant,
 ) {
   const others = listPatients(platform, room).filter(
@@ -232,7 +233,7 @@ export function goOnWithout(
     ...visit,
     // The patient may have left by mistake, and come back for this appointment.
     appointmentId: state.currentVisit?.appointmentId,
-    memberIds: [...(visit.memberIds ?? []), gone.person.participantId],
+    memberIds: [...(visit.memberIds ?? []), goneId],
   }
 }
 

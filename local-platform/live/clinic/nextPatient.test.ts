@@ -496,3 +496,25 @@ it('gives each patient an empty whiteboard, and the doctor the board that the pa
   await ofDoctor.socket.emitWithAck('board:change', draw('ofPeter'))
   for (const page of [peter, doctor]) expect(await seenBy(page)).toEqual(['ofPeter'])
 })
+
+it.each([false, true])(
+  'ends the visit of a patient who is lost while the next one is there already, after a restart: %s',
+  async (isRestarted) => {
+    const { doctor, seePatient } = await openConsultingHours()
+    const pia = await seePatient('Pia')
+    const peter = await seePatient('Peter')
+    await doctor.ask('meeting-state:annotation-start', { stroke: { id: 'rash', points: [{ x: 0, y: 0 }] } })
+    pia.cut()
+    await doctor.next('meeting-state:participant-connection')
+    await test.moveClock(40_000)
+    await doctor.next('meeting-state:participant-left')
+    const drawnFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.annotation.strokes
+    expect(await drawnFor(peter)).toHaveLength(1)
+    if (isRestarted) {
+      await test.platform.restart()
+      for (const page of [doctor, peter]) await page.enter()
+    }
+    await test.moveClock(4 * 60_000)
+    expect(await drawnFor(peter)).toEqual([])
+  },
+)

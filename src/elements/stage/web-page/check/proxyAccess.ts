@@ -3,6 +3,7 @@ import { requestJson } from '@/lib/api/requestJson'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { API_BASE_URL } from '@/lib/settings/appParams'
 import { realNow, withRealDeadline } from '@/lib/time/realTime'
+import { getServerClockOffset } from '@/realtime/room/socket/serverClock'
 
 /** How long a question about a web page may take. */
 export const WEB_CHECK_TIMEOUT_MS = 8_000
@@ -28,7 +29,8 @@ async function fetchProxyToken(): Promise<string | null> {
 export function isProxyTokenStale(token: string | null): boolean {
   try {
     const payload = (token?.split('.')[1] ?? '').replaceAll('-', '+').replaceAll('_', '/')
-    return (numberOrNull(recordOf(JSON.parse(atob(payload))).exp) ?? 0) * 1000 <= realNow() + RENEW_BEFORE_MS
+    const expiresAt = (numberOrNull(recordOf(JSON.parse(atob(payload))).exp) ?? 0) * 1000
+    return expiresAt <= realNow() - getServerClockOffset() + RENEW_BEFORE_MS
   } catch {
     return true
   }

@@ -3,6 +3,7 @@ import { wait } from '@/lib/async/wait'
 import { logger } from '@/lib/logging/logger'
 import type { NativeVoiceFallbackReason } from '@/realtime/engine/session/RealtimeSession'
 import { errorMessageOf } from '@/realtime/media/mediaErrors'
+import { getServerNow } from '@/realtime/room/socket/serverClock'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 import { nativeCodeOf, NativeVoiceClient } from '../bridge/NativeVoiceClient'
 import { silenceTranslatedVoices } from './hearCall'
@@ -165,7 +166,8 @@ export class CallStarter {
     })
     stopWaiting()
     start.deadline += Date.now() - heldSince
-    const isStale = role !== inputs.get().role || credentials.expiresAtMs <= Date.now() + TOKEN_MIN_LIFE_MS
+    const isStale =
+      role !== inputs.get().role || credentials.expiresAtMs <= getServerNow() + TOKEN_MIN_LIFE_MS
     return isStale && !start.signal.aborted ? fetchNativeVoiceCredentials(this.#voice) : credentials
   }
 
