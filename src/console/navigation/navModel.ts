@@ -1,5 +1,8 @@
+import { getDesktopBridge } from '@/lib/platform/desktopBridge'
+import type { ConsoleAccess } from '../access/consoleAccess'
 import type { ConsoleLocation } from './consoleAddress'
 import { CONSOLE_NAV_GROUPS, CONSOLE_NAV_ITEMS, type ConsoleNavItem } from './navItems'
+import { CONSOLE_SECTIONS, type ConsoleSection, type ConsoleSubtab } from './sections'
 
 /** Who looks at the navigation. */
 export interface NavViewer {
@@ -18,6 +21,19 @@ export function visibleNavItems({
   return CONSOLE_NAV_ITEMS.filter(
     ({ id, route, onlyFor }) => (!onlyFor || is[onlyFor]) && (route || canAccessTab(id)),
   )
+}
+
+/** The sub-tabs of a section that somebody may see. */
+export function visibleSubtabs(
+  section: ConsoleSection,
+  { isOwner, isClinic, isKeptFromVisits }: Pick<ConsoleAccess, 'isOwner' | 'isClinic' | 'isKeptFromVisits'>,
+): ConsoleSubtab[] {
+  const is = {
+    owner: isOwner,
+    clinic: isClinic && !isKeptFromVisits,
+    desktop: getDesktopBridge() !== null,
+  }
+  return (CONSOLE_SECTIONS[section].subtabs ?? []).filter(({ onlyFor }) => !onlyFor || is[onlyFor])
 }
 
 /** The sidebar's groups with their items; a group without items is left out. */

@@ -4,7 +4,7 @@ import type { User } from '@/lib/session/user'
 import { describeAccess } from '../access/consoleAccess'
 import { setupTarget } from '../redirects/setupTarget'
 import { locationOfTab, queryForTab, readWayBack } from './consoleAddress'
-import { activeNavItem, visibleNavItems } from './navModel'
+import { activeNavItem, visibleNavItems, visibleSubtabs } from './navModel'
 
 test.each([
   ['', 'dashboard', null, 'dashboard'],
@@ -83,6 +83,21 @@ test.each([true, false])(
     const membership = { role: 'admin', all_rooms: opensAgencyPortal, room_ids: [] }
     const access = describeAccess({ user: { id: 'u' }, account: { id: 'a', opensAgencyPortal }, membership })
     expect(visibleNavItems(access).some(({ id }) => id === 'agency')).toBe(opensAgencyPortal)
+  },
+)
+
+test.each([
+  ['clinician', true],
+  ['sales', false],
+])(
+  'a clinic’s colleague with the role "%s" finds the log of its hand-offs: %s',
+  (telehealthRole, isOffered) => {
+    const access = describeAccess({
+      user: { id: 'u' },
+      account: { id: 'a', partnerProfile: { kind: 'clinic-telehealth' } },
+      membership: { ...withOneRoom('cohost'), telehealthRole },
+    })
+    expect(visibleSubtabs('settings', access).some(({ id }) => id === 'handoff-logs')).toBe(isOffered)
   },
 )
 

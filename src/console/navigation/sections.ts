@@ -7,6 +7,7 @@ export interface ConsoleSubtab {
   urlTab?: string
   /** Further `tab` values that select it. */
   aliases?: readonly string[]
+  /** "clinic": for a clinic's people who may see patients' visits. */
   onlyFor?: 'owner' | 'clinic' | 'desktop'
 }
 

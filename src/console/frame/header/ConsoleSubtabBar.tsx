@@ -2,9 +2,9 @@ import { useEffect, useRef, useState } from 'react'
 import { TickerStrip } from '@/components/charts/TickerStrip'
 import { useGlidingMarker } from '@/components/ui/useGlidingMarker'
 import { cn } from '@/lib/look/classNames'
-import { getDesktopBridge } from '@/lib/platform/desktopBridge'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { useConsoleAccess } from '../../access/WorkspaceProvider'
+import { visibleSubtabs } from '../../navigation/navModel'
 import { CONSOLE_SECTIONS, type ConsoleSubtab } from '../../navigation/sections'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { preloadHandlers } from '../../sections/screens'
@@ -81,8 +81,7 @@ function SubtabRow({ tabs }: { tabs: readonly ConsoleSubtab[] }) {
 /** The sub-tabs of the shown section that this user may see. */
 export function ConsoleSubtabBar() {
   const { section } = useConsoleAddress()
-  const { isOwner, isClinic, canAccessTab } = useConsoleAccess()
-  const is = { owner: isOwner, clinic: isClinic, desktop: getDesktopBridge() !== null }
-  const tabs = (CONSOLE_SECTIONS[section].subtabs ?? []).filter(({ onlyFor }) => !onlyFor || is[onlyFor])
-  return tabs.length > 0 && canAccessTab(section) ? <SubtabRow key={section} tabs={tabs} /> : null
+  const access = useConsoleAccess()
+  const tabs = visibleSubtabs(section, access)
+  return tabs.length > 0 && access.canAccessTab(section) ? <SubtabRow key={section} tabs={tabs} /> : null
 }
