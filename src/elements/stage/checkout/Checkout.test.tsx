@@ -294,6 +294,50 @@ it('asks nobody to pay again whose phone has dropped the page meanwhile, and run
   expect(openAnew().state.get()).toMatchObject({ step: 'cart', order: null })
 })
 
+it('offers no second payment after a reload until the server has said that the first has not come', async () => {
+  let isOnline = false
+  const { checkout, openAnew } = await atPayButton(
+    { type: 'stripe' },
+    {
+      [`POST ${PUBLIC}/create-checkout-session`]: () => ({ data: STARTED }),
+      [`GET ${PUBLIC}/orders/o1/payment-status`]: () => {
+        if (!isOnline) throw new TypeError('Failed to fetch')
+        return { data: { orderId: 'o1', paymentStatus: 'pending' } }
+      },
+    },
+  )
+  await checkout.submitCheckoutPayment()
+  checkout.state.get().order?.stopFollowing()
+  const anew = openAnew()
+  render(<ConfirmationStep checkout={anew} order={anew.state.get().order!} />)
+  const isOffered = () => screen.queryByRole('button', { name: 'Back to cart' }) !== null
+  await act(() => vi.advanceTimersByTimeAsync(4_000))
+  expect(isOffered()).toBe(false)
+  isOnline = true
+  await act(() => vi.advanceTimersByTimeAsync(30_000))
+  expect(isOffered()).toBe(true)
+  cleanup()
+})
+
+it('still shows an order after a reload whose buyer pays the host directly', async () => {
+  const { checkout, openAnew } = await atPayButton(
+    { type: 'manual' },
+    {
+      [`POST ${PUBLIC}/create-manual-order`]: () => ({ data: { ...STARTED, checkoutUrl: undefined } }),
+      [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({
+        data: { orderId: 'o1', paymentStatus: 'pending' },
+      }),
+    },
+  )
+  await checkout.submitCheckoutPayment()
+  const anew = openAnew()
+  render(<ConfirmationStep checkout={anew} order={anew.state.get().order!} />)
+  expect(screen.getByText(/You pay the host directly/)).toBeTruthy()
+  fireEvent.click(screen.getByRole('button', { name: 'Order again' }))
+  cleanup()
+  expect(openAnew().state.get()).toMatchObject({ step: 'cart', order: null })
+})
+
 it('tells a buyer whose card still stands there that the order was refunded', async () => {
   let order = { orderId: 'o1', status: 'paid', paymentStatus: 'paid', items: [] }
   const { checkout, progress } = await atPayButton(

@@ -96,8 +96,9 @@ export class Checkout {
     this.#memory = memory
     const kept = memory?.recall()
     if (!kept) return
+    const { checkoutUrl: url } = kept.started
     // After a reload the page can't tell whether the payment page is still open.
-    const handOff = { url: kept.started.checkoutUrl ?? '', opened: true, tab: null }
+    const handOff = url ? { url, opened: true, tab: null } : null
     this.state.patch({ step: 'confirmation', handOff, order: this.#place(kept) })
   }
 
@@ -265,7 +266,7 @@ export class Checkout {
   #confirm(started: StartedOrder, forgetKey: () => void): void {
     this.#room.bindOrder?.(started.orderId)
     const placed = { started, bill: { lines: this.cart.lines, quote: this.cart.state.get().quote } }
-    if (started.checkoutUrl) this.#memory?.keep(placed)
+    this.#memory?.keep(placed)
     const order = this.#place(placed, forgetKey)
     this.state.patch({ step: 'confirmation', order })
     order.follow()
@@ -279,7 +280,7 @@ export class Checkout {
       onEnd: (paid: PublicOrder | null) => {
         forgetKey()
         if (!paid) return this.#memory?.forget()
-        if (started.checkoutUrl) this.#memory?.keep({ started, bill, paid })
+        this.#memory?.keep({ started, bill, paid })
         this.#afterPayment(paid, order.sessionId)
       },
     }

@@ -73,6 +73,8 @@ export class PlacedOrder {
     /** The payment page was closed, and the server has twice said since that nothing is paid. */
     isAbandoned: false,
     isFollowed: false,
+    /** The server has said where the payment stands since this page was loaded. */
+    isChecked: false,
   })
   readonly id: string
   readonly number: string
@@ -168,7 +170,7 @@ export class PlacedOrder {
         const progress = data ? progressOf(data) : before
         // Paid before, and still so.
         if (progress.at === 'paid' && before.at === 'paid') return nextTurn()
-        this.state.patch({ progress, isAbandoned: isClosed && wasClosed })
+        this.state.patch({ progress, isAbandoned: isClosed && wasClosed, isChecked: true })
         wasClosed = isClosed
         if (!this.isOpen) watcher.onEnd(progress.at === 'paid' ? progress.order : null)
         return nextTurn()

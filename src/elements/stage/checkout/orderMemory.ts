@@ -4,8 +4,8 @@ import type { PublicOrder, StartedOrder } from '../../records/selling/commerce'
 import type { OrderedCart } from './PlacedOrder'
 
 /**
- * An order with a payment page, as its buyer's tab keeps it. Phones may unload the event's page
- * while somebody pays on another one. After the reload it must not ask them to pay again.
+ * An order as its buyer's tab keeps it. Phones may unload the event's page while somebody pays on
+ * another one. After a reload it must not ask anybody to order or pay again.
  */
 export interface KeptOrder {
   started: StartedOrder

@@ -115,7 +115,7 @@ interface ConfirmationStepProps {
 
 function ConfirmationActions({ checkout, order, onClose }: ConfirmationStepProps) {
   const t = useTranslation()
-  const { progress, isAbandoned, isFollowed } = useLive(order.state)
+  const { progress, isAbandoned, isFollowed, isChecked } = useLive(order.state)
   const { isProcessing, handOff } = useLive(checkout.state)
   const backTo = (label: string) => (
     <Button variant="ghost" disabled={isProcessing} onClick={() => checkout.goTo('cart')}>
@@ -131,9 +131,10 @@ function ConfirmationActions({ checkout, order, onClose }: ConfirmationStepProps
     )
   }
   if (progress.at === 'pending' || progress.at === 'held') {
-    // Offer to pay again only if the payment page may be closed: a buyer must not pay twice.
+    // Offer to pay again only if the payment page may be closed, and the server knows of no payment:
+    // a buyer must not pay twice.
     const isPageWatched = handOff?.opened && handOff.tab !== null
-    const mayBeClosed = isAbandoned || (handOff !== null && !isPageWatched)
+    const mayBeClosed = isAbandoned || (isChecked && handOff !== null && !isPageWatched)
     return (
       <>
         {!isFollowed && (
