@@ -689,6 +689,8 @@ export interface RoomNotices
   'auction:standing-changed': object
   /** To those who hold it: a lot has left the stage while people bid, and is not sold. */
   'auction:lot-paused': { item: string }
+  /** To those who run the room: somebody has changed its library of elements. */
+  'library:changed': object
 }
 
 type SendingStatus = 'blocked' | 'allowed' | 'block_failed' | 'release_failed'

@@ -67,6 +67,15 @@ it('offers a moderator only those elements to change that they may change', asyn
   }
 })
 
+it('tells the hosts of a running room, and nobody else, when a colleague changes their library', async () => {
+  const { create } = await asHost()
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await create('element', { type: 'poll', name: 'Made by a colleague' })
+  await hana.next('library:changed')
+  expect(await gus.all('library:changed')).toEqual([])
+})
+
 it("opens a room's library to a guest only while they help to run it, and only that room's", async () => {
   const { create } = await asHost()
   await create('element', {

@@ -3,7 +3,8 @@ import { withoutPayees } from '../../commerce/account/payees'
 import { withOwnFile } from '../../contracts/element/storedContracts'
 import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import { forbidden, notFound } from '../../ground/refusal'
-import type { Family } from '../../platform'
+import { liveOf } from '../../live/live'
+import type { Family, Platform } from '../../platform'
 import { reachOf } from '../entities/entityReach'
 import { LIBRARY } from '../entities/entityRules'
 import { needWebhookToStore } from '../leads/needKnownWebhook'
@@ -15,6 +16,21 @@ import { seedPacks } from './packs/seedPacks'
 import { summarizePoll } from './pollResults'
 import { roomLibrary } from './roomLibrary'
 import { seedElements } from './seedElements'
+
+const LIBRARY_KINDS: readonly unknown[] = ['element', 'element-folder']
+
+/**
+ * Tells the hosts of running rooms that their library has changed. Otherwise they would put on stage
+ * what a colleague has corrected since.
+ */
+function tellOfLibraryChanges(platform: Platform) {
+  platform.events.on(['record.created', 'record.updated', 'record.deleted'], ({ ownerId, data }) => {
+    if (!LIBRARY_KINDS.includes(data.kind)) return
+    for (const room of liveOf(platform).rooms.all())
+      if (room.ownerId === ownerId && room.state)
+        room.tellInSteps('library', () => room.tell('library:changed', {}, { to: 'managers' }))
+  })
+}
 
 /**
  * The parts of the element library that aren't plain records: a room's library, shared elements,
@@ -29,6 +45,7 @@ export const elementsFamily: Family = {
     const { records, events } = platform
     assetRoutes(api, platform)
     deckShareRoutes(api, platform)
+    tellOfLibraryChanges(platform)
 
     api.get('/element/all-elements', async (request) => ({
       folders: await roomLibrary(platform, request, textOf(recordOf(request.query).meetingId)),

@@ -1,7 +1,9 @@
+import { EventEmitter } from 'node:events'
 import { render } from '@testing-library/react'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import type { StageElement } from '@protocol/room/records'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
+import { fakeApi } from '@/lib/testing/fakeApi'
 import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
 import type { PressOutcome } from '@/realtime/room/delivery/sendPressWithDelivery'
 import { putStageElement } from '@/realtime/room/records/elements/stageElements'
@@ -135,6 +137,25 @@ it.each([
   const room = readStudioRoom('demo', { role: 'cohost', isOfTeam })
   const { studio } = createTestStudio({ as: 'host', entry: { room } })
   expect(libraryOf(studio).store.source.access).toBe(access)
+})
+
+it('reads the library again, once, when colleagues have changed it', async () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  let name = 'Old price'
+  const sent = fakeApi({
+    'GET /element/all-elements': () => ({ folders: [{ system: true, elements: [{ id: 'a', name }] }] }),
+  })
+  const { studio, room } = start()
+  const socket = new EventEmitter()
+  room.patch({ socket: socket as never })
+  const { store } = libraryOf(studio)
+  socket.emit('library:changed')
+  await store.loaded()
+  name = 'New price'
+  for (let change = 0; change < 3; change += 1) socket.emit('library:changed')
+  await vi.advanceTimersByTimeAsync(1_000)
+  expect([store.get().elements[0]?.name, sent.length]).toEqual(['New price', 2])
 })
 
 it('lets a guest change nothing for the room', async () => {

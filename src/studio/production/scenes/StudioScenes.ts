@@ -88,8 +88,10 @@ class StudioScenes {
 
   async #showElementsOf({ id, active_element_ids: ownIds }: Scene): Promise<void> {
     const { store } = libraryOf(this.#studio)
-    if (ownIds.length > 0) await store.loaded()
-    if (this.#room.activeSceneId !== id) return
+    const isKnown = () => ownIds.length === 0 || store.get().status === 'ready'
+    if (!isKnown()) await store.reload()
+    // Without the library, the stage stays as it is: the scene's elements may be on it.
+    if (this.#room.activeSceneId !== id || !isKnown()) return
     stageElementsOf(this.#studio).showOnly(
       store.get().elements.filter((element) => ownIds.includes(elementKey(element))),
     )
