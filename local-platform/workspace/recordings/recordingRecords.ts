@@ -122,6 +122,9 @@ export interface RecordedMessage {
   senderName: string
   text: string
   timestamp: string
+  /** The address of a picture. */
+  image?: string
+  file?: { name: string; url: string }
   /** Hosts wrote it when their guest wasn't there, so it isn't shown to people with a link. */
   isOfHosts?: true
 }

@@ -1,4 +1,4 @@
-import { Download, MessageSquare } from 'lucide-react'
+import { Download, MessageSquare, Paperclip } from 'lucide-react'
 import type { AnyRecord } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
@@ -8,6 +8,7 @@ import { recordingIdOf } from '../record/recording'
 import {
   chatTimeOf,
   downloadChatTranscript,
+  getChatMessageFile,
   getChatMessageImage,
   getChatMessageText,
   getChatSenderName,
@@ -16,6 +17,8 @@ import {
 function Message({ message }: { message: AnyRecord }) {
   const t = useTranslation()
   const [said, image] = [getChatMessageText(message), safeLink(getChatMessageImage(message))]
+  const file = getChatMessageFile(message)
+  const fileLink = safeLink(file?.url)
   return (
     <li className="rounded-lg bg-muted/60 px-3 py-2.5 text-sm">
       <p className="flex items-baseline justify-between gap-3 text-xs">
@@ -33,7 +36,20 @@ function Message({ message }: { message: AnyRecord }) {
           <img src={image} alt={t('attachment')} loading="lazy" className="max-h-40 rounded-md" />
         </a>
       )}
-      {!said && !image && <p className="mt-1 text-muted-foreground italic">{t('(empty message)')}</p>}
+      {fileLink && (
+        <a
+          href={fileLink}
+          target="_blank"
+          rel="noopener noreferrer"
+          className="focus-ring mt-1 inline-flex max-w-full items-center gap-1.5 rounded-md font-medium text-primary hover:underline"
+        >
+          <Paperclip aria-hidden className="size-3.5 shrink-0" />
+          <span className="truncate">{file?.name || t('attachment')}</span>
+        </a>
+      )}
+      {!said && !image && !fileLink && (
+        <p className="mt-1 text-muted-foreground italic">{t('(empty message)')}</p>
+      )}
     </li>
   )
 }

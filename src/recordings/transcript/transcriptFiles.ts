@@ -1,4 +1,4 @@
-import { type AnyRecord, firstField, trimmedTextOf } from '@protocol/fields'
+import { type AnyRecord, firstField, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { utcDayOf } from '@protocol/utcDays'
 import { downloadText } from '@/lib/platform/downloadBlob'
 import { formatEvenTimeOfDay } from '@/lib/time/formats'
@@ -18,6 +18,12 @@ export const getChatMessageText = (message: AnyRecord): string =>
 export const getChatMessageImage = (message: AnyRecord): string | null =>
   firstFilledText(message, 'image', 'imageUrl', 'attachment') || null
 
+/** A document that was sent with a message. */
+export function getChatMessageFile(message: AnyRecord): { name: string; url: string } | null {
+  const { name, url } = recordOf(message.file)
+  return textOf(url) ? { name: textOf(name), url: textOf(url) } : null
+}
+
 /** The local time of day of a message; a text that is one already stays. */
 function formatChatMessageTime(value: unknown): string {
   if (/^\d{1,2}:\d\d( ?[ap]m)?$/i.test(trimmedTextOf(value))) return trimmedTextOf(value)
@@ -30,13 +36,15 @@ export const chatTimeOf = (message: AnyRecord): string =>
 const buildChatTranscriptBody = (messages: readonly AnyRecord[]): string =>
   messages
     .map((message, index) => {
-      const [time, said, image] = [
+      const [time, said, image, file] = [
         chatTimeOf(message),
         getChatMessageText(message),
         getChatMessageImage(message),
+        getChatMessageFile(message),
       ]
+      const fileLine = file ? `  [File: ${file.name} ${file.url}]\n` : ''
       const head = `[${index + 1}] ${time && `[${time}] `}${getChatSenderName(message)}:\n`
-      return `${head}${said && `  ${said}\n`}${image ? `  [Image: ${image}]\n` : ''}\n`
+      return `${head}${said && `  ${said}\n`}${image ? `  [Image: ${image}]\n` : ''}${fileLine}\n`
     })
     .join('')
 

@@ -51,6 +51,20 @@ it('contains the whole chat, but no private message', async () => {
   expect(messages[0]).toMatchObject({ id: 'first', senderName: 'Hana' })
 })
 
+it('contains the pictures and files that were sent, also without a word', async () => {
+  const { hana, stop } = await startRecording()
+  const upload = async (name: string) => {
+    const body = new FormData()
+    body.append('file', new Blob(['GIF89a']), name)
+    const headers = { 'X-Halvo-Admission': hana.grant ?? '' }
+    return (await test.platform.call('POST', '/api/upload/chat', { body, headers })).body.url
+  }
+  const [image, url] = [await upload('chart.gif'), await upload('offer.pdf')]
+  await write(hana, 'chart', { message: '', image })
+  await write(hana, 'offer', { message: '', file: { url } })
+  expect(await stop()).toMatchObject([{ image }, { file: { name: 'offer.pdf', url } }])
+})
+
 it('shows people with its link nothing that hosts have written among themselves after their guest', async () => {
   const { hana, stop } = await startRecording()
   const ann = await test.page('Ann').enter()

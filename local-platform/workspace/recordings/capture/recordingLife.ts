@@ -1,6 +1,6 @@
 import { createReadStream } from 'node:fs'
 import { extname } from 'node:path'
-import { textOf } from '@protocol/fields'
+import { isRecord, textOf } from '@protocol/fields'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { TEAM_MEMBERS } from '../../../accounts/users/users'
 import { sessionsIn } from '../../../events/eventRecords'
@@ -324,12 +324,16 @@ function recordedMessage(
   sent: KeptMessage,
   state: RoomState | null,
 ): RecordedMessage | null {
-  const { id, userName = '', message, serverTs, isDeleted } = sent
+  const { id, userName = '', message, serverTs, isDeleted, image, file } = sent
   const isInPause = pauses.some(({ from, to = Infinity }) => serverTs >= from && serverTs < to)
   if (isDeleted || isInPause || serverTs < Date.parse(startedAt) || !isForAll(sent)) return null
   const isOfHosts = state !== null && !sent.isPinned && wereHostsAlone(state, serverTs)
   const timestamp = new Date(serverTs).toISOString()
-  return { id, senderName: userName, text: message, timestamp, ...(isOfHosts && { isOfHosts }) }
+  const attached = {
+    ...(textOf(image) && { image: textOf(image) }),
+    ...(isRecord(file) && { file: { name: textOf(file.name), url: textOf(file.url) } }),
+  }
+  return { id, senderName: userName, text: message, timestamp, ...attached, ...(isOfHosts && { isOfHosts }) }
 }
 
 /**
