@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { userEvent } from '@testing-library/user-event'
 import { MotionGlobalConfig } from 'motion/react'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -46,6 +46,24 @@ test('a note is edited in place; an emptied, unchanged or abandoned text sends n
     await userEvent.keyboard(keys)
   }
   expect(edit.mock.calls).toEqual([['board_update', { id: 'n', text: 'Demo' }]])
+})
+
+test('somebody who only looks at a text leaves what others have made of it meanwhile', async () => {
+  const { edit, works } = open()
+  await userEvent.click(screen.getByLabelText('Edit note'))
+  works({ board: { ...WORKSPACE.board, notes: [{ id: 'n', text: 'Tour on Friday' }] } })
+  await userEvent.keyboard('{Enter}')
+  screen.getByText('Tour on Friday')
+  expect(edit).not.toHaveBeenCalled()
+})
+
+test('a new entry that the room does not take is still in its field', async () => {
+  open({ edit: async () => ({ ok: false, error: 'timeout' }) })
+  await userEvent.click(tab('To-dos'))
+  await userEvent.type(screen.getByLabelText('Add a to-do'), 'Send the offer{Enter}')
+  await waitFor(() =>
+    expect(screen.getByLabelText<HTMLInputElement>('Add a to-do').value).toBe('Send the offer'),
+  )
 })
 
 test('a note whose section is gone is loose, and a drop moves it', () => {

@@ -33,17 +33,22 @@ export function InlineEditableText({
   const [draft, setDraft] = useState<string | null>(null)
   const id = useId()
   const button = useRef<HTMLButtonElement>(null)
-  // Browsers report a blur when the field is taken away; that one must not save.
-  const isEditing = useRef(false)
+  /**
+   * The text at the opening of the field; null while it is closed. Browsers report a blur when the
+   * field is taken away, and that one must not save.
+   */
+  const opened = useRef<string | null>(null)
   const textClasses = cn('min-w-0 text-left whitespace-pre-wrap wrap-anywhere', className)
 
   if (!onSave) return <span className={cn('block', textClasses)}>{value || placeholder}</span>
 
   function finish(typed: string | null) {
-    if (!isEditing.current) return
-    isEditing.current = false
+    const before = opened.current
+    if (before === null) return
+    opened.current = null
     setDraft(null)
-    if (typed?.trim() && typed.trim() !== value.trim()) onSave?.(typed.trim())
+    // Somebody else may have changed the text meanwhile. Who has typed nothing keeps that.
+    if (typed?.trim() && typed.trim() !== before.trim()) onSave?.(typed.trim())
   }
 
   function onKeyDown(event: KeyboardEvent) {
@@ -69,7 +74,7 @@ export function InlineEditableText({
           !value && 'opacity-70',
         )}
         onClick={() => {
-          isEditing.current = true
+          opened.current = value
           setDraft(value)
         }}
       >

@@ -1,10 +1,12 @@
 import { Plus } from 'lucide-react'
 import { type Ref, useState } from 'react'
+import { recordOf } from '@protocol/fields'
 
 interface WorkspaceAddFieldProps {
   /** Also the field's accessible name. */
   placeholder: string
-  onAdd: (text: string) => void
+  /** A text that the room refuses, or never gets, comes back into the field. */
+  onAdd: (text: string) => unknown
   maxLength?: number
   ref?: Ref<HTMLInputElement>
 }
@@ -12,14 +14,17 @@ interface WorkspaceAddFieldProps {
 /** One line in which Enter adds an entry. */
 export function WorkspaceAddField({ placeholder, onAdd, maxLength = 300, ref }: WorkspaceAddFieldProps) {
   const [draft, setDraft] = useState('')
+  async function add(words: string) {
+    setDraft('')
+    const answer = recordOf(await onAdd(words))
+    if (answer.ok === false) setDraft((typed) => typed || words)
+  }
   return (
     <form
       className="flex items-center gap-2 rounded-lg border border-dashed border-input px-2.5 text-muted-foreground transition-colors focus-within:border-solid focus-within:border-ring focus-within:bg-field hover:bg-field"
       onSubmit={(event) => {
         event.preventDefault()
-        if (!draft.trim()) return
-        onAdd(draft.trim())
-        setDraft('')
+        if (draft.trim()) void add(draft.trim())
       }}
     >
       <Plus aria-hidden className="size-4 shrink-0" />
