@@ -8,6 +8,7 @@ import { translate } from '@/lib/language/translate'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
+import MeetingNoteDetail from './detail/MeetingNoteDetail'
 import { timestampPlaybackUrl } from './detail/playbackLinks'
 import { listInsights } from './detail/ScenarioInsights'
 import { AIMeetingAssistantPanel } from './generators/AIMeetingAssistantPanel'
@@ -181,6 +182,18 @@ test("the model's words are shown as they came, and a refused copy is not called
   await userEvent.click(screen.getByText('Copy'))
   expect(toasts.shown).toMatchObject([{ isError: true }])
   expect(screen.queryByText('Copied!')).toBeNull()
+})
+
+test('a summary that could not be loaded is not called missing', async () => {
+  fakeApi({ 'GET /recording/r/notes': () => refusal(403), '*': () => ({}) })
+  render(
+    <MemoryRouter>
+      <WithQueries>
+        <MeetingNoteDetail transcript={NOTE} onBack={() => {}} />
+      </WithQueries>
+    </MemoryRouter>,
+  )
+  await screen.findByText('Could not load the summary.')
 })
 
 test('a mood is only read from words that were spoken', () => {

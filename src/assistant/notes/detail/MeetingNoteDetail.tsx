@@ -6,6 +6,7 @@ import { CopyButton } from '@/components/clipboard/CopyButton'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { EmptyState } from '@/components/ui/EmptyState'
+import { ReadFailure } from '@/components/ui/ReadFailure'
 import { Spinner } from '@/components/ui/Spinner'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { requestJson } from '@/lib/api/requestJson'
@@ -141,15 +142,19 @@ export default function MeetingNoteDetail(props: MeetingNoteDetailProps) {
         <div className="flex gap-x-4 max-lg:flex-col lg:items-start">
           <div className="min-w-0 flex-1">
             <TabsContent value="summary">
-              <Card className="overflow-hidden">
-                <RecordingSummaryPanel
-                  allowExport
-                  notes={notes.data}
-                  session={note.recording}
-                  loading={notes.isPending}
-                  hasTranscript={note.transcript_entries.length > 0}
-                />
-              </Card>
+              {notes.isLoadingError ? (
+                <ReadFailure message={t('Could not load the summary.')} onRetry={notes.refetch} />
+              ) : (
+                <Card className="overflow-hidden">
+                  <RecordingSummaryPanel
+                    allowExport
+                    notes={notes.data}
+                    session={note.recording}
+                    loading={notes.isPending}
+                    hasTranscript={note.transcript_entries.length > 0}
+                  />
+                </Card>
+              )}
             </TabsContent>
             <TabsContent value="transcript">
               <Card className="h-[max(28rem,100dvh-17rem)] overflow-hidden">
