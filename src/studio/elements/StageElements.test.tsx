@@ -11,6 +11,7 @@ import { readStudioRoom } from '../gate/lookups/lookUpRoom'
 import { StudioContext } from '../state/useStudio'
 import { createTestStudio } from '../testing/createTestStudio'
 import ElementsService from './ElementsService'
+import { followSharedPrompter } from './followSharedPrompter'
 import { stageElementsOf } from './StageElements'
 import { libraryOf } from './studioLibrary'
 
@@ -205,4 +206,12 @@ it.each([
   await stage.deactivateElement({ id: 'p', type: 'prompter' })
   expect(stage.get()).toEqual([])
   expect(emitPrompterSync.mock.calls).toEqual(closedFor === 'everybody' ? [[null]] : [])
+})
+
+it('asks for the shared prompter again when the connection is back', () => {
+  const emitPrompterRequest = vi.fn()
+  const { studio, room } = createTestStudio({ as: 'host', room: { emitPrompterRequest } })
+  followSharedPrompter(studio, new AbortController().signal)
+  for (const isReconnecting of [true, false]) room.patch({ isReconnecting })
+  expect(emitPrompterRequest).toHaveBeenCalledTimes(2)
 })

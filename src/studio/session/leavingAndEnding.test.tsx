@@ -211,6 +211,18 @@ describe('ending', () => {
     expect(sent.map(({ body }) => body)).toEqual(Array(2).fill({ webinarEnd: true, launchedAt: 42 }))
   })
 
+  it('tells that the webinar has ended if only the answer was lost', async () => {
+    const toasts = collectToasts()
+    const { studio, room } = hostInside({ room: { snapshot: { ...EMPTY_SNAPSHOT, webinarLaunchedAt: 42 } } })
+    fakeApi({
+      [FORCE_END]() {
+        room.patch({ snapshot: { ...EMPTY_SNAPSHOT, webinarEndedAt: 43 } })
+        throw new TypeError('Failed to fetch')
+      },
+    })
+    expect([await endWebinar(studio), toasts.titles().at(-1)]).toEqual([true, 'Webinar ended'])
+  })
+
   it('removes everybody once, and neither the host, oneself nor a screen', () => {
     const targets = listRemovableParticipants({
       snapshotParticipants: {

@@ -448,3 +448,17 @@ it.each([
     expect(startEarly?.isOpen === true).toBe(launches === 0)
   },
 )
+
+it('asks whether it is early for the event that the room holds, not for the one before', async () => {
+  const { studio, sent, emitSessionUpdate } = openStudio(
+    {
+      'GET /webinar-viewer/demo/status': () => ({ webinarId: 'next' }),
+      'GET /auth/webinar/event/public': () => ({ webinar: { scheduled_start: new Date().toISOString() } }),
+    },
+    'former',
+  )
+  await goLive(studio)
+  await vi.waitFor(() => expect(emitSessionUpdate).toHaveBeenCalledTimes(1))
+  const asked = sent.flatMap(({ path }) => (path.startsWith('/auth/webinar/event/public') ? path : []))
+  expect(asked).toEqual([expect.stringContaining('next')])
+})

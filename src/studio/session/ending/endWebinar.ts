@@ -3,6 +3,7 @@ import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { showToast, type ShowToastOptions, toast } from '@/lib/toasts/toast'
 import { isLeaving, type Studio } from '../../state/Studio'
+import { isWebinarRunning } from './askToEnd'
 import { requestForceEnd } from './requestForceEnd'
 
 function describeEnd(
@@ -74,6 +75,11 @@ export async function endWebinar(
     toast(describeEnd(answer, isStream))
     return answer.alreadyEnded ? undefined : true
   } catch (error) {
+    // The answer was lost, but the room has said that the webinar is over.
+    if (error instanceof ApiError && error.status === 0 && !isWebinarRunning(studio.room.get())) {
+      toast(describeEnd({}, isStream))
+      return true
+    }
     logger.warn('Failed to end webinar:', error)
     toast.error(translate('Unable to end the webinar'), { description: describeFailure(error) })
     return false

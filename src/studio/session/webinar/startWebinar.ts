@@ -82,13 +82,13 @@ async function startPlannedStreams(studio: Studio): Promise<void> {
 /** A host who starts earlier than this probably doesn't mean the real start, and is asked. */
 const EARLY_MS = 60 * 60_000
 
-/** When the event was planned to start, of a series its next date; NaN when nobody can tell. */
-async function plannedStartOf({ entry }: Studio): Promise<number> {
-  const { webinarId } = entry.get()
-  if (!webinarId) return NaN
+/** When the room's event was planned to start, of a series its next date; NaN when nobody can tell. */
+async function plannedStartOf(studio: Studio): Promise<number> {
+  const eventId = await heldEventOf(studio).ask()
+  if (!eventId) return NaN
   // There is no time limit, because a busy page may read the answer late, and the question must
   // still be asked.
-  const event = await webinarsApi.getPublic(webinarId, { asHost: true }).catch(() => null)
+  const event = await webinarsApi.getPublic(eventId, { asHost: true }).catch(() => null)
   return event ? Date.parse(readEventStart(event)) : NaN
 }
 

@@ -186,3 +186,19 @@ it.each([
   await shared
   expect(shown).toHaveBeenCalledTimes(times)
 })
+
+it.each([
+  ['once it has got the present one', true, 1],
+  ['never if it could not get that', false, 0],
+])('asks the room for its teleprompter %s', async (_, ok, times) => {
+  const { client, server, pass, timesOf } = enterRoom()
+  vi.spyOn(toast, 'error').mockReturnValue('')
+  const shared = client.actions.emitPrompterSync({ content: 'Welcome' })
+  client.actions.emitPrompterRequest()
+  await pass(2)
+  expect(timesOf('meeting-state:prompter-request')).toEqual([])
+  server.onEvent = (event) => (event === 'meeting-state:prompter-sync' ? { ok, delivered: true } : undefined)
+  await pass(4)
+  await shared
+  expect(timesOf('meeting-state:prompter-request')).toHaveLength(times)
+})

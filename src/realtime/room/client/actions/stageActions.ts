@@ -118,6 +118,7 @@ export function createStageActions(room: RoomCore): StageActions {
   const { meetingId } = inputs
   /** Elements that are shown here already, while the room may not know them yet. */
   const onTheWay = new Map<string, Promise<PressOutcome>>()
+  let prompterSync = Promise.resolve<PressOutcome>({ ok: true })
   function add(element: StageElement, takeOver = false) {
     const added = addElement(room, element, takeOver)
     const id = stageElementId(element) ?? ''
@@ -187,8 +188,11 @@ export function createStageActions(room: RoomCore): StageActions {
       const press = { key: isForShareOnly ? 'press:share-layout' : 'press:stage-layout', changes }
       return pressRoomControl(room, 'meeting-state:stage-layout-set', wanted, press)
     },
-    emitPrompterSync: (prompter, { quiet = false } = {}) => syncPrompter(room, prompter, quiet),
-    emitPrompterRequest: () => socket.emit('meeting-state:prompter-request', { meetingId }),
+    emitPrompterSync: (prompter, { quiet = false } = {}) =>
+      (prompterSync = syncPrompter(room, prompter, quiet)),
+    // The room's answer must not replace a prompter that it has not got yet, or could not get.
+    emitPrompterRequest: () =>
+      void prompterSync.then(({ ok }) => ok && socket.emit('meeting-state:prompter-request', { meetingId })),
     emitWhiteboardSessionUpdate: (session, stageScope = currentScope(room)) =>
       socket.emit('meeting-state:whiteboard-session', { meetingId, session, stageScope }),
     emitBrandKitUpdate: (brandKit) => socket.emit('meeting-state:brand-kit-update', { meetingId, brandKit }),

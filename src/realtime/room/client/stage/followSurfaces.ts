@@ -2,6 +2,7 @@ import { idText, recordOf } from '@protocol/fields'
 import type { RoomNotices, Scoped } from '@protocol/room/events'
 import type { AnnotationState } from '@protocol/room/records'
 import { readTransitionStyle } from '@protocol/room/sceneTransitions'
+import { isSameContent } from '../../records/fields'
 import { readActiveScene } from '../../records/session/activeScene'
 import { normalizeWhiteboardSession } from '../../records/stage/drawingSurfaces'
 import { mergeLaserPointerState, normalizeLaserPointerState } from '../../records/stage/laserPointer'
@@ -35,7 +36,10 @@ export function followSurfaces(room: SurfaceRoom): void {
     store.set({ liveBrandKit: brandKit })
     handlers.onBrandKitUpdated?.(brandKit)
   })
-  socket.on('meeting-state:prompter-changed', ({ prompter }) => store.set({ sharedPrompter: prompter }))
+  // One that is merely repeated stays closed for people who have closed it.
+  socket.on('meeting-state:prompter-changed', ({ prompter }) =>
+    store.change('sharedPrompter', (held) => (isSameContent(held, prompter) ? held : prompter)),
+  )
   socket.on('meeting-state:prompter-request', () =>
     store.change('prompterRequestNonce', (nonce) => nonce + 1),
   )
