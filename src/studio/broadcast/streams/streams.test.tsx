@@ -450,15 +450,15 @@ it.each([
 )
 
 it('asks whether it is early for the event that the room holds, not for the one before', async () => {
-  const { studio, sent, emitSessionUpdate } = openStudio(
-    {
-      'GET /webinar-viewer/demo/status': () => ({ webinarId: 'next' }),
-      'GET /auth/webinar/event/public': () => ({ webinar: { scheduled_start: new Date().toISOString() } }),
-    },
-    'former',
-  )
+  const inDays = (days: number) => ({
+    webinar: { scheduled_start: new Date(Date.now() + days * 24 * 3_600_000).toISOString() },
+  })
+  const routes = {
+    'GET /webinar-viewer/demo/status': () => ({ webinarId: 'next' }),
+    'GET /auth/webinar/former/public': () => inDays(7),
+    'GET /auth/webinar/next/public': () => inDays(0),
+  }
+  const { studio, emitSessionUpdate } = openStudio(routes, 'former')
   await goLive(studio)
   await vi.waitFor(() => expect(emitSessionUpdate).toHaveBeenCalledTimes(1))
-  const asked = sent.flatMap(({ path }) => (path.startsWith('/auth/webinar/event/public') ? path : []))
-  expect(asked).toEqual([expect.stringContaining('next')])
 })
