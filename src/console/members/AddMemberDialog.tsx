@@ -1,4 +1,5 @@
 import { useId, useState } from 'react'
+import { useSendOnce } from '@/components/actions/useSendOnce'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
@@ -19,8 +20,9 @@ const FIELDS = [
   { label: text('Phone'), name: 'phone', type: 'tel', placeholder: '+1 555 000 0000' },
 ]
 
-export function AddMemberDialog({ add, orReadAgain, onClose }: AddingProps) {
+export function AddMemberDialog({ add, readAgain, onClose }: AddingProps) {
   const t = useTranslation()
+  const createOnce = useSendOnce('client-member', createClientMember, readAgain)
   const form = useForm()
   const mailId = useId()
   const [sendWelcomeEmail, setSendWelcomeEmail] = useState(false)
@@ -32,7 +34,7 @@ export function AddMemberDialog({ add, orReadAgain, onClose }: AddingProps) {
     const member = { name: read('name'), email: read('email'), phone: read('phone'), notes: read('notes') }
     if (!member.name || !member.email)
       return form.report({ message: text('Please enter both a name and email.') })
-    add([await orReadAgain(createClientMember({ ...member, sendWelcomeEmail }))])
+    add([await createOnce({ ...member, sendWelcomeEmail })])
     onClose()
   }
   return (

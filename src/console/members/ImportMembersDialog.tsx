@@ -1,6 +1,7 @@
 import { Upload } from 'lucide-react'
 import { useRef, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
@@ -11,6 +12,7 @@ import { readTextFile } from '@/lib/csv/readCsv'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { useTranslation } from '@/lib/language/translate'
 import { importMembers, type ImportReport } from './importMembers'
+import { importClientMembers } from './membersApi'
 import type { AddingProps } from './useMembers'
 
 function Report({ report: { total, imported, faults } }: { report: ImportReport }) {
@@ -44,18 +46,18 @@ function Report({ report: { total, imported, faults } }: { report: ImportReport 
 }
 
 /** Makes members of the rows of a CSV file, and names the rows that it could not use. */
-export default function ImportMembersDialog({ add, orReadAgain, onClose }: AddingProps) {
+export default function ImportMembersDialog({ add, readAgain, onClose }: AddingProps) {
   const t = useTranslation()
+  const sendBatch = useSendOnce('client-members', importClientMembers, readAgain)
   const chooser = useRef<HTMLInputElement>(null)
   const [report, setReport] = useState<ImportReport | null>(null)
   const { run, isBusy, error } = useAction(
     async (file: File) => {
       setReport(null)
-      const importing = importMembers(await readTextFile(file), (added, progress) => {
+      await importMembers(await readTextFile(file), sendBatch, (added, progress) => {
         add(added)
         setReport(progress)
       })
-      await orReadAgain(importing)
     },
     { showsErrorInPlace: true },
   )

@@ -113,9 +113,9 @@ function MemberList({
 /** The accounts that the signed-in client looks after. */
 export default function MembersPage() {
   const t = useTranslation()
-  const { query, add, orReadAgain, actions } = useMembers()
+  const { query, add, actions } = useMembers()
   const [dialog, setDialog] = useState<'add' | 'import' | null>(null)
-  const dialogProps = { add, orReadAgain, onClose: () => setDialog(null) }
+  const dialogProps = { add, readAgain: query.refetch, onClose: () => setDialog(null) }
   return (
     <main className="mx-auto flex min-h-dvh w-full max-w-300 flex-col gap-4 px-4 py-8 sm:px-8 sm:py-12">
       <Button asChild variant="ghost" size="sm" className="-ml-3 self-start text-muted-foreground">

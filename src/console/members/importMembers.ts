@@ -1,6 +1,6 @@
 import { parseNumberedCsv } from '@/lib/csv/readCsv'
 import { text } from '@/lib/language/translate'
-import { type ClientMember, importClientMembers } from './membersApi'
+import type { ClientMember, importClientMembers, NewMember } from './membersApi'
 
 const ROWS_PER_REQUEST = 250
 
@@ -35,6 +35,7 @@ function readRows(csv: string) {
 /** Imports the good rows of a file, and tells after each batch who was added and how far it has come. */
 export async function importMembers(
   csv: string,
+  sendBatch: (members: readonly NewMember[]) => ReturnType<typeof importClientMembers>,
   onProgress: (added: ClientMember[], report: ImportReport) => void,
 ) {
   const rows = readRows(csv)
@@ -42,7 +43,7 @@ export async function importMembers(
   onProgress([], report)
   for (let start = 0; start < rows.length; start += ROWS_PER_REQUEST) {
     const batch = rows.slice(start, start + ROWS_PER_REQUEST)
-    const { members, errors } = await importClientMembers(batch.map(({ member }) => member))
+    const { members, errors } = await sendBatch(batch.map(({ member }) => member))
     const faults = errors.map(({ index, message }) => {
       const { line = 0, member } = batch[index] ?? {}
       return { line, label: member?.email || (member?.name ?? ''), message }

@@ -1,4 +1,4 @@
-import { render, screen } from '@testing-library/react'
+import { render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { MemoryRouter } from 'react-router'
 import { expect, it, vi } from 'vitest'
@@ -7,7 +7,7 @@ import { fakeApi, tokenOf } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import { importMembers } from './importMembers'
 import { membersCsv } from './memberList'
-import { listAllClientMembers, normalizeClientMember } from './membersApi'
+import { importClientMembers, listAllClientMembers, normalizeClientMember } from './membersApi'
 import MembersPage from './MembersPage'
 
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
@@ -32,19 +32,26 @@ it('guards an export against formulas, reads it back, and names a bad row by its
   const data = { members: [ann], errors: [{ index: 1, message: 'No address.' }] }
   const sent = fakeApi({ 'POST /members/client/import': () => ({ data }) })
   const onProgress = vi.fn()
-  await importMembers(csv, onProgress)
+  const sendBatch = (members: Parameters<typeof importClientMembers>[0]) =>
+    importClientMembers(members, { 'Idempotency-Key': 'batch' })
+  await importMembers(csv, sendBatch, onProgress)
   expect(sent[0]?.body).toMatchObject({ members: [ann, { name: '=cmd' }] })
   expect(onProgress.mock.lastCall?.[1]).toMatchObject({ imported: 1, faults: [{ line: 3, label: 'broken' }] })
-  await expect(importMembers('Ann,ann@example.com', onProgress)).rejects.toThrow('first row')
+  await expect(importMembers('Ann,ann@example.com', sendBatch, onProgress)).rejects.toThrow('first row')
 })
 
-it('lists somebody whom a request has added that got no answer', async () => {
+it('lists somebody whom a request has added that got no answer, and adds them once', async () => {
   setAuthToken(tokenOf('client'))
   const members: object[] = []
+  const member = { memberId: 'ann', name: 'Ann Lee', email: 'ann@example.com' }
+  const keys: (string | null)[] = []
   fakeApi({
     'GET /members/client/client': () => ({ data: { members } }),
-    'POST /members/client': () => {
-      members.push({ memberId: 'ann', name: 'Ann Lee', email: 'ann@example.com' })
+    'POST /members/client': ({ headers }) => {
+      const key = headers.get('Idempotency-Key')
+      if (keys.includes(key)) return { data: { member } }
+      keys.push(key)
+      members.push(member)
       throw new TypeError('Failed to fetch')
     },
   })
@@ -61,4 +68,7 @@ it('lists somebody whom a request has added that got no answer', async () => {
   await userEvent.type(screen.getByLabelText('Email *'), 'ann@example.com')
   await userEvent.click(screen.getByRole('button', { name: 'Create Member' }))
   expect(await screen.findByText('Ann Lee')).toBeTruthy()
+  await userEvent.click(screen.getByRole('button', { name: 'Create Member' }))
+  await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
+  expect(screen.getAllByText('Ann Lee')).toHaveLength(1)
 })

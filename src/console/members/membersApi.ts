@@ -1,11 +1,12 @@
 import { type AnyRecord, choiceOf, firstText, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
+import type { KeyHeader } from '@/components/actions/useSendOnce'
 import { ApiError } from '@/lib/api/ApiError'
 import { requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { readStorageItem } from '@/lib/platform/storage'
 import { getAuthToken, getStoredUser, getTokenUserId } from '@/lib/session/tokenStore'
 
-interface NewMember {
+export interface NewMember {
   name: string
   email: string
   phone: string
@@ -50,9 +51,14 @@ function requireClientId(): string {
 }
 
 /** Returns the `data` of the answer. */
-async function request(method: 'GET' | 'POST', path: string, body?: object): Promise<unknown> {
+async function request(
+  method: 'GET' | 'POST',
+  path: string,
+  body?: object,
+  keyHeader?: KeyHeader,
+): Promise<unknown> {
   const token = getAuthToken()
-  const headers = { Accept: 'application/json', ...(token && { 'halvo-token': token }) }
+  const headers = { Accept: 'application/json', ...(token && { 'halvo-token': token }), ...keyHeader }
   try {
     return (
       await requestJson(`/members${path}`, { method, body, headers, fallbackText: text('Request failed.') })
@@ -87,15 +93,16 @@ export async function listAllClientMembers(limit = 100): Promise<ClientMember[]>
 
 export async function createClientMember(
   fields: NewMember & { sendWelcomeEmail: boolean },
+  keyHeader: KeyHeader,
 ): Promise<ClientMember> {
-  const { member } = recordOf(await request('POST', `/${requireClientId()}`, fields))
+  const { member } = recordOf(await request('POST', `/${requireClientId()}`, fields, keyHeader))
   if (!member) throw new Error(text('Failed to create member.'))
   return normalizeClientMember(member)
 }
 
 /** Creates several at once; each error names the index of a row that was left out. */
-export async function importClientMembers(members: readonly NewMember[]) {
-  const data = recordOf(await request('POST', `/${requireClientId()}/import`, { members }))
+export async function importClientMembers(members: readonly NewMember[], keyHeader: KeyHeader) {
+  const data = recordOf(await request('POST', `/${requireClientId()}/import`, { members }, keyHeader))
   return {
     members: listOf(data.members).map(normalizeClientMember),
     errors: listOf(data.errors)

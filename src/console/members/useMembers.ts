@@ -56,15 +56,10 @@ export function useMembers() {
     cache.setQueryData<ClientMember[]>(QUERY_KEY, (members) => members && change(members))
   const update = (id: string, changes: Partial<ClientMember>) =>
     rewrite((members) => members.map((member) => (member.id === id ? { ...member, ...changes } : member)))
-
-  /** For a request that adds members: one that gets no answer may have added them all the same. */
-  async function orReadAgain<Result>(adding: Promise<Result>): Promise<Result> {
-    try {
-      return await adding
-    } catch (failure) {
-      void query.refetch()
-      throw failure
-    }
+  /** Some may be listed already, if the first answer was lost. */
+  const add = (added: readonly ClientMember[]) => {
+    const ids = added.map(({ id }) => id)
+    rewrite((members) => [...added.toReversed(), ...members.filter(({ id }) => !ids.includes(id))])
   }
 
   const changeStatus = useAction(async (member: ClientMember, change: keyof typeof STATUS_CHANGES) => {
@@ -128,14 +123,15 @@ export function useMembers() {
 
   return {
     query,
-    add: (added: ClientMember[]) => void rewrite((members) => [...added.toReversed(), ...members]),
-    orReadAgain,
+    add,
     actions: { changeStatus, changeMany, forceLogout, sendResetLink },
   }
 }
 
 export type MemberActions = ReturnType<typeof useMembers>['actions']
 
-export interface AddingProps extends Pick<ReturnType<typeof useMembers>, 'add' | 'orReadAgain'> {
+export interface AddingProps extends Pick<ReturnType<typeof useMembers>, 'add'> {
+  /** A request that gets no answer may have added members all the same. */
+  readAgain: () => unknown
   onClose: () => void
 }

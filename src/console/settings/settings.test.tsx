@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, renderHook, screen, waitFor } from '@t
 import type { ReactNode } from 'react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import type { KeyHeader } from '@/components/actions/useSendOnce'
 import { SavedSignaturesSection } from '@/contracts/saved-signatures/SavedSignaturesSection'
 import { authApi } from '@/lib/api/authApi'
 import { AuthProvider } from '@/lib/session/AuthProvider'
@@ -13,7 +14,13 @@ import { AccountSettingsSection } from './account/AccountSettingsSection'
 import DeleteAccountDialog from './account/DeleteAccountDialog'
 import { PasswordCard } from './profile/PasswordCard'
 import { checkPasswords, checkPhoto, checkProfile } from './profile/profileRules'
-import { checkTeamValues, fillTeamForm, readTeamMember, toTeamValues } from './team/teamMember'
+import {
+  checkTeamValues,
+  fillTeamForm,
+  readTeamMember,
+  type TeamMember,
+  toTeamValues,
+} from './team/teamMember'
 import TeamMemberDialog from './team/TeamMemberDialog'
 import { TwoFactorSettingsCard } from './two-factor/TwoFactorSettingsCard'
 import { useMfaChange } from './two-factor/useMfaChange'
@@ -183,7 +190,35 @@ it('sends only what was edited of a member, so that a role taken from them meanw
   )
   type('Full Name', 'Sam Rivera')
   fireEvent.click(screen.getByRole('button', { name: 'Save Changes' }))
-  await waitFor(() => expect(onSubmit).toHaveBeenCalledExactlyOnceWith({ name: 'Sam Rivera' }))
+  await waitFor(() => expect(onSubmit).toHaveBeenCalledOnce())
+  expect(onSubmit.mock.lastCall?.[0]).toEqual({ name: 'Sam Rivera' })
+})
+
+it('sends an invitation again under its key after a lost answer, though the team already lists the person', async () => {
+  const sentKeys: string[] = []
+  const onSubmit = vi.fn(async (_values: object, headers: KeyHeader) => {
+    sentKeys.push(headers['Idempotency-Key'])
+    if (sentKeys.length === 1) throw new TypeError('Failed to fetch')
+  })
+  const onClose = vi.fn()
+  const dialogWith = (team: TeamMember[]) => (
+    <MemoryRouter>
+      <TeamMemberDialog
+        {...{ team, onSubmit, onClose }}
+        member={null}
+        slots={[{ id: 'a', name: 'Board', aliases: [] }]}
+      />
+    </MemoryRouter>
+  )
+  const { rerender } = render(dialogWith([]), { wrapper: InSession })
+  type('Email Address', 'sam@example.com')
+  fireEvent.click(screen.getByLabelText('Board'))
+  fireEvent.click(screen.getByRole('button', { name: 'Send Invitation' }))
+  await screen.findByRole('alert')
+  rerender(dialogWith([readTeamMember({ email: 'sam@example.com', status: 'pending' })]))
+  fireEvent.click(screen.getByRole('button', { name: 'Send Invitation' }))
+  await waitFor(() => expect(onClose).toHaveBeenCalled())
+  expect(new Set(sentKeys).size).toBe(1)
 })
 
 it.each([

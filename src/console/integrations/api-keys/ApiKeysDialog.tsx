@@ -32,7 +32,7 @@ async function confirmRevokeApiKey({ id, name }: ApiKey, reload: () => Promise<u
     icon: 'shield',
   })
   if (isConfirmed)
-    await failingAs(text('Failed to revoke: {error}'), () => apiKeysApi.revoke(id).then(reload))
+    await failingAs(text('Failed to revoke: {error}'), () => apiKeysApi.revoke(id).finally(reload))
 }
 
 function KeyRow({

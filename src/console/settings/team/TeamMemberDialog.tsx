@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { type KeyHeader, useSendOnce } from '@/components/actions/useSendOnce'
 import { changedFields } from '@/components/forms/changedFields'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
@@ -76,7 +77,7 @@ interface TeamMemberDialogProps {
   team: readonly TeamMember[]
   slots: readonly TeamRoomSlot[]
   /** Gets all values of an invitation, and only the edited ones of a member. */
-  onSubmit: (values: Partial<TeamValues>) => Promise<void>
+  onSubmit: (values: Partial<TeamValues>, headers: KeyHeader) => Promise<void>
   onClose: () => void
 }
 
@@ -84,6 +85,9 @@ interface TeamMemberDialogProps {
 export default function TeamMemberDialog({ member, team, slots, onSubmit, onClose }: TeamMemberDialogProps) {
   const t = useRoomTranslation()
   const form = useForm()
+  const sendOnce = useSendOnce('team-member', onSubmit, () => {})
+  // After a lost answer, the newest team may already hold the invited person.
+  const [teamAtOpening] = useState(team)
   const [initial] = useState(() => fillTeamForm(member, slots))
   const [values, setValues] = useState(initial)
   const edit = (changes: Partial<TeamInviteForm>) => setValues({ ...values, ...changes })
@@ -91,13 +95,13 @@ export default function TeamMemberDialog({ member, team, slots, onSubmit, onClos
   const close = () => form.isBusy || void leave(onClose)
   const submit = async () => {
     const sent = toTeamValues(values)
-    const fault = checkTeamValues(sent, member ? undefined : team)
+    const fault = checkTeamValues(sent, member ? undefined : teamAtOpening)
     // A new name must not give back a role or rooms that were taken from the member meanwhile.
     const changes = member ? changedFields(sent, toTeamValues(initial)) : sent
     if (fault) form.report(fault)
     else
       await form.run(() =>
-        onSubmit(changes).then(onClose, (error: unknown) =>
+        sendOnce(changes).then(onClose, (error: unknown) =>
           form.report({ message: describeTeamError(error) }),
         ),
       )

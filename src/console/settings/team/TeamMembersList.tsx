@@ -130,7 +130,7 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
             member={edited}
             team={team ?? []}
             slots={slots.data ?? []}
-            onSubmit={(values) => actions.submit(edited, values)}
+            onSubmit={(values, headers) => actions.submit(edited, values, headers)}
             onClose={() => (edited ? setEdited(null) : setIsInviting(false))}
           />
         )}

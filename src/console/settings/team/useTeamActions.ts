@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { idText, listOf, textOf } from '@protocol/fields'
+import type { KeyHeader } from '@/components/actions/useSendOnce'
 import { unwrapList } from '@/lib/api/answers'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { translateErrorMessage } from '@/lib/language/errorText'
@@ -64,9 +65,11 @@ export function useTeamActions() {
     dropInviteUrl: () => setInviteUrl(''),
 
     /** Rejects after a failure, so that the dialog stays open. */
-    async submit(member: TeamMember | null, values: Partial<TeamValues>) {
+    async submit(member: TeamMember | null, values: Partial<TeamValues>, headers: KeyHeader) {
       try {
-        const { warning } = await (member ? team.updateMember(member.id, values) : team.inviteMember(values))
+        const { warning } = await (member
+          ? team.updateMember(member.id, values)
+          : team.inviteMember({ ...values, requestKey: headers['Idempotency-Key'] }))
         if (textOf(warning)) toast.warning(t(textOf(warning)))
         else toast.success(member ? t('Team member updated') : t('Invitation sent'))
       } catch (error) {
