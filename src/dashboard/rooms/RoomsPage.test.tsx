@@ -1,4 +1,4 @@
-import { cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen, waitFor, within } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { AnyRecord } from '@protocol/fields'
@@ -85,6 +85,31 @@ test('what a colleague changes while the editor is open stays, unless the same f
   fireEvent.click(screen.getByRole('button', { name: 'Save changes' }))
   await waitFor(() => expect(save).toHaveBeenCalledOnce())
   expect(save.mock.calls[0]).toEqual(['1', { description: 'Mine', settings: {} }])
+})
+
+test('a new room begins with the default preset of its workspace', async () => {
+  const create = vi.fn<(room: AnyRecord) => Promise<void>>()
+  render(
+    <WithQueries>
+      <MemoryRouter>
+        <RoomsPage
+          view="my-rooms"
+          viewer={viewer}
+          rooms={[]}
+          templates={[
+            { id: 'demo', name: 'Demo' },
+            { id: 'team', name: 'Team meeting', is_default: true },
+          ]}
+          operations={{ onCreateRoom: create }}
+        />
+      </MemoryRouter>
+    </WithQueries>,
+  )
+  fireEvent.click(screen.getAllByRole('button', { name: 'Create Room' })[0] ?? document.body)
+  fireEvent.change(await screen.findByLabelText('Room name'), { target: { value: 'Lab' } })
+  fireEvent.click(within(screen.getByRole('dialog')).getByRole('button', { name: 'Create Room' }))
+  await waitFor(() => expect(create).toHaveBeenCalledOnce())
+  expect(create.mock.calls[0]?.[0]).toMatchObject({ default_template_id: 'team' })
 })
 
 test('a shared room that may no longer be changed is not reported as saved', async () => {

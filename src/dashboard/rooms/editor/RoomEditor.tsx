@@ -1,4 +1,4 @@
-import { recordOf, textOf, type AnyRecord } from '@protocol/fields'
+import { firstText, recordOf, textOf, type AnyRecord } from '@protocol/fields'
 import { OxaAutoJoinToggle } from '@/assistant/OxaAutoJoinToggle'
 import { Form } from '@/components/forms/Form'
 import { useDraft } from '@/components/forms/useDraft'
@@ -51,9 +51,16 @@ function faultOfRefusal(failure: unknown): FormFault {
     : { message }
 }
 
-function useRoomEditor({ room, existingSlugs, onCheckPermalink, onSave, onClose }: RoomEditorProps) {
+/** What the fields begin with. A new room gets the preset that its workspace has made the default. */
+function openRoomForm(room: Room | null, presets: readonly Room[]): RoomForm {
+  const preset = room ? undefined : presets.find(({ is_default: isDefault }) => isDefault === true)
+  return { ...roomFormOf(room), ...(preset && { default_template_id: firstText(preset, 'id', '_id') }) }
+}
+
+function useRoomEditor(props: RoomEditorProps) {
+  const { room, templates, existingSlugs, onCheckPermalink, onSave, onClose } = props
   const form = useForm()
-  const saved = roomFormOf(room)
+  const saved = openRoomForm(room, templates)
   const fields = useDraft<Omit<RoomForm, 'settings'>>(saved)
   const settings = useDraft(saved.settings)
   const values: RoomForm = { ...fields.values, settings: settings.values }
