@@ -34,6 +34,8 @@ export interface Lead {
   participantName: string
   formData: Record<string, Answer>
   consentGiven: boolean
+  /** What the form asked them to agree to. Missing if it asked for nothing. */
+  consentText?: string
   webhookUrl?: string
   webhookSent?: boolean
   /** The result of the latest delivery to GoHighLevel, and its time. */
@@ -167,6 +169,7 @@ export function storeLead(
       cleanPersonName(formData.name) || cleanPersonName(formData.full_name) || signUp.person.name || 'Guest',
     formData,
     consentGiven,
+    ...(classic?.consent.enabled && { consentText: cutText(classic.consent.text, 2_000) }),
     offer,
     ...(webhookUrl && { webhookUrl, webhookSent: false }),
   })

@@ -62,7 +62,7 @@ function Delivery({ lead, retry }: Omit<LeadDetailsProps, 'originOf'>) {
 
 function LeadDetails({ lead, originOf, retry }: LeadDetailsProps) {
   const t = useTranslation()
-  const { engagement, webinar, crm } = lead
+  const { consent, engagement, webinar, crm } = lead
   const { form, session } = originOf(lead)
   const figures = engagement && [
     [t('Score'), Math.round(lead.score)],
@@ -87,6 +87,12 @@ function LeadDetails({ lead, originOf, retry }: LeadDetailsProps) {
         {Object.entries(lead.answers).map(([key, answer]) => (
           <Line key={key} label={`${labelOf(key)}:`} value={answerText(answer)} />
         ))}
+        {consent && (
+          <Line
+            label={`${consent.text || t('Consent')}:`}
+            value={consent.isGiven ? t('Agreed') : t('Not agreed')}
+          />
+        )}
       </section>
       {!webinar && <Delivery lead={lead} retry={retry} />}
       <footer className="col-span-full flex flex-wrap items-center gap-x-5 gap-y-2 border-t pt-3 text-xs">

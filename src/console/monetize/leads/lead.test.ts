@@ -61,3 +61,10 @@ it('exports what strangers typed as text, and figures only of those who took par
     `"2027-01-02 10:00","'=cmd()","","+1 212 555 0147","Roth, ""Sons""","65","vip;eu","150","","0","Guide","Demo"`,
   )
 })
+
+it('exports who agreed, as soon as a form has asked somebody', () => {
+  const asked = { consentText: 'Send me offers.', createdAt: '2027-01-02T10:00' }
+  const leads = [{ ...asked, consentGiven: true }, { ...asked, consentGiven: false }, {}].map(readLead)
+  const rows = leadsCsv(leads, () => ({ form: '', session: '' })).split('\r\n')
+  expect(rows.map((row) => row.split(',').at(-1))).toEqual(['"Consent"', '"Yes"', '"No"', '""'])
+})

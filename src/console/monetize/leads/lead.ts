@@ -43,6 +43,11 @@ export function readLead(record: AnyRecord) {
     source: isWebinarLead ? 'webinar_registration' : 'lead_capture',
     answers,
     contact,
+    /** Null if the form asked for no consent. */
+    consent:
+      read('consentText') || field('consentGiven') === true
+        ? { text: read('consentText'), isGiven: field('consentGiven') === true }
+        : null,
     tags,
     score,
     engagement: tookPart
@@ -145,8 +150,10 @@ export type OriginOf = (lead: Lead) => { form: string; session: string }
 
 /** Leads as the text of a spreadsheet file. */
 export function leadsCsv(leads: readonly Lead[], originOf: OriginOf): string {
+  // Whoever takes the list to a mailing has to know who agreed to it.
+  const asksConsent = leads.some(({ consent }) => consent)
   const rows = leads.map((lead) => {
-    const { contact, engagement, webinar } = lead
+    const { contact, consent, engagement, webinar } = lead
     const { form, session } = originOf(lead)
     return [
       toLocalTimeText(lead.createdMs).replace('T', ' '),
@@ -161,7 +168,8 @@ export function leadsCsv(leads: readonly Lead[], originOf: OriginOf): string {
       engagement?.questions,
       webinar ? webinar.title + (webinar.isReplay ? ' (replay sign-up)' : '') : form,
       engagement && session,
+      ...(asksConsent ? [consent && (consent.isGiven ? 'Yes' : 'No')] : []),
     ]
   })
-  return toCsv([CSV_HEADER, ...rows])
+  return toCsv([asksConsent ? [...CSV_HEADER, 'Consent'] : CSV_HEADER, ...rows])
 }
