@@ -265,6 +265,18 @@ it.each([
   expect(links.map((link) => link.closest('a')?.getAttribute('href'))).toEqual(addresses)
 })
 
+it('sends feedback under the same key again if the answer was lost', async () => {
+  const answers = [refusal(502), { success: true }]
+  const sent = open({ room: 'demo' }, { 'POST /meeting/submit-feedback': () => answers.shift() ?? null })
+  await userEvent.click(screen.getByRole('button', { name: 'Rate 4 stars' }))
+  await userEvent.click(screen.getByRole('button', { name: 'Submit feedback' }))
+  await screen.findByText('Feedback could not be saved.')
+  await userEvent.click(screen.getByRole('button', { name: 'Submit feedback' }))
+  await screen.findByText('Your feedback was saved.')
+  const keys = sent.flatMap(({ headers }) => headers.get('Idempotency-Key') ?? [])
+  expect(keys).toEqual([keys[0], keys[0]])
+})
+
 it('keeps rating and comment when feedback is refused', async () => {
   const answers = [refusal(200, { success: false, message: 'Not now' }), { success: true }]
   const sent = open({ room: 'demo' }, { 'POST /meeting/submit-feedback': () => answers.shift() ?? null })

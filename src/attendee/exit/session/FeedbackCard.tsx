@@ -1,5 +1,6 @@
 import { CircleCheck, Star } from 'lucide-react'
 import { useState } from 'react'
+import { type KeyHeader, useSendOnce } from '@/components/actions/useSendOnce'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
@@ -15,14 +16,15 @@ const LONGEST_COMMENT = 2_000
 
 async function submitExitFeedback(
   { roomId, meetingId, sessionId, participantName }: ExitParams,
-  rating: number,
-  comment: string,
+  { rating, comment }: { rating: number; comment: string },
+  headers: KeyHeader,
 ) {
   if (rating === 0) throw new Error(text('Choose a rating before submitting feedback.'))
   if (!roomId)
     throw new Error(text('Feedback submission requires a live session link before it can be saved.'))
   await requestJson('/meeting/submit-feedback', {
     method: 'POST',
+    headers,
     token: null,
     credentials: 'omit',
     failsOn: 'refusal',
@@ -45,6 +47,11 @@ export function FeedbackCard({ params }: { params: ExitParams }) {
   const form = useForm()
   const [rating, setRating] = useState(0)
   const [isSaved, setIsSaved] = useState(false)
+  const send = useSendOnce(
+    'feedback',
+    (input: Parameters<typeof submitExitFeedback>[1], headers) => submitExitFeedback(params, input, headers),
+    () => undefined,
+  )
   if (isSaved) {
     return (
       <ExitCard id="session-feedback" title={t('Thank you!')}>
@@ -56,7 +63,7 @@ export function FeedbackCard({ params }: { params: ExitParams }) {
     )
   }
   const submit = async () => {
-    await submitExitFeedback(params, rating, form.read('comment'))
+    await send({ rating, comment: form.read('comment') })
     setIsSaved(true)
   }
   const commentLabel = t("Anything else you'd like to share? (optional)")
