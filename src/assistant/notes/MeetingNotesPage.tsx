@@ -26,7 +26,11 @@ export default function MeetingNotesPage() {
   const [query, setQuery] = useSearchParams()
   const [filter, setFilter] = useState(NO_FILTER)
   const [picked, pick] = useState<MeetingNote | null>(null)
-  const notes = useQuery({ queryKey: ['meeting-notes-recordings'], queryFn: listMeetingNotes })
+  const notes = useQuery({
+    queryKey: ['meeting-notes-recordings'],
+    queryFn: listMeetingNotes,
+    refetchOnWindowFocus: true,
+  })
   const recapId = query.get('oxa')
   useEffect(() => {
     window.scrollTo(0, 0)

@@ -52,6 +52,7 @@ export const useRecordingFolders = ({ enabled = true } = {}) =>
   useQuery({
     queryKey: FOLDERS_KEY,
     queryFn: async ({ signal }) => readFolders(await recordingDetailRequest(folderPath(), { signal })),
+    refetchOnWindowFocus: true,
     enabled,
   })
 

@@ -32,10 +32,15 @@ export function useLibrary(accountView?: AccountViewVisit) {
     queryKey: [...LIBRARY_KEY, accountView?.id, filter],
     queryFn: ({ signal }) => fetchLibraryPage(filter, signal, accountView),
     placeholderData: keepPreviousData,
+    // Hosts record in another tab, and come back here for the recording.
+    refetchOnWindowFocus: true,
     refetchInterval: ({ state }) =>
       !accountView && state.data !== undefined && libraryPollInterval(state.data),
   })
   const ownFolders = useRecordingFolders({ enabled: !accountView })
+  // Deleted on another page: its recordings are among all others again.
+  const isFolderGone = filter.folderId && ownFolders.data?.every(({ id }) => id !== filter.folderId)
+  if (isFolderGone) setFilter({ ...filter, folderId: null, page: 1 })
   const refresh = useCallback(
     () => Promise.all([LIBRARY_KEY, FOLDERS_KEY].map((queryKey) => cache.invalidateQueries({ queryKey }))),
     [cache],

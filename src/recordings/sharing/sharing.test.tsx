@@ -1,4 +1,5 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { focusManager } from '@tanstack/react-query'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AnyRecord } from '@protocol/fields'
@@ -211,6 +212,34 @@ test.each([
   )
   await screen.findByText('No recordings yet')
   expect(screen.queryByText('New Folder') !== null).toBe(canMake)
+})
+
+test('whoever comes back to the library finds what was recorded meanwhile, and no folder that is gone', async () => {
+  session.user = {}
+  const stored = { recordings: [{ id: 'r1', name: 'Old' }], folders: [{ id: 'f1', name: 'Sales' }] }
+  fakeApi({
+    'GET /recording/folders': () => ({ folders: stored.folders }),
+    'GET /recording/user/list': () => ({ recordings: stored.recordings }),
+  })
+  render(
+    <MemoryRouter>
+      <WithQueries>
+        <RecordingsLibrary />
+      </WithQueries>
+    </MemoryRouter>,
+  )
+  fireEvent.click(await screen.findByRole('button', { name: 'Sales' }))
+  const chosen = () => screen.getByRole('button', { current: true }).textContent
+  expect(chosen()).toBe('Sales')
+  stored.folders = []
+  stored.recordings = [{ id: 'r2', name: 'New' }]
+  act(() => {
+    focusManager.setFocused(false)
+    focusManager.setFocused(true)
+  })
+  await screen.findByText('New')
+  await waitFor(() => expect(chosen()).toBe('All Recordings'))
+  focusManager.setFocused(undefined)
 })
 
 test('staff can change nothing in a library, and hand out view-only links until the server blocks that', async () => {

@@ -20,6 +20,7 @@ export function useOxaRecaps() {
     queryFn: listOxaRecaps,
     enabled: hasRecaps,
     staleTime: 30_000,
+    refetchOnWindowFocus: true,
   })
   const digests: readonly OxaRecapDigest[] = hasRecaps && Array.isArray(data) ? data : []
   return { digests, isKnown: !hasRecaps || data !== undefined, hasFailed: hasRecaps && isError, refetch }

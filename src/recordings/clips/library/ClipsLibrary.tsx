@@ -48,6 +48,7 @@ function useClips({ search, folderId }: ClipFilter) {
     getNextPageParam: (last, _all, skip) => (last.length === PAGE_SIZE ? skip + PAGE_SIZE : undefined),
     placeholderData: keepPreviousData,
     staleTime: 0,
+    refetchOnWindowFocus: true,
     refetchInterval: ({ state }) => (state.data?.pages.flat().some(isBeingCut) ? CUTTING_POLL_MS : false),
   })
 }
