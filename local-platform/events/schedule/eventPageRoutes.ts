@@ -180,13 +180,18 @@ function createRule(platform: Platform, request: EntityRequest) {
   const stored = platform.records.transaction(() => {
     const made = kind.create({ ...content, ...rule, ...planner })
     pages.update(template.id, { recurringRuleId: made.id })
-    for (const start of laterStarts(rule, startMs, zone)) {
+    const later = laterStarts(rule, startMs, zone).map((start) => {
       const occurrence = {
         dateTimeStart: new Date(start).toISOString(),
         linkedMeetingId: '',
         recurringRuleId: made.id,
       }
-      storeEventPage(platform, planner, { ...copied, ...occurrence, templateEventId }, roomId)
+      return storeEventPage(platform, planner, { ...copied, ...occurrence, templateEventId }, roomId)
+    })
+    // The schedule shows by this that each of these sessions is one date of a series.
+    for (const { ownSessionId } of [template, ...later]) {
+      const session = sessionsIn(platform).get(textOf(ownSessionId))
+      if (session) sessionsIn(platform).update(session.id, { recurringRuleId: made.id })
     }
     return made
   })

@@ -15,6 +15,19 @@ const SHOWN_OF_SESSION = {
   visibility: 'visibility',
 }
 
+/**
+ * What an event of the event form also shares with its session. Campaigns have texts and pictures
+ * of their own. If the campaign wizard has saved such an event, its subheadline repeats the
+ * description.
+ */
+const SHOWN_OF_OWN_SESSION = {
+  ...SHOWN_OF_SESSION,
+  description: 'description',
+  heroSubheadline: 'description',
+  requireRegistration: 'requireRegistration',
+  coverImageUrl: 'registrationHeroImageUrl',
+}
+
 /** The seats that an event has left; null without a limit. */
 export function countSeatsLeft(platform: Platform, page: AnyRecord): number | null {
   const total = normalizeCapacity(readFirst(page, 'capacity_total'))
@@ -30,8 +43,10 @@ export function countSeatsLeft(platform: Platform, page: AnyRecord): number | nu
 export function followOnPages(platform: Platform, before: EventRecord, after: EventRecord) {
   const pages = eventPagesIn(platform)
   for (const page of pages.list({ ownerId: after.ownerId, linkedMeetingId: after.id })) {
-    const stale = Object.entries(SHOWN_OF_SESSION).filter(
-      ([shown, field]) => page[shown] === before[field] && before[field] !== after[field],
+    const isOwnSession = page.ownSessionId === after.id && !page.landingPageSlug
+    const stale = Object.entries(isOwnSession ? SHOWN_OF_OWN_SESSION : SHOWN_OF_SESSION).filter(
+      // An empty text is stored as null in some fields.
+      ([shown, field]) => (page[shown] || null) === (before[field] || null) && before[field] !== after[field],
     )
     if (stale.length === 0) continue
     const changes = Object.fromEntries(stale.map(([shown, field]) => [shown, after[field]]))

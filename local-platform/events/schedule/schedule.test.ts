@@ -391,6 +391,15 @@ describe('events with a page of their own', () => {
     const moved = '2037-04-06T13:00:00.000Z'
     await change(linkedMeetingId, { scheduled_start: moved, require_registration: false })
     expect((await platform.call('GET', `/api/entities/event/${id}`)).body.date_time_start).toBe(moved)
+    await change(linkedMeetingId, { description: 'Bring a mat.', registration_hero_image_url: '/mat.png' })
+    expect((await ask('GET', `/api/entities/event/${id}`)).body).toMatchObject({
+      description: 'Bring a mat.',
+      requireRegistration: false,
+      coverImageUrl: '/mat.png',
+    })
+    await ask('PUT', `/api/entities/event/${id}`, { hero_subheadline: 'Bring a mat.' })
+    await ask('PUT', `/api/entities/event/${id}`, { description: 'Mats are here.' })
+    expect((await ask('GET', `/api/entities/event/${id}`)).body.heroSubheadline).toBe('Mats are here.')
     await ask('PUT', `/api/entities/event/${id}`, { cover_image_url: '/yoga.png' })
     expect((await ask('GET', `${SESSIONS}/${linkedMeetingId}`)).body).toMatchObject({
       scheduledStart: moved,
@@ -453,7 +462,7 @@ describe('events with a page of their own', () => {
     const rule = { template_event_id: id, frequency: 'weekly', days_of_week: [1, 4], max_occurrences: 4 }
     const { body } = await ask('POST', '/api/entities/recurring-event-rule', rule)
     await ask('POST', '/api/entities/recurring-event-rule', rule)
-    const events: { dateTimeStart: string }[] = (
+    const events: { dateTimeStart: string; linkedMeetingId: string }[] = (
       await ask('GET', `/api/entities/event?recurring_rule_id=${body.id}&sort=date_time_start`)
     ).body
     expect(events.map(({ dateTimeStart }) => dateTimeStart.slice(5, 16))).toEqual([
@@ -462,5 +471,7 @@ describe('events with a page of their own', () => {
       '03-09T13:00',
       '03-12T13:00',
     ])
+    for (const { linkedMeetingId } of events)
+      expect((await ask('GET', `${SESSIONS}/${linkedMeetingId}`)).body.recurringRuleId).toBe(body.id)
   })
 })

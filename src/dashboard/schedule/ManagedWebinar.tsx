@@ -1,8 +1,10 @@
+import { markLiveSeriesOccurrences } from '@/dashboard/sessions/series/markLiveSeriesOccurrences'
 import {
   getScheduledSessionId,
   scheduledSessionStatus,
   scheduledSessionType,
 } from '@/dashboard/sessions/sessionRecord'
+import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
 import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
 import { WebinarManageDialog } from '@/dashboard/webinars/manage/WebinarManageDialog'
@@ -22,7 +24,8 @@ export default function ManagedWebinar({ scheduler, sessions, rooms }: Scheduler
   const { managed, setManaged } = scheduler
   const session = sessions.find((one) => getScheduledSessionId(one) === managed?.id)
   if (!managed || !session) return null
-  const access = sessionStartLinks(session, rooms, now, { viewer: user })
+  const [marked = session] = markLiveSeriesOccurrences([session], (one) => findSessionRoom(one, rooms), now)
+  const access = sessionStartLinks(marked, rooms, now, { viewer: user })
   const status = scheduledSessionStatus(session)
   // The page and the mails of other sessions have no settings.
   const isWebinar = scheduledSessionType(session) === 'webinar'

@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { useNavigate } from 'react-router'
 import { textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
+import { markLiveSeriesOccurrences } from '@/dashboard/sessions/series/markLiveSeriesOccurrences'
 import { scheduledSessionStatus } from '@/dashboard/sessions/sessionRecord'
 import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
 import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
@@ -38,11 +39,13 @@ export function useEventListActions(viewAttendees: (entry: EventListEntry) => vo
     goLive: useOpenStartLink(),
     /** Each is empty when there is nowhere to go. */
     linksOf({ raw, session }: EventListEntry) {
+      // Only a marked series has a link that names it.
+      const [marked] = markLiveSeriesOccurrences(session ? [session] : [])
       const links =
-        session &&
-        sessionStartLinks(session, [], new Date(serverNow()), {
+        marked &&
+        sessionStartLinks(marked, [], new Date(serverNow()), {
           viewer: user,
-          status: scheduledSessionStatus(session),
+          status: scheduledSessionStatus(marked),
         })
       const joinLink = textOf(raw.join_link) || links?.shareUrl
       return { startLink: links?.startUrl ?? '', joinLink: joinLink ? toPublicAppUrl(joinLink) : '' }
