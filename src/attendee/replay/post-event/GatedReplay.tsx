@@ -6,7 +6,7 @@ import { type AnyRecord, textOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
 import { registerPageUrl } from '@/entry/links/refusals/refusalScreens'
-import { statusOf } from '@/lib/api/ApiError'
+import { isFinalRefusal, statusOf } from '@/lib/api/ApiError'
 import { ASKED_ONCE } from '@/lib/api/askedOnce'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { useTranslation } from '@/lib/language/translate'
@@ -74,13 +74,16 @@ function ReplayPlayer({ webinar, webinarId, admission }: OfWebinar & { admission
 
 /** An address that opens nothing is forgotten, so the form does not offer it. */
 async function admitKnown(webinarId: string, pass: ReplayPass): Promise<ReplayAdmission | null> {
-  let source = ''
+  const forget = () => pass.email && clearReplayAccessEmail(webinarId)
   try {
-    source = await askForSource(webinarId, pass)
-  } finally {
-    if (!source && pass.email) clearReplayAccessEmail(webinarId)
+    const source = await askForSource(webinarId, pass)
+    if (source) return { ...pass, source }
+    forget()
+    return null
+  } catch (error) {
+    if (isFinalRefusal(error)) forget()
+    throw error
   }
-  return source ? { ...pass, source } : null
 }
 
 /** A replay for registrants. The form asks only if neither their link nor this tab knows them. */

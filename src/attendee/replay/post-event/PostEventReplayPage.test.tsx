@@ -72,13 +72,14 @@ test('a sign-up checks the address, suggests once, and remembers nobody without 
 })
 
 test.each([
-  [false, 1, ''],
-  [true, 0, 'rita@example.com'],
+  [false, 403, 1, ''],
+  [false, 503, 1, 'rita@example.com'],
+  [true, 403, 0, 'rita@example.com'],
 ])(
-  'a remembered address is tried and forgotten, unless a passcode is asked (%s)',
-  async (asks, tries, kept) => {
+  'a remembered address is tried unless a passcode is asked (%s), and forgotten once refused (%d)',
+  async (asks, status, tries, kept) => {
     storeReplayAccessEmail('w1', 'rita@example.com')
-    const requests = open({ ...GATED, require_passcode: asks }, { access: () => refusal(403) })
+    const requests = open({ ...GATED, require_passcode: asks }, { access: () => refusal(status) })
     expect((await screen.findByLabelText<HTMLInputElement>('Email')).value).toBe(kept)
     expect(requests()).toHaveLength(tries)
   },
