@@ -96,6 +96,17 @@ async function claimByMail(name: string) {
   return { status, open, page: open() }
 }
 
+it.each([
+  ['silvia@example.com', true],
+  ['dorian@example.com', false],
+])('tells %s whether a room for visits is closed to them: %s', async (email, isClosedToViewer) => {
+  const { records } = test.platform
+  const { id } = records.of(ROOMS).find({ roomPermalink: room })!
+  const members = records.of(TEAM_MEMBERS)
+  members.update(members.find({ email })!.id, { roomIds: [id] })
+  expect((await callAs(email, '/api/rooms')).body.data).toMatchObject([{ kind: 'visit', isClosedToViewer }])
+})
+
 it("lets people in by a visit's invite only to that visit, and to no later one", async () => {
   const { doctor, invited } = await openVisit()
   const codeOf = async (page: TestPage) => (await page.askDoor()).body.code

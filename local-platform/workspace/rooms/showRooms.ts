@@ -6,7 +6,7 @@ import type { Stored } from '../../ground/storage/records'
 import { isWithSpecialist } from '../../live/clinic/visitDoor'
 import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import { roomKeyOf } from '../../live/rooms/roomRecords'
+import { roomKeyOf, standingOf } from '../../live/rooms/roomRecords'
 import { isRehearsal } from '../../live/session/kinds'
 import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
 import type { Platform } from '../../platform'
@@ -76,6 +76,8 @@ export function roomViewFor(platform: Platform, caller: Caller) {
     roomPermalink: room.roomPermalink,
     roomType: room.sessionType ?? 'meeting',
     kind: room.kind ?? 'room',
+    // Colleagues who aren't doctors get a clinic's rooms in their lists, and can't enter them.
+    ...(room.kind === 'visit' && { isClosedToViewer: standingOf(caller, room) === null }),
     waitingRoom: room.waitingRoomEnabled ?? false,
     has_password: Boolean(room.passwordHash),
     account_id: room.ownerId,

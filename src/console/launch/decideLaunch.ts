@@ -1,4 +1,10 @@
-import { getRoomIdCandidates, isFolderBackedRoom, isRoomActive, type Room } from '@/dashboard/rooms/room'
+import {
+  getRoomIdCandidates,
+  isClosedToViewer,
+  isFolderBackedRoom,
+  isRoomActive,
+  type Room,
+} from '@/dashboard/rooms/room'
 import { isInteractiveSessionType } from '@/dashboard/rooms/unifiedRooms'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { liveRoomsFromSessions } from '@/dashboard/sessions/sessionRooms'
@@ -95,7 +101,8 @@ export function decideLaunch(mode: LaunchMode, facts: LaunchFacts): LaunchStep |
 }
 
 /** Whether a room can be walked into from the phone's room sheet. */
-export const isEnterableRoom = (room: Room): boolean => isInteractiveSessionType(room) && isRoomActive(room)
+export const isEnterableRoom = (room: Room): boolean =>
+  isInteractiveSessionType(room) && isRoomActive(room) && !isClosedToViewer(room)
 
 /** "Start a quick meeting" of the phone's room sheet, which lists the rooms itself. */
 export function decidePhoneMeeting(facts: LaunchFacts): LaunchStep {

@@ -3,6 +3,7 @@ import {
   buildRoomLaunchPath,
   getRoomKey,
   getRoomName,
+  isClosedToViewer,
   isRoomActive,
   isRoomLive,
   type Room,
@@ -31,7 +32,8 @@ export function useRecentRooms(): RecentRoom[] {
   const t = useTranslation()
   const { canLaunch, canAccessRoom } = useConsoleAccess()
   return useAllRooms()
-    .rooms.filter((room) => canLaunch && launchedMs(room) > 0 && isRoomActive(room) && canAccessRoom(room))
+    .rooms.filter((room) => canLaunch && launchedMs(room) > 0 && isRoomActive(room))
+    .filter((room) => canAccessRoom(room) && !isClosedToViewer(room))
     .toSorted((one, other) => launchedMs(other) - launchedMs(one))
     .slice(0, MAX_RECENT_ROOMS)
     .map((room) => ({

@@ -45,6 +45,20 @@ test.each([
   expect([...document.querySelectorAll('button:not(:disabled)')].map((one) => one.outerHTML)).toEqual([])
 })
 
+test.each([true, false])(
+  'a clinic’s room that is closed to a colleague (%s) offers no start',
+  (isClosedToViewer) => {
+    const room = { ...sharedAs('moderator'), kind: 'visit', isClosedToViewer }
+    render(
+      <MemoryRouter>
+        <RoomsPage view="other-rooms" viewer={viewer} rooms={[room]} />
+      </MemoryRouter>,
+    )
+    expect(screen.getByRole('button', { name: 'Start' })).toHaveProperty('disabled', isClosedToViewer)
+    expect(screen.queryByText(/^Only the clinic’s owner/) !== null).toBe(isClosedToViewer)
+  },
+)
+
 test('a room’s brand kit is marked with its primary color', () => {
   render(
     <MemoryRouter>

@@ -22,6 +22,9 @@ export const getRoomSlug = (room: Room): string =>
 /** Only an explicit false switches a room off. */
 export const isRoomActive = (room: Room): boolean => firstField(room, 'is_active', 'isActive') !== false
 
+/** Whether patients are seen in the room, and the user isn't one of the clinic's doctors. */
+export const isClosedToViewer = (room: Room): boolean => room.isClosedToViewer === true
+
 /** Whether guests need the room's password. */
 export const isRoomProtected = (room: Room): boolean =>
   Boolean(recordOf(room.settings).password_protected || room.requirePassword || room.require_password)

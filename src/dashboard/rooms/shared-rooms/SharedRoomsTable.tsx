@@ -25,6 +25,7 @@ import {
   type RoomViewer,
 } from './roomSharing'
 
+const FOR_DOCTORS = text('Only the clinic’s owner and its doctors see patients here.')
 const ASK_FOR_HELP = text('This room is turned off. Ask the person who shared it for help.')
 
 interface RowContext {
@@ -53,6 +54,7 @@ function ActionsCell({ room, viewer, onUpdateRoom, onEditRoom }: CellProps) {
   const isOff = !read.isRoomActive(room)
   const canToggle = onUpdateRoom && canToggleRoom(room, viewer)
   const isStuck = isOff && !canToggle
+  const isClosed = read.isClosedToViewer(room)
   const joinLabel = room.kind === 'visit' ? t('Join visit') : t('Join')
   const start = () =>
     isOff
@@ -66,14 +68,18 @@ function ActionsCell({ room, viewer, onUpdateRoom, onEditRoom }: CellProps) {
           tone="primary"
           alwaysShowLabel
           label={read.isRoomLive(room) ? joinLabel : t('Start')}
-          disabled={isReadOnly || isStuck}
+          disabled={isReadOnly || isStuck || isClosed}
           onClick={start}
         />
         {onUpdateRoom && canEditSharedRoom(room, viewer) && (
           <TableRowAction icon={Settings2} label={t('Edit Room')} onClick={() => onEditRoom(room)} />
         )}
       </RowActions>
-      {isStuck && <p className="mt-1 text-xs whitespace-normal text-muted-foreground">{t(ASK_FOR_HELP)}</p>}
+      {(isClosed || isStuck) && (
+        <p className="mt-1 text-xs whitespace-normal text-muted-foreground">
+          {t(isClosed ? FOR_DOCTORS : ASK_FOR_HELP)}
+        </p>
+      )}
     </>
   )
 }
