@@ -5,6 +5,7 @@ import type { AnyRecord } from '@protocol/fields'
 import { ReadOnlyScope } from '@/components/read-only/ReadOnlyScope'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
+import { DeleteRoomDialog } from './my-rooms/RoomDialogs'
 import { RoomsPage } from './RoomsPage'
 import { canEditSharedRoom, canToggleRoom, getRoomAccessLabel } from './shared-rooms/roomSharing'
 
@@ -100,6 +101,19 @@ test('what a colleague changes while the editor is open stays, unless the same f
   await waitFor(() => expect(save).toHaveBeenCalledOnce())
   expect(save.mock.calls[0]).toEqual(['1', { description: 'Mine', settings: {} }])
 })
+
+test.each([
+  ['live', true],
+  ['active', false],
+])(
+  'before a room is deleted that is %s, its host reads whether a session ends',
+  (currentStatus, isWarned) => {
+    render(
+      <DeleteRoomDialog room={{ id: '1', name: 'Lab', currentStatus }} operations={{}} onClose={() => {}} />,
+    )
+    expect(screen.queryByText(/ends it for everybody/) !== null).toBe(isWarned)
+  },
+)
 
 test('a new room begins with the default preset of its workspace', async () => {
   const create = vi.fn<(room: AnyRecord) => Promise<void>>()

@@ -9,7 +9,7 @@ import { statusOf } from '@/lib/api/ApiError'
 import { text, translate } from '@/lib/language/translate'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { RecordSelect } from '../editor/RecordSelect'
-import { getRoomName, isFolderBackedRoom, type Room } from '../room'
+import { getRoomName, isFolderBackedRoom, isRoomLive, type Room } from '../room'
 import { roomRecordId, type RoomOperations } from '../roomsScreen'
 
 interface DialogProps {
@@ -136,9 +136,12 @@ export function DeleteRoomDialog({ room, operations, onClose }: DialogProps) {
   return (
     <Question
       title={t('Delete room')}
-      description={t('Delete “{name}”? This cannot be undone.', {
-        name: getRoomName(room, t('Untitled Room')),
-      })}
+      description={[
+        isRoomLive(room) && t('A session is running in this room. Deleting the room ends it for everybody.'),
+        t('Delete “{name}”? This cannot be undone.', { name: getRoomName(room, t('Untitled Room')) }),
+      ]
+        .filter(Boolean)
+        .join(' ')}
       isBusy={isBusy}
       confirm={confirm}
       onClose={onClose}

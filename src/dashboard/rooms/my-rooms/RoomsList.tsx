@@ -35,7 +35,7 @@ function OpenedDialog({
   onClose,
 }: RoomsListProps & Opened & { onClose: () => void }) {
   if (room && dialog === 'delete')
-    return <DeleteRoomDialog room={room} operations={operations} onClose={onClose} />
+    return <DeleteRoomDialog room={latestRoom(rooms, room)} operations={operations} onClose={onClose} />
   if (room && (dialog === 'brandkit' || dialog === 'template'))
     return (
       <RoomDefaultDialog
@@ -72,8 +72,8 @@ export function RoomsList(props: RoomsListProps) {
   const open = useCallback(
     (dialog: RoomDialog, room: Room | null) => {
       setOpened({ dialog, room })
-      // Somebody else may have changed the room since the list was loaded.
-      if (room && dialog === 'editor') onRetry?.()
+      // Somebody else may have changed the room since the list was loaded, or begun a session in it.
+      if (room && (dialog === 'editor' || dialog === 'delete')) onRetry?.()
     },
     [onRetry],
   )
