@@ -4,10 +4,11 @@ import { type AddressInfo, connect, type Socket } from 'node:net'
 import { Server } from 'socket.io'
 import { afterEach, beforeEach, expect, it } from 'vitest'
 import { WebSocket } from 'ws'
-import { limitUnfinished } from './limitUnfinished'
+import { limitUnfinished, noteShared } from './limitUnfinished'
 
 const server = createServer((request, response) => {
-  request.resume().on('end', () => response.end(request.url === '/long' ? 'x'.repeat(1_000_000) : 'done'))
+  if (request.url === '/shared') noteShared(response)
+  request.resume().on('end', () => response.end(request.method === 'GET' ? 'x'.repeat(1_000_000) : 'done'))
 })
 const sockets = new Server(server, { maxHttpBufferSize: 10_000_000 })
 const open: (() => void)[] = []
@@ -62,17 +63,18 @@ it('closes the connections of people who fill the memory with unfinished request
 })
 
 it('closes the connections of people who fill the memory with answers that they never read', async () => {
-  const ask = (localAddress: string, requests: number) => {
+  const ask = (localAddress: string, path: string, requests: number) => {
     const line = connect({ port, host: '127.0.0.1', localAddress }).pause()
     open.push(() => line.destroy())
     line.on('error', () => {})
-    line.write('GET /long HTTP/1.1\r\nHost: x\r\n\r\n'.repeat(requests))
+    line.write(`GET ${path} HTTP/1.1\r\nHost: x\r\n\r\n`.repeat(requests))
     return line
   }
   const closed = new Promise((resolve) =>
     server.on('connection', (line: Socket) => line.once('close', () => resolve(line.remoteAddress))),
   )
-  ask('127.0.0.1', 2)
-  ask('127.0.0.2', 30)
+  ask('127.0.0.1', '/own', 2)
+  ask('127.0.0.3', '/shared', 40)
+  ask('127.0.0.2', '/own', 30)
   expect(await closed).toBe('127.0.0.2')
 })

@@ -2,12 +2,20 @@ import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import type { Socket } from 'node:net'
 import { largestFirst } from '../largestFirst'
 
-/** The limit for all unfinished messages together, enough for a hundred of the largest ones. */
-const MAX_BYTES = 400_000_000
+/** The limit for all unfinished messages together: a thousand people may come back to a full room at once. */
+const MAX_BYTES = 1_000_000_000
 const LOOK_EACH_MS = 1_000
 
 /** The socket library sets `websocket` here when the connection becomes one. */
 type Upgraded = IncomingMessage & { websocket?: { on: (event: 'message', listener: () => void) => void } }
+
+const shared = new WeakSet<ServerResponse>()
+
+/**
+ * Marks an answer whose content is in memory once for everybody. A full hall may read it slowly at
+ * the same time.
+ */
+export const noteShared = (answer: ServerResponse) => shared.add(answer)
 
 /**
  * A message stays in memory until its last byte has arrived. Somebody may never send that, or never
@@ -50,7 +58,7 @@ export function limitUnfinished(server: Server, most = MAX_BYTES) {
       sizes.set(connection, (sizes.get(connection) ?? 0) + bytes)
     for (const [connection, before] of beginnings) add(connection, connection.bytesRead - before)
     for (const [connection, own] of answers)
-      for (const { writableLength } of own) add(connection, writableLength)
+      for (const answer of own) if (!shared.has(answer)) add(connection, answer.writableLength)
     let excess = [...sizes.values()].reduce((sum, size) => sum + size, -most)
     if (excess <= 0) return
     for (const connection of largestFirst(sizes, ({ remoteAddress }) => remoteAddress)) {

@@ -4,6 +4,7 @@ import { join, normalize, sep } from 'node:path'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { type BuildSettings, withPageSettings } from '@protocol/buildSettings'
 import { inlineScriptsOf, pageHeaders } from '@protocol/contentPolicy'
+import { noteShared } from '../http/limitUnfinished'
 import { openFilePacker, packText } from './packTexts'
 import type { PageSource } from './pageSource'
 
@@ -68,6 +69,7 @@ function openFileAnswers() {
     })
     const packed = isLasting && (await packFile(join(folder, file), request.headers['accept-encoding']))
     if (!packed) return reply.sendFile(file, folder, { cacheControl: false })
+    noteShared(reply.raw)
     return reply.headers(packed.headers).send(packed.content)
   }
 }

@@ -3,6 +3,7 @@ import { hasTeamPermission } from '@protocol/teamRoles'
 import { wait } from '@/lib/async/wait'
 import { text } from '@/lib/language/text'
 import { bodyOf } from '../../ground/http/fields'
+import { noteShared } from '../../ground/http/limitUnfinished'
 import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import { liveOf } from '../../live/live'
 import type { RoomState } from '../../live/rooms/roomState'
@@ -139,6 +140,7 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
     if (!stream?.isPlayable) throw new Refusal(503, 'The stream is starting.', { retryAfterSeconds: 2 })
     const content = stream.file(file)
     if (!content) throw notFound()
+    noteShared(reply.raw)
     const type = file.endsWith('.m3u8') ? 'application/vnd.apple.mpegurl' : 'video/mp4'
     return reply.type(type).header('Cache-Control', 'no-store').send(content)
   })
