@@ -88,7 +88,7 @@ function decideWebinar({ access, isLoading, webinarAlerts, upcomingWebinars }: L
     }
   const webinar = [...webinarAlerts, ...upcomingWebinars].find(({ startUrl }) => startUrl)
   if (webinar) return { do: 'open', path: pathInApp(webinar.startUrl) }
-  if (!access.canAccessTab('schedule'))
+  if (access.clinicTeamMember || !access.canAccessTab('schedule'))
     return { do: 'stay', kind: 'info', notice: text('There is no webinar that you could start now.') }
   return { do: 'turnAway', tab: 'schedule', notice: text('No launchable webinar found. Opening Schedule.') }
 }
