@@ -168,9 +168,10 @@ it.each([
   ['an admin of all rooms', 'admin', true, ['CRM', 'Live Streaming', 'Payments']],
   ['an admin of one room', 'admin', false, ['Live Streaming']],
   ['a co-host', 'cohost', false, ['Live Streaming']],
+  ['somebody without a role', null, false, []],
 ])('offers %s only what the platform lets them link', (_who, role, all_rooms, offered) => {
   fakeApi({ '*': () => ({}) })
-  const membership = { role, all_rooms, room_ids: ['r'], room_scoped: !all_rooms }
+  const membership = role === null ? null : { role, all_rooms, room_ids: ['r'], room_scoped: !all_rooms }
   const access = describeAccess({ user: { id: 'u' }, account: { id: 'a' }, membership })
   vi.mocked(useConsoleAccess).mockReturnValue(access)
   render(
@@ -180,7 +181,8 @@ it.each([
       </MemoryRouter>
     </WithQueries>,
   )
-  const names = screen.getAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent)
+  const names = screen.queryAllByRole('heading', { level: 3 }).map(({ textContent }) => textContent)
   expect(names).toEqual(expect.arrayContaining(offered))
   expect(names.includes('CRM')).toBe(offered.includes('CRM'))
+  expect(names.length > 0).toBe(offered.length > 0)
 })
