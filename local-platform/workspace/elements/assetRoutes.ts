@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { choiceOf, cutText, numberOf, recordOf, textOf } from '@protocol/fields'
 import { fileAddressOf } from '@/elements/records/common/elementRecord'
 import { safeLink } from '@/lib/safety/safeLink'
-import { isRoomScoped } from '../../accounts/users/callers'
+import { type Caller, isRoomScoped } from '../../accounts/users/callers'
 import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
@@ -39,6 +39,10 @@ const ASSET_TYPE_OF_KIND: Readonly<Record<string, Asset['type']>> = {
   presentation: 'document',
 }
 
+/** As in the element library, colleagues who work in some rooms can only remove what they have added. */
+const mayRemove = (caller: Caller, { createdBy }: Asset) =>
+  !isRoomScoped(caller) || createdBy === caller.user.id
+
 /** The account's shelf of files. */
 export function assetRoutes(api: FastifyInstance, platform: Platform) {
   const { records, files } = platform
@@ -74,7 +78,8 @@ export function assetRoutes(api: FastifyInstance, platform: Platform) {
         ]
       })
     const wanted = textOf(recordOf(request.query).type)
-    return [...own, ...ofElements].filter(({ type }) => !wanted || type === wanted)
+    const shown = own.map((asset) => (mayRemove(caller, asset) ? asset : { ...asset, readOnly: true }))
+    return [...shown, ...ofElements].filter(({ type }) => !wanted || type === wanted)
   })
 
   api.post('/element/assets', (request, reply) => {
@@ -101,9 +106,7 @@ export function assetRoutes(api: FastifyInstance, platform: Platform) {
     const caller = needLibraryUser(platform, request)
     const asset = assets.find({ id: request.params.id, ownerId: caller.accountId })
     if (!asset) throw notFound()
-    // Like in the element library, colleagues who work in some rooms can only remove what they have
-    // added.
-    if (isRoomScoped(caller) && asset.createdBy !== caller.user.id) throw forbidden()
+    if (!mayRemove(caller, asset)) throw forbidden()
     assets.remove(asset.id)
     return { success: true }
   })

@@ -296,6 +296,8 @@ it('stores assets by kind, and accepts only web addresses', async () => {
   ])
   const cole = await test.platform.signIn('cole@example.com')
   const remove = { token: cole, body: undefined }
+  const shelf = await test.platform.call('GET', '/api/element/assets?type=video', { token: cole })
+  expect(shelf.body).toMatchObject([{ name: 'Talk', readOnly: true }])
   expect((await test.platform.call('DELETE', `/api/element/assets/${asset.id}`, remove)).status).toBe(403)
   await call('DELETE', `/element/assets/${asset.id}`)
   expect((await call('GET', '/element/assets?type=video')).body).toEqual([])

@@ -36,8 +36,8 @@ export function readAsset(record: AnyRecord) {
     url: fileAddressOf(record),
     sizeBytes: sizeOf(record),
     folder: idText(firstField(record, 'folder', 'folderId', 'folder_id')),
-    /** The file of a stage element is deleted only with its element. */
-    isDeletable: record.source !== 'element' && !id.startsWith('element_'),
+    /** The file of a stage element is deleted only with its element; a colleague's may be read-only. */
+    isDeletable: record.source !== 'element' && !id.startsWith('element_') && record.readOnly !== true,
     record,
   }
 }
