@@ -163,7 +163,7 @@ it('shows that it asks Stripe again', async () => {
   expect(await screen.findByText('Checking Stripe status...')).toBeTruthy()
 })
 
-it.each([
+it.each<[who: string, role: string | null, allRooms: boolean, offered: string[]]>([
   ['the owner', 'owner', true, ['CRM', 'Live Streaming', 'Payments']],
   ['an admin of all rooms', 'admin', true, ['CRM', 'Live Streaming', 'Payments']],
   ['an admin of one room', 'admin', false, ['Live Streaming']],
