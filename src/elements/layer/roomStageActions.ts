@@ -39,7 +39,8 @@ export function roomStageActions(room: MeetingStateValue): ElementStageActions {
     bid: room.emitAuctionBid,
     auction: auctionLink(room),
     bindOrder: room.bindCheckoutOrder,
-    notifyOfPurchase: (orderId, notice) => room.socket?.emit('checkout:host-notice', { orderId, notice }),
+    notifyOfPurchase: (orderId, notice) =>
+      void emitRoomRequest(room.socket, 'checkout:host-notice', { orderId, notice }),
     renewWebOverlayToken: room.renewWebOverlayToken,
   }
 }

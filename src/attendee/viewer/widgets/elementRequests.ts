@@ -64,9 +64,10 @@ export function viewerElementActions(attendee: Attendee, socket: ViewerSocket): 
       )
     },
     bindOrder(orderId) {
-      if (orderId) socket.emit('checkout:bind-order', { orderId })
+      if (orderId) void emitRoomRequest(socket, 'checkout:bind-order', { orderId })
     },
-    notifyOfPurchase: (orderId, notice) => socket.emit('checkout:host-notice', { orderId, notice }),
+    notifyOfPurchase: (orderId, notice) =>
+      void emitRoomRequest(socket, 'checkout:host-notice', { orderId, notice }),
     async awaitBreakout() {
       const message = text('People who only watch can’t be moved to a breakout room.')
       throw Object.assign(new Error(message), { code: 'NOT_POSSIBLE_HERE' })

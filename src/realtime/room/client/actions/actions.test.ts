@@ -202,3 +202,15 @@ it.each([
   await shared
   expect(timesOf('meeting-state:prompter-request')).toHaveLength(times)
 })
+
+it('ties an order to its buyer once they are back, if they have paid on another page', async () => {
+  const { client, connection, admit, pass, timesOf } = enterRoom()
+  connection.disconnect('transport close')
+  client.actions.bindCheckoutOrder('order')
+  connection.connect()
+  await pass(1)
+  expect(timesOf('checkout:bind-order')).toEqual([])
+  admit()
+  await pass(0)
+  expect(timesOf('checkout:bind-order')).toHaveLength(1)
+})

@@ -70,8 +70,9 @@ export function createAudienceActions(room: RoomCore): AudienceActions {
         { participantId, isAway, name: self.name },
         { key: `brb:${participantId}` },
       ),
+    // Buyers often come back from a payment page before their connection does.
     bindCheckoutOrder(orderId) {
-      if (orderId) socket.emit('checkout:bind-order', { orderId: String(orderId) })
+      if (orderId) void emitRoomRequest(socket, 'checkout:bind-order', { orderId: String(orderId) })
     },
   }
 }
