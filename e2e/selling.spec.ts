@@ -104,6 +104,10 @@ test('a declined PayPal payment is tried again, and the actions follow the paid 
   await gus.enters()
   await gus.presses('Continue to payment')
   await gus.fills('Email *', 'gus@example.com')
+  // Somebody who is still filling in the form keeps it.
+  await hana.takesOffStage('Guide offer')
+  await gus.reads('Pay $12.50')
+  await hana.putsOnStage('Guide offer')
   const declined = await gus.opensPaymentPage(() => gus.presses('Pay $12.50'))
   await declined.getByRole('button', { name: 'Let the payment fail' }).click()
   await gus.reads('Payment failed')

@@ -100,6 +100,21 @@ it('checks a classic form by its own rules, posts each lead once, and shows gues
   expect(JSON.stringify(await gus.all('meeting-state:element-added'))).not.toContain('secret')
 })
 
+it('takes what people were still filling in when the host took the form off the stage', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const signUp = async (email: string) => {
+    const body = { leadCaptureId: 'form', formData: { email }, admissionGrant: gus.grant }
+    return (await test.platform.call('POST', '/api/leads/submit', { body })).status
+  }
+  const element = { id: 'form', type: 'lead_capture', data: { design: { v: 2 } } }
+  await hana.ask('meeting-state:element-add', { element, stageScope: '' })
+  await hana.ask('meeting-state:element-remove', { elementId: 'form', stageScope: '' })
+  expect(await signUp('gus@example.com')).toBe(200)
+  await test.moveClock(11 * 60_000)
+  expect(await signUp('late@example.com')).toBe(404)
+})
+
 it('sends what guests enter to no webhook of somebody who only helps to run the room', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

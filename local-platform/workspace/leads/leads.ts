@@ -1,5 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { cutText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
+import type { StageElement } from '@protocol/room/records'
 import { isDesignerElement } from '@/elements/records/designed/liveElementDesign'
 import { type LeadCapturePayload, readLeadCapture } from '@/elements/records/lead-form/leadCapture'
 import type { LeadReward } from '@/elements/records/lead-form/leadReward'
@@ -111,6 +112,43 @@ async function postLead(platform: Platform, leadId: string) {
   return () => leads.get(id) && leads.update(id, { webhookSent })
 }
 
+/** A form as it was last on stage. */
+interface ShownForm {
+  form: StageElement
+  sessionId: string
+  /** Missing while it is still there. */
+  goneAt?: number
+}
+
+const shownForms = new WeakMap<LiveRoom, Map<string, ShownForm>>()
+
+/** People may finish a form that the host has taken off the stage meanwhile. */
+const MAY_FINISH_MS = 10 * 60_000
+
+const formsOnStage = ({ state }: LiveRoom): StageElement[] =>
+  Object.values(state?.stages ?? {}).flatMap(({ elements }) =>
+    elements.filter(({ type }) => type === 'lead_capture'),
+  )
+
+/** Remembers the forms that leave a stage. After a restart they are forgotten. */
+export function rememberForms({ clock }: Platform, room: LiveRoom): void {
+  const known = shownForms.get(room) ?? new Map<string, ShownForm>()
+  const present = formsOnStage(room)
+  const now = clock.now()
+  for (const [id, shown] of known)
+    if (shown.goneAt !== undefined && shown.goneAt < now - MAY_FINISH_MS) known.delete(id)
+    else if (!present.some((form) => form.id === id)) shown.goneAt ??= now
+  for (const form of present) known.set(form.id, { form, sessionId: room.state?.sessionId ?? '' })
+  if (known.size > 0) shownForms.set(room, known)
+}
+
+function findForm({ clock }: Platform, room: LiveRoom, elementId: string): StageElement | undefined {
+  const onStage = formsOnStage(room).find(({ id }) => id === elementId)
+  const { form, sessionId, goneAt = clock.now() } = shownForms.get(room)?.get(elementId) ?? {}
+  const mayBeFinished = sessionId === room.state?.sessionId && goneAt >= clock.now() - MAY_FINISH_MS
+  return onStage ?? (mayBeFinished ? form : undefined)
+}
+
 /**
  * Stores the answers to a form that is on a stage of the room. A repeated request gets the first
  * lead. Different answers create another lead, because anybody can type another person's address.
@@ -123,9 +161,7 @@ export function storeLead(
 ): { lead: Stored<Lead>; reward: LeadReward } {
   const { records, events, due } = platform
   const { state } = room
-  const form = Object.values(state?.stages ?? {})
-    .flatMap(({ elements }) => elements)
-    .find(({ id, type }) => id === signUp.elementId && type === 'lead_capture')
+  const form = findForm(platform, room, signUp.elementId)
   if (!state || !form) throw notFound('This form is no longer on stage.')
 
   const classic = isDesignerElement(form) ? null : readLeadCapture(form.data)

@@ -16,7 +16,7 @@ import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Family, Platform } from '../../platform'
 import { deliverLead, describeLeadDeliveries } from '../../services/connections/crm/leadDelivery'
 import { pastMeetingsInReach } from '../rooms/pastMeetings'
-import { LEADS, postLeads, storeLead, type Lead } from './leads'
+import { LEADS, postLeads, rememberForms, storeLead, type Lead } from './leads'
 import { scoreFormLeads } from './leadScore'
 import { findRegistrationLeads } from './registrationLeads'
 import { seedLeads } from './seedLeads'
@@ -103,6 +103,7 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
 export const leadsFamily: Family = {
   routes(api, platform) {
     postLeads(platform)
+    liveOf(platform).rooms.followChanges((room) => rememberForms(platform, room))
     const leads = platform.records.of(LEADS)
     const needOwn = (request: NamedRequest) => {
       const lead = leads.find({

@@ -25,6 +25,7 @@ import { StagedElementNotice } from './StagedElementNotice'
 import { NO_CARDS, useCardReport } from './useCardReport'
 import { useCardsOnContract } from './useCardsOnContract'
 import { BESIDE_PEOPLE, NO_CONTROLS, useContentRoom } from './useContentRoom'
+import { useWithHeld } from './useWithHeld'
 import { useWithLeaving, type DrawnElement } from './useWithLeaving'
 
 const BOX = 'pointer-events-none absolute inset-0'
@@ -198,13 +199,13 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const dismissed = useLive(dismissedElements)
   const [stageSize, measureSize] = useElementSize()
   const isUpright = isUprightStage(stageSize)
-  useEffect(() => forgetDismissalsExcept(elements.map(({ element }) => element.id)), [elements])
-  const classic = useWithLeaving(
-    elements.filter(
-      ({ element }) =>
-        !isDesignerElement(element) && !dismissed.includes(element.id) && isDrawnFor(stage, element.type),
-    ),
+  useEffect(() => forgetDismissalsExcept(elements.map(({ element }) => element.id)), [elements, dismissed])
+  const present = elements.filter(
+    ({ element }) =>
+      !isDesignerElement(element) && !dismissed.includes(element.id) && isDrawnFor(stage, element.type),
   )
+  const withHeld = useWithHeld(present)
+  const classic = useWithLeaving(stage.view === 'attendee' ? withHeld : present)
   const drawn = classic.map(({ element }) => element)
   const staying = classic.filter(({ isLeaving }) => !isLeaving).map(({ element }) => element)
   const hasDesignedCards = elements.some(({ element }) => isDesignerElement(element))

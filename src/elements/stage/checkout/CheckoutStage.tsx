@@ -2,8 +2,10 @@ import { ShoppingBag } from 'lucide-react'
 import { useEffect, useMemo, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
+import { useLive } from '@/lib/live/useLive'
 import type { ElementRendererProps, ElementStage } from '../../layer/ElementStage'
 import { StageInsets } from '../../layer/StageInsets'
+import { useHeldElement } from '../../layer/useHeldElement'
 import { readCheckout } from '../../records/selling/checkout'
 import type { CheckoutOffer } from './Cart'
 import { Checkout } from './Checkout'
@@ -24,6 +26,21 @@ function checkoutFor(offer: CheckoutOffer, { person }: ElementStage): Checkout {
   return checkout
 }
 
+/**
+ * Whether somebody is ordering, or reads what has come of it. On a payment page they need the panel
+ * no more: a notice tells them how the payment ends.
+ */
+function useIsOrdering({ state }: Checkout): boolean {
+  const { step, handOff } = useLive(state)
+  const [firstStep] = useState(step)
+  const [isOrdering, setOrdering] = useState(false)
+  const paysElsewhere = step === 'confirmation' && handOff?.opened === true
+  const hasGoneOn = step === 'details' || step !== firstStep
+  const isNow = !paysElsewhere && (isOrdering || hasGoneOn)
+  if (isNow !== isOrdering) setOrdering(isNow)
+  return isNow
+}
+
 function OpenCheckout({ element, stage, onClose }: ElementRendererProps) {
   const eventId = stage.room && (stage.room.recordId ?? stage.room.key)
   // The room sends the element anew for many reasons; only other content needs another price.
@@ -36,6 +53,7 @@ function OpenCheckout({ element, stage, onClose }: ElementRendererProps) {
     [content, element.id, eventId],
   )
   const [checkout] = useState(() => checkoutFor(offer, stage))
+  useHeldElement(element.id, useIsOrdering(checkout))
   useEffect(() => checkout.cart.take(offer), [checkout, offer])
   useEffect(() => {
     const { bindOrder, notifyOfPurchase: notifyHost, awaitBreakout } = stage.actions

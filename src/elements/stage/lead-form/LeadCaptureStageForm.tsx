@@ -10,6 +10,7 @@ import { safeLink } from '@/lib/safety/safeLink'
 import { dismissElement } from '../../layer/dismissals'
 import type { ElementRendererProps } from '../../layer/ElementStage'
 import { StageInsets } from '../../layer/StageInsets'
+import { useHeldElement } from '../../layer/useHeldElement'
 import { type LeadCapturePayload, readLeadCapture } from '../../records/lead-form/leadCapture'
 import type { LeadReward } from '../../records/lead-form/leadReward'
 import { panelTheme } from '../panelTheme'
@@ -34,6 +35,8 @@ export default function LeadCaptureStageForm({ element, isStaged, stage, onClose
   const t = useTranslation()
   const form = useMemo(() => readLeadCapture(element.data), [element.data])
   const [reward, setReward] = useState<LeadReward | null>(null)
+  const [hasBegun, setBegun] = useState(false)
+  useHeldElement(element.id, hasBegun)
   const { submitLead } = stage.actions
   const send =
     submitLead && !isStaged
@@ -94,7 +97,7 @@ export default function LeadCaptureStageForm({ element, isStaged, stage, onClose
               {reward ? (
                 <LeadThanks form={form} reward={reward} onClose={hide} />
               ) : (
-                <LeadForm form={form} send={send} onSent={thank} />
+                <LeadForm form={form} send={send} onBegun={() => setBegun(true)} onSent={thank} />
               )}
             </div>
           </div>

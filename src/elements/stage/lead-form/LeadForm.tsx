@@ -20,6 +20,7 @@ interface LeadFormProps {
   form: LeadCapturePayload
   /** Stores the answers. Missing in a preview, which only checks them. */
   send?: (answers: AnyRecord, consentGiven: boolean) => Promise<LeadReward>
+  onBegun: () => void
   /** Not called when the form was closed while its request ran. */
   onSent: (reward: LeadReward) => void
 }
@@ -42,7 +43,7 @@ function ConsentText({ consent }: Pick<LeadCapturePayload, 'consent'>) {
 }
 
 /** The questions of a lead form and its button. */
-export function LeadForm({ form, send, onSent }: LeadFormProps) {
+export function LeadForm({ form, send, onBegun, onSent }: LeadFormProps) {
   const t = useTranslation()
   const [answers, setAnswers] = useState<ReadonlyMap<string, string | boolean>>(new Map())
   const [consentGiven, setConsentGiven] = useState(false)
@@ -51,6 +52,7 @@ export function LeadForm({ form, send, onSent }: LeadFormProps) {
   const worded = (sentence?: string) => sentence && t(sentence)
 
   function answer(name: string, value: string | boolean) {
+    onBegun()
     setAnswers((held) => new Map(held).set(name, value))
     setErrors((held) => ({ ...held, fields: new Map([...held.fields].filter(([other]) => other !== name)) }))
   }

@@ -1,0 +1,26 @@
+import { act, renderHook } from '@testing-library/react'
+import { expect, it } from 'vitest'
+import { dismissedElements, dismissElement } from './dismissals'
+import { useHeldElement } from './useHeldElement'
+import { useWithHeld } from './useWithHeld'
+
+const shown = (id: string) => ({ element: { id, type: 'lead_capture', data: {} }, isStaged: false })
+
+it('keeps a form that somebody fills in when the host shows the next one, until they close it', () => {
+  const form = renderHook(({ isAtWork }) => useHeldElement('a', isAtWork), {
+    initialProps: { isAtWork: true },
+  })
+  const [first, second] = [[shown('a')], [shown('b')]]
+  const { result, rerender } = renderHook((elements) => useWithHeld(elements), { initialProps: first })
+  const ids = () => result.current.map(({ element }) => element.id)
+  rerender(second)
+  expect(ids()).toEqual(['b', 'a'])
+  act(() => dismissElement('a'))
+  expect(ids()).toEqual(['b'])
+
+  form.rerender({ isAtWork: false })
+  rerender(first)
+  rerender(second)
+  expect(ids()).toEqual(['b'])
+  dismissedElements.set([])
+})
