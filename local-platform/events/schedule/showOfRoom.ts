@@ -1,3 +1,4 @@
+import { listOf } from '@protocol/fields'
 import { noneOf } from '../../ground/storage/conditions'
 import { formerRegistrationOf } from '../../live/doors/formerRegistration'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
@@ -100,16 +101,19 @@ const isMeeting = (platform: Platform, { id }: EventRecord): boolean =>
 
 /**
  * The ordinary meeting with this title that is planned in a room now. Guests' links only contain
- * the title.
+ * the title, and that of the day when they were invited.
  */
-export const findMeetingCalled = (platform: Platform, room: LiveRoom, title: string): EventRecord | null =>
-  listDue(platform, room).find(
-    (session) =>
-      title !== '' &&
-      titleOf(session) === title &&
-      isMeeting(platform, session) &&
-      !needsRegistration(platform, session),
-  ) ?? null
+export function findMeetingCalled(platform: Platform, room: LiveRoom, title: string): EventRecord | null {
+  if (!title) return null
+  const meetings = listDue(platform, room).filter(
+    (session) => isMeeting(platform, session) && !needsRegistration(platform, session),
+  )
+  return (
+    meetings.find((session) => titleOf(session) === title) ??
+    meetings.find((session) => listOf(session.earlierTitles).includes(title)) ??
+    null
+  )
+}
 
 /**
  * Whether hosts who just open a room come for a meeting. The room itself may be one for webinars or

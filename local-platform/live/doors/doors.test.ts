@@ -154,8 +154,11 @@ it('tells people who open the link of a past meeting that it is over, unless ano
   expect(await isOver()).toBe(true)
   await test.moveClock(DAY_MS)
   expect([await isOver(), await isOver('Lunch'), await isOver(name)]).toEqual([true, false, false])
-  await plan(2 * DAY_MS)
+  const next = await plan(2 * DAY_MS)
   expect([await isOver(), await isOver('Class')]).toEqual([false, false])
+  const renamed = { token, body: { title: 'Board and staff' } }
+  await test.platform.call('PUT', `/api/entities/scheduled-meeting/${next}`, renamed)
+  expect(await isOver()).toBe(false)
   // The second date of the class was its last.
   await test.moveClock(8 * DAY_MS)
   expect(await isOver('Class')).toBe(true)

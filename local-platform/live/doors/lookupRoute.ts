@@ -108,22 +108,28 @@ function hasPart({ state }: LiveRoom, accountUserId: string | undefined): boolea
 /** Somebody who opens a room's link this long after they came in means its next meeting. */
 const MEANT_FOR_MS = 12 * 3_600_000
 
+/** Invited people keep a link with the title that their meeting had then. */
+const calledBy = (title: string): Match<AnyRecord>[] => [{ title }, { earlierTitles: listHolding(title) }]
+
 /**
- * Finds the planned meetings whose title is in a guest's link. Null for a room's own link, which
+ * Finds the planned meetings whose title is in a guest's link. Empty for a room's own link, which
  * contains the room's name.
  */
-function titledAs(record: Stored<Room>, title: string): Match<AnyRecord> | null {
-  if (!title || title === record.name || record.kind === 'visit') return null
-  return { ownerId: record.ownerId, roomId: oneOf([record.id, roomKeyOf(record)]), title }
+function titledAs(record: Stored<Room>, title: string): Match<AnyRecord>[] {
+  if (!title || title === record.name || record.kind === 'visit') return []
+  const place = { ownerId: record.ownerId, roomId: oneOf([record.id, roomKeyOf(record)]) }
+  return calledBy(title).map((called) => ({ ...place, ...called }))
 }
 
 const MAX_PER_TITLE = 20
 
 /** The planned meetings that a link with a title may mean now. */
-function listTitled({ platform }: LivePlatform, meant: Match<AnyRecord>): EventRecord[] {
+function listTitled({ platform }: LivePlatform, meant: readonly Match<AnyRecord>[]): EventRecord[] {
   const open = startingWithin({ from: platform.clock.now() - MEANT_FOR_MS })
   const latest = { orderBy: 'scheduledStart', limit: MAX_PER_TITLE } as const
-  return open.flatMap((time) => sessionsIn(platform).list({ ...meant, ...time }, latest))
+  return meant.flatMap((called) =>
+    open.flatMap((time) => sessionsIn(platform).list({ ...called, ...time }, latest)),
+  )
 }
 
 /**
@@ -145,10 +151,9 @@ function isDone(session: EventRecord, now: number): boolean {
 /** Whether a guest's link was made for a meeting that was held and does not take place again. */
 function isOfPastMeeting(live: LivePlatform, record: Stored<Room>, title: string): boolean {
   const meant = titledAs(record, title)
-  if (!meant) return false
   const now = live.platform.clock.now()
-  const held = { ...meant, endedAt: within({ before: new Date(now).toISOString() }) }
-  const wasHeld = sessionsIn(live.platform).count(held) > 0
+  const endedAt = within({ before: new Date(now).toISOString() })
+  const wasHeld = meant.some((called) => sessionsIn(live.platform).count({ ...called, endedAt }) > 0)
   return wasHeld && listTitled(live, meant).every((session) => isDone(session, now))
 }
 
@@ -157,8 +162,7 @@ function listMeant(live: LivePlatform, record: Stored<Room>, query: Fields): Eve
   const { platform } = live
   const named = record.kind === 'visit' ? null : sessionsIn(platform).get(query.text('webinarId'))
   if (named) return isSessionOf(platform, named, record.id) ? [named] : []
-  const meant = titledAs(record, query.text('eventName'))
-  return meant ? listTitled(live, meant) : []
+  return listTitled(live, titledAs(record, query.text('eventName')))
 }
 
 /** A series is stored as completed after each of its meetings. */
@@ -220,15 +224,13 @@ function hasMoved(live: LivePlatform, record: Stored<Room>, query: Fields): bool
   if (eventId) return isMeetingElsewhere(live, record, eventId)
   const title = query.text('eventName')
   const meant = titledAs(record, title)
-  const listOn = (match: Match<AnyRecord>) =>
+  const listOn = (match: readonly Match<AnyRecord>[]) =>
     listTitled(live, match).filter(({ status }) => status !== 'draft' && status !== 'cancelled')
   // Several meetings may have one title. The link may mean one that is still to come here.
-  if (!meant || listOn(meant).some((session) => !isDone(session, platform.clock.now()))) return false
-  const { ownerId } = record
-  return [
-    { ownerId, title },
-    { ownerId, earlierTitles: listHolding(title) },
-  ].some((called) => listOn(called).some((session) => hasLeftRoom(platform, session, record.id)))
+  const isStillHere = listOn(meant).some((session) => !isDone(session, platform.clock.now()))
+  if (meant.length === 0 || isStillHere) return false
+  const anywhere = calledBy(title).map((called) => ({ ownerId: record.ownerId, ...called }))
+  return listOn(anywhere).some((session) => hasLeftRoom(platform, session, record.id))
 }
 
 /**

@@ -77,7 +77,10 @@ it.each([
 it('holds an ordinary meeting, with its recording, when its first guest comes to hosts who have only opened the room', async () => {
   const { platform, host, page } = test
   const plan = { session_type: 'meeting', auto_record: true, scheduled_start: new Date() }
-  const id = await planShow({ ...plan, title: 'Coaching' })
+  const id = await planShow({ ...plan, title: 'First talk' })
+  // The guest's invitation names the meeting as it was called then.
+  const renamed = { token: await platform.signIn(), body: { title: 'Coaching' } }
+  await platform.call('PUT', `/api/entities/scheduled-meeting/${id}`, renamed)
   const hana = await host().enter()
   const walkIn = await page('Walt', { join: { sessionName: 'demo' } }).enter()
   expect((await hana.snapshot()).body.snapshot.hostControls.recordsByItself ?? false).toBe(false)
@@ -85,7 +88,7 @@ it('holds an ordinary meeting, with its recording, when its first guest comes to
   await hana.ask('meeting-state:end')
   const again = await host().enter()
   await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
-  const gus = await page('Gus', { join: { sessionName: 'Coaching' } }).enter()
+  const gus = await page('Gus', { join: { sessionName: 'First talk' } }).enter()
   const { snapshot } = (await again.snapshot()).body
   expect(snapshot).toMatchObject({ sessionName: 'Coaching', hostControls: { recordsByItself: true } })
   expect(Object.keys(snapshot.participants)).toHaveLength(3)
