@@ -26,6 +26,7 @@ import {
   tellOfRestingConnections,
 } from '../../services/connections/restingConnections'
 import { takeHandoffEmail } from '../account/handoffEmail'
+import { entityKind } from '../entities/entityRules'
 import { notify } from '../notifications/notificationsFamily'
 import { ROOMS } from '../rooms/roomRecord'
 import { without } from './roomCoHosts'
@@ -187,6 +188,8 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   tellOfLeaversConnections(platform, { ownerId, createdBy: userId })
   // The person's automations would otherwise get access to the next workspace that they join.
   records.of(GRANTS).removeWhere({ ownerId: userId })
+  // Those about the workspace's events that they had planned.
+  records.of(entityKind('notification')).removeWhere({ ownerId: userId, type: 'event_reminder' })
   const rooms = records.of(ROOMS)
   for (const { id, coHostIds } of rooms.list({ ownerId }))
     if (coHostIds?.includes(userId)) rooms.update(id, { coHostIds: without(coHostIds, userId) })

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 
 const test = startLiveTest()
@@ -51,4 +52,9 @@ it('tells also the admin who planned the event, without the names', async () => 
     )
   await expect.poll(report).toMatchObject({ metadata: { failed: 1 } })
   expect(JSON.stringify(await report())).not.toContain('ann@example.com')
+
+  const host = await platform.signIn()
+  const { id } = platform.records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
+  await platform.call('DELETE', `/api/team/members/${id}`, { token: host })
+  expect(await report()).toBeUndefined()
 })
