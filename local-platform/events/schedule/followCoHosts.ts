@@ -7,7 +7,7 @@ import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, isSessionOf, sessionsIn } from '../eventRecords'
-import { nextStartOf } from '../eventSettings'
+import { nextStartOf, readSchedule } from '../eventSettings'
 import { isAfterSession } from '../isAfterSession'
 
 /** How long co-hosts can still open the room after a session, in case it was interrupted. */
@@ -28,6 +28,17 @@ interface Moment {
 }
 
 /**
+ * Until when the co-hosts of a session can open the room that was made for it. For a series, and for
+ * a session that was only tried out, the next start counts. A session that was never held also ends
+ * after its day.
+ */
+function lastDoorOf(session: EventRecord, now: number): number {
+  const startMs = nextStartOf(session, now) ?? readSchedule(session).startMs ?? 0
+  const lastAt = Math.max(Date.parse(textOf(session.endedAt)) || 0, startMs)
+  return lastAt > 0 ? lastAt + AFTER_END_MS : Infinity
+}
+
+/**
  * The co-hosts of a session who may run this room now.
  * If the room was made for this session, they may until it is over, because hosts also meet there
  * before. In other rooms they may only while the session runs. When the hosts see other people
@@ -38,15 +49,12 @@ function coHostsOf(session: EventRecord, { roomId, now, heldId, isHeldOver, isTh
   if (session.id === heldId) return isHeldOver ? co_host_emails.filter(isThere) : co_host_emails
   if (session.ownRoomId !== roomId || !allow_co_hosts_start) return []
   if (session.status === 'draft' || session.status === 'cancelled') return []
-  // For a series, and for a session that was only tried out, the next start counts. A session that
-  // was never held also ends after its day.
-  const lastAt = Math.max(Date.parse(textOf(session.endedAt)) || 0, nextStartOf(session, now) ?? 0)
-  return lastAt > 0 && lastAt + AFTER_END_MS <= now ? [] : co_host_emails
+  return lastDoorOf(session, now) <= now ? [] : co_host_emails
 }
 
 /** Gives the co-hosts of the room's sessions the right to run it, and takes it from others. */
 export function settleCoHosts(platform: Platform, roomId: string) {
-  const { records, events } = platform
+  const { records, events, due } = platform
   const room = records.of(ROOMS).get(roomId)
   if (!room) return
   const open = liveOf(platform).rooms.byId(roomId)
@@ -66,6 +74,13 @@ export function settleCoHosts(platform: Platform, roomId: string) {
     [...(open?.participants.values() ?? [])].some(({ email }) => email === address)
   const at = { roomId, now, heldId, isHeldOver, isThere }
   const emails = [...new Set(sessions.flatMap((session) => coHostsOf(session, at)))].toSorted()
+  // Nothing else happens in the room of a session that nobody has held.
+  const doors = sessions.map((session) => lastDoorOf(session, now)).filter((endMs) => endMs > now)
+  const settleAt = emails.length > 0 ? Math.min(...doors) : Infinity
+  if (settleAt < Infinity && settleAt !== room.coHostsSettleAt) {
+    records.of(ROOMS).update(roomId, { coHostsSettleAt: settleAt })
+    due.add(SETTLE, { roomId }, { afterMs: settleAt - now })
+  }
   const before = room.sessionCoHosts ?? []
   if (emails.join() === before.join()) return
   records.of(ROOMS).update(roomId, { sessionCoHosts: emails })

@@ -3,6 +3,7 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest'
 import { USERS } from '../../accounts/users/users'
 import { STREAMING_DESTINATIONS } from '../../services/streaming/destinations'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { sessionsIn } from '../eventRecords'
 
 let platform: TestPlatform
@@ -48,6 +49,19 @@ describe('sessions', () => {
     expect(await add()).toBe(429)
     await platform.call('POST', '/local/clock', { body: { aheadMs: 86_400_000 } })
     expect(await add()).toBe(201)
+    await platform.call('POST', '/local/clock', { body: { aheadMs: 0 } })
+  })
+
+  it('leave their room to co-hosts for half a day, also if nobody held them', async () => {
+    const email = 'cohost@example.com'
+    const { id } = await plan({ status: 'scheduled', session_type: 'webinar', co_host_emails: [email] })
+    const coHostsAfter = async (hours: number) => {
+      const aheadMs = Date.parse(START) + hours * 3_600_000 - Date.now()
+      await platform.call('POST', '/local/clock', { body: { aheadMs } })
+      return platform.records.of(ROOMS).get(sessionsIn(platform).need(id).ownRoomId as string)?.sessionCoHosts
+    }
+    expect(await coHostsAfter(11)).toEqual([email])
+    expect(await coHostsAfter(13)).toEqual([])
     await platform.call('POST', '/local/clock', { body: { aheadMs: 0 } })
   })
 

@@ -55,6 +55,8 @@ export interface Room
   coHostInvites?: string[]
   /** The addresses of people who run this room now because they are co-hosts of a session in it. */
   sessionCoHosts?: string[]
+  /** When these are looked at again, in milliseconds. */
+  coHostsSettleAt?: number
   /** The last change by a person; the record's own time also moves with each session. */
   editedAt?: string
   lastLaunchedAt?: string
