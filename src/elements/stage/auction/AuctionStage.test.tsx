@@ -2,6 +2,7 @@ import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { afterEach, expect, it, vi } from 'vitest'
 import { confirmQueue } from '@/lib/dialogs/confirmDialog'
+import { heldElements } from '../../layer/dismissals'
 import type { AuctionLink } from '../../layer/ElementStage'
 import { USUAL_BIDDER_TERMS } from '../../records/auction/bidding'
 import AuctionStage from './AuctionStage'
@@ -161,4 +162,31 @@ it('takes Enter twice for one sealed bid', async () => {
   await screen.findByRole('button', { name: 'Bid placed' })
   await userEvent.type(field, '{Enter}')
   expect(bids()).toEqual([150])
+})
+
+it('keeps what a winner has typed when the next lot goes on stage meanwhile', async () => {
+  const standing = {
+    isEnded: true,
+    hasWon: true,
+    winnerName: 'Gus',
+    mayRefund: false,
+    own: { user_name: 'Gus' },
+  }
+  const ask = vi.fn<AuctionLink['ask']>(async () => ({ ok: true, standing: standing as never }))
+  const actions = { auction: { ask, onStandingChanged: () => () => {} } }
+  const stageOf = (id: string) => {
+    const _auctionSession = { id, status: 'ended', current_price: 100, highest_bid: 100 }
+    const element = { ...ELEMENT, data: { item: { name: 'Print', shippingRequired: true }, _auctionSession } }
+    const stage = { view: 'attendee', isPlaybackAuthority: false, actions } as const
+    return <AuctionStage element={element as never} isStaged={false} stage={stage} />
+  }
+  const { rerender } = render(stageOf('first'))
+  await userEvent.click(await screen.findByRole('button', { name: 'Pay Now' }))
+  await userEvent.type(screen.getByLabelText('City'), 'Porto')
+  expect(heldElements.get()).toEqual(['lot'])
+  rerender(stageOf('next'))
+  expect(screen.queryByLabelText('City')).toBeNull()
+  rerender(stageOf('first'))
+  await userEvent.click(await screen.findByRole('button', { name: 'Pay Now' }))
+  expect(screen.getByLabelText<HTMLInputElement>('City').value).toBe('Porto')
 })

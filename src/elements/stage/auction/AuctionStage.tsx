@@ -7,6 +7,7 @@ import { cn } from '@/lib/look/classNames'
 import { normalizeHexColor, readableOn } from '@/lib/look/hexColors'
 import type { ElementRendererProps } from '../../layer/ElementStage'
 import { StageInsets } from '../../layer/StageInsets'
+import { useHeldElement } from '../../layer/useHeldElement'
 import { panelTheme } from '../panelTheme'
 import { AuctionBidding } from './AuctionBidding'
 import { AuctionCard } from './AuctionCard'
@@ -29,12 +30,14 @@ function themeOf({ auction: { branding } }: AuctionFacts) {
   return { name, style: { ...style, '--auction-accent': accent } as CSSProperties }
 }
 
-function AuctionRun({ facts, stage, onClose }: ElementRendererProps & { facts: AuctionFacts }) {
+function AuctionRun({ element, facts, stage, onClose }: ElementRendererProps & { facts: AuctionFacts }) {
   const t = useTranslation()
   const [bidding] = useState(() => new AuctionBidding(facts.session?.id ?? ''))
   const standing = useLive(bidding.standing)
   const [view, setView] = useState<View>('card')
   const [isPaying, setPaying] = useState(false)
+  // The next lot often follows within seconds.
+  useHeldElement(element.id, isPaying)
   const link = facts.session ? stage.actions.auction : undefined
   // Winner and payment are known only after the end, so each change of status asks again.
   useEffect(() => link && bidding.follow(link), [bidding, link, facts.status])

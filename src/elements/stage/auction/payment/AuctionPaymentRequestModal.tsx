@@ -46,6 +46,11 @@ const ADDRESS: readonly Question[] = [
   { name: 'postal_code', label: text('Postal code'), autoComplete: 'postal-code', isNarrow: true },
 ]
 
+type Answers = Record<FieldName, string>
+
+/** What winners have typed, by lot: the dialog closes when the next lot goes into the same element. */
+const typedAnswers = new Map<string, Answers>()
+
 function faultOf({ name, isOptional }: Question, answer: string): string {
   if (!answer.trim()) return isOptional ? '' : text('This field is required')
   return name === 'email' && !isUsableEmail(answer.trim()) ? text('Please enter a valid email') : ''
@@ -88,19 +93,28 @@ function Requested({ payPage, onClose }: { payPage: string | null; onClose: () =
 export function AuctionPaymentRequestModal({ lot, bidding, standing, email, onClose }: RequestProps) {
   const t = useTranslation()
   const { payment, own } = standing
-  const [answers, setAnswers] = useState<Record<FieldName, string>>({
-    line1: '',
-    line2: '',
-    city: '',
-    state: '',
-    postal_code: '',
-    ...payment?.shipping_address,
-    name: payment?.winner_name ?? own.user_name,
-    email: payment?.winner_email ?? email,
-  })
+  const [answers, setAnswers] = useState<Answers>(
+    () =>
+      typedAnswers.get(lot.sessionId) ?? {
+        line1: '',
+        line2: '',
+        city: '',
+        state: '',
+        postal_code: '',
+        ...payment?.shipping_address,
+        name: payment?.winner_name ?? own.user_name,
+        email: payment?.winner_email ?? email,
+      },
+  )
   const [wasTried, setTried] = useState(false)
   const [requested, setRequested] = useState<{ payPage: string | null } | null>(null)
   const questions = lot.needsAddress ? [...CONTACT, ...ADDRESS] : CONTACT
+
+  function answer(name: FieldName, typed: string) {
+    const changed = { ...answers, [name]: typed }
+    typedAnswers.set(lot.sessionId, changed)
+    setAnswers(changed)
+  }
 
   async function submitAuctionPaymentRequest(form: HTMLFormElement) {
     setTried(true)
@@ -114,6 +128,7 @@ export function AuctionPaymentRequestModal({ lot, bidding, standing, email, onCl
     if (payPage) navigateCheckoutTab(tab, payPage)
     else closeCheckoutPlaceholderTab(tab)
     if (!ok) throw new Error(text('Payment request failed. Please try again.'))
+    typedAnswers.delete(lot.sessionId)
     setRequested({ payPage })
   }
   const { run, isBusy, error } = useAction(submitAuctionPaymentRequest, { showsErrorInPlace: true })
@@ -155,7 +170,7 @@ export function AuctionPaymentRequestModal({ lot, bidding, standing, email, onCl
                 type={name === 'email' ? 'email' : 'text'}
                 maxLength={200}
                 value={answers[name]}
-                onChange={(typed) => setAnswers((held) => ({ ...held, [name]: typed }))}
+                onChange={(typed) => answer(name, typed)}
               />
             )
           })}
