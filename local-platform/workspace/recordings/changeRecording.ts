@@ -3,7 +3,8 @@ import { type EventRecord, readFirstText, sessionsIn } from '../../events/eventR
 import { stayOf } from '../../events/registrants/presence'
 import { isOfLatestMeeting } from '../../events/registrations/attendance'
 import { registrationsIn } from '../../events/registrations/registration'
-import { deleteOrAlert } from '../../partners/ledger/systemAlerts'
+import { liveOf } from '../../live/live'
+import { deleteOrAlert, removeFile } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
 import {
   type Recording,
@@ -25,7 +26,29 @@ export function changeRecording(
   return changed
 }
 
-/** Deletes a recording with its words and its file. */
+/**
+ * Deletes what people have sent in the recorded chat. After the session, only its recordings show
+ * that.
+ */
+function removeChatFiles(platform: Platform, { id, sessionId, roomId }: StoredRecording) {
+  const { records, files } = platform
+  const addressesIn = (recordingId: string) =>
+    records
+      .of(RECORDING_WORDS)
+      .list({ recordingId })
+      .flatMap(({ messages }) => messages.flatMap(({ image, file }) => image ?? file?.url ?? []))
+  const sent = new Set(addressesIn(id))
+  const isGoingOn = liveOf(platform).rooms.byId(roomId)?.state?.sessionId === sessionId
+  if (sent.size === 0 || isGoingOn) return
+  const others = records.of(RECORDINGS).list({ sessionId })
+  const kept = others.filter((other) => other.id !== id).flatMap((other) => addressesIn(other.id))
+  for (const address of sent) {
+    const file = kept.includes(address) ? null : files.findByUrl(address)
+    if (file?.chatRoomId === roomId) removeFile(platform, file)
+  }
+}
+
+/** Deletes a recording with its words and its files. */
 export function removeRecording(platform: Platform, recording: StoredRecording): void {
   const { records, files, events } = platform
   const { id, ownerId } = recording
@@ -33,6 +56,7 @@ export function removeRecording(platform: Platform, recording: StoredRecording):
   const what = `A file of the deleted recording “${recording.name}” is still on the disk.`
   const alert = { type: 'recording_deletion_incomplete', what, data: { recordingId: id } } as const
   records.transaction(() => {
+    removeChatFiles(platform, recording)
     records.of(RECORDING_WORDS).removeWhere({ recordingId: id })
     records.of(RECORDING_VIEWS).removeWhere({ recordingId: id })
     records.of(RECORDINGS).remove(id)

@@ -51,7 +51,7 @@ it('contains the whole chat, but no private message', async () => {
   expect(messages[0]).toMatchObject({ id: 'first', senderName: 'Hana' })
 })
 
-it('contains the pictures and files that were sent, also without a word', async () => {
+it('contains the pictures and files that were sent, also without a word, and takes them along when it is deleted', async () => {
   const { hana, stop } = await startRecording()
   const upload = async (name: string) => {
     const body = new FormData()
@@ -63,6 +63,15 @@ it('contains the pictures and files that were sent, also without a word', async 
   await write(hana, 'chart', { message: '', image })
   await write(hana, 'offer', { message: '', file: { url } })
   expect(await stop()).toMatchObject([{ image }, { file: { name: 'offer.pdf', url } }])
+  await hana.ask('meeting-state:end')
+  const recordings = test.platform.records.of(RECORDINGS)
+  const [recording] = recordings.list({ status: 'completed' }, { descending: true, limit: 1 })
+  const isThere = async () => (await fetch(image)).ok
+  expect(await isThere()).toBe(true)
+  await test.platform.call('DELETE', `/api/recording/${recording?.id}`, {
+    token: await test.platform.signIn(),
+  })
+  expect(await isThere()).toBe(false)
 })
 
 it('shows people with its link nothing that hosts have written among themselves after their guest', async () => {
