@@ -7,7 +7,14 @@ import { AuthSession } from './authSession'
 import { TAB_OVERRIDE_EVENT } from './endSession'
 import { leaveForSignIn } from './leaveForSignIn'
 import { AUTH_NOTICE_KEY, type AuthNotice } from './tabs/authNotices'
-import { clearAuthStore, getAuthToken, isAuthSessionBlocked, setAuthToken, setUser } from './tokenStore'
+import {
+  clearAuthStore,
+  getAuthToken,
+  isAuthSessionBlocked,
+  setAuthToken,
+  setUser,
+  suppressRestore,
+} from './tokenStore'
 
 vi.mock('./leaveForSignIn', () => ({ leaveForSignIn: vi.fn() }))
 
@@ -223,6 +230,17 @@ describe('word from another tab', () => {
     hearFromOtherTab(notice)
     await new Promise((resolve) => setTimeout(resolve, 10))
     expect([isSignedIn(), getAuthToken()]).toEqual([true, token])
+  })
+
+  test.each([
+    ['a sign-in without "Remember me" there leaves this tab its own', () => {}, ADA],
+    ['a sign-out there takes it from this tab, too', suppressRestore, ''],
+  ])('that the shared sign-in is gone: %s', (_case, endElsewhere, kept) => {
+    endElsewhere()
+    const key = Object.keys(localStorage).find((name) => localStorage.getItem(name) === ADA)
+    clearAuthStore()
+    window.dispatchEvent(Object.assign(new Event('storage'), { key, newValue: null }))
+    expect([getAuthToken(), isSignedIn()]).toEqual([kept, true])
   })
 
   test('missed while live is made up for: a sign-out ends the session here, but not the next sign-in', async () => {

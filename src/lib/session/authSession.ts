@@ -29,6 +29,7 @@ import {
   getTokenUserId,
   isAuthSessionBlocked,
   isDurableSessionConfirmed,
+  isRestoreSuppressed,
   isSignedOutHere,
   setAuthToken,
   setShownUserId,
@@ -110,6 +111,7 @@ export class AuthSession {
       getUserId: () => getTokenUserId() || this.#userId,
       getCheckedToken: () => this.#checkedToken,
       onSignedOutElsewhere: () => this.#set({ ...SIGNED_OUT, authError: SIGNED_OUT_ELSEWHERE }),
+      onSignInRemoved: this.#keepOwnSignIn,
       onSessionSeen: this.#coverForOthers,
     }).start(signal)
     return () => {
@@ -232,6 +234,17 @@ export class AuthSession {
   #cover(): void {
     this.#dropPendingWork()
     this.#set({ ...this.#snapshot, isLoadingAuth: false, authError: { type: 'account_changed' } })
+  }
+
+  /**
+   * A sign-in without "Remember me" removes the one that the browser's tabs share. Nobody has signed
+   * out here, so this tab keeps its session for itself: it may be in a meeting.
+   */
+  readonly #keepOwnSignIn = (): void => {
+    const { user, isAuthenticated } = this.#snapshot
+    if (!isAuthenticated || !user || getAuthToken() || isSignedOutHere() || isRestoreSuppressed()) return
+    setAuthToken(this.#checkedToken, { remember: false })
+    setUser(user, { remember: false })
   }
 
   readonly #coverForOthers = (): void => {

@@ -61,9 +61,10 @@ const isStillSignedOut = (): boolean => getAuthToken() === ''
 export async function endLocalSession(end: SessionEnd = {}, { signOut = false } = {}): Promise<boolean> {
   const token = getAuthToken()
   if (end.deletionStatus?.completed) markAccountDeleted(getTokenUserId(token))
-  clearAuthStore()
   // Without a token another tab ended the session and clears the cookie. Not awaited: the request outlives the page.
+  // It comes first: other tabs must not take the emptied store for a sign-in elsewhere, and keep this session.
   if (token) void clearTokenCookie({ authToken: token, signOut })
+  clearAuthStore()
   window.dispatchEvent(new CustomEvent<SessionEnd>(SESSION_ENDED_EVENT, { detail: end }))
   return isStillSignedOut() && !keepsUnsavedWork(end)
 }

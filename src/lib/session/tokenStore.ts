@@ -84,6 +84,10 @@ export function getStoredUser(): User | null {
   return isRecord(user) ? (user as unknown as User) : null
 }
 
+/** Whether another tab has taken the shared sign-in out of the browser's store. */
+export const isSignInRemoval = ({ key, newValue }: StorageEvent): boolean =>
+  key === TOKEN_KEY && newValue === null
+
 /** Forgets token and user in every store. */
 export function clearAuthStore(): void {
   removeFromAuthStore(TOKEN_KEY)

@@ -15,7 +15,7 @@ import {
 } from '../endSession'
 import { leaveForSignIn } from '../leaveForSignIn'
 import { noteSessionRejectedForSignIn } from '../signInNotice'
-import { getAuthToken } from '../tokenStore'
+import { getAuthToken, isSignInRemoval } from '../tokenStore'
 import {
   ACCOUNT_DELETED_NOTICE,
   AUTH_NOTICE_KEY,
@@ -32,6 +32,8 @@ export interface WatchedSession {
   /** The token that the page last had checked. */
   readonly getCheckedToken: () => string
   readonly onSignedOutElsewhere: () => void
+  /** Another tab has removed the sign-in that the tabs share. */
+  readonly onSignInRemoved: () => void
   /** Another tab may have changed whose session the browser has. */
   readonly onSessionSeen: () => void
 }
@@ -56,7 +58,9 @@ export class SessionWatch {
     this.#onReturn()
   }
 
-  readonly #onStorage = ({ key, newValue }: StorageEvent): void => {
+  readonly #onStorage = (event: StorageEvent): void => {
+    if (isSignInRemoval(event)) this.#session.onSignInRemoved()
+    const { key, newValue } = event
     this.#session.onSessionSeen()
     const notice = key === AUTH_NOTICE_KEY && newValue ? parseAuthNotice(newValue) : null
     if (notice) void this.#follow(notice)

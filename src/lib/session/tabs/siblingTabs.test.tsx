@@ -26,15 +26,15 @@ afterEach(() => {
 
 test.each([
   [
-    'takes over the one session of the other tabs',
+    'takes over a session of the one person in the other tabs',
     [
       [ADA, 'ada'],
-      [ADA, 'ada'],
+      [tokenOf('ada', '2'), 'ada'],
     ],
     true,
   ],
   [
-    'takes none of several sessions',
+    'takes none where several people are signed in',
     [
       [ADA, 'ada'],
       [tokenOf('bob'), 'bob'],

@@ -59,11 +59,13 @@ function collectGrants(channel: BroadcastChannel): Promise<SessionGrant[]> {
   })
 }
 
-/** Different sessions don't tell which one this tab should have, so all have to be the same. */
+/** Sessions of several people don't tell whose this tab should have. */
 function isUsable(grants: readonly SessionGrant[]): boolean {
-  const [first] = grants
-  if (!first?.token || grants.some(({ token }) => token !== first.token)) return false
-  return first.userId !== '' && getTokenUserId(first.token) === first.userId
+  const person = grants[0]?.userId ?? ''
+  return (
+    person !== '' &&
+    grants.every(({ token, userId }) => userId === person && getTokenUserId(token) === person)
+  )
 }
 
 /**
