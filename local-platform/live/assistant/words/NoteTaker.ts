@@ -3,7 +3,9 @@ import type { OxaBlockKind } from '@protocol/oxa/workspace'
 const SENTENCES_PER_TOPIC = 5
 /** "Right?" and "Can you hear me?" are no open questions. */
 const SHORTEST_QUESTION_WORDS = 5
-const DECISION = /\bwe(?:'ve| have)? (?:decided|agreed)\b/i
+/** In the interface's languages. */
+const DECISION =
+  /(?<!\p{L})(?:we(?:'ve| have)? (?:decided|agreed)|decidimos|hemos decidido|acordamos|ficou decidido|combinamos)(?!\p{L})/iu
 
 interface Quote {
   /** Holds the time of the sentence: only people who were there then may read the note. */
