@@ -119,3 +119,28 @@ it('shares or deletes no question that a vote has just brought under the finger'
     expect(deletions()).toBe(1)
   })
 })
+
+it('shows a host who writes an answer that a colleague was faster, and keeps theirs if nothing was written', async () => {
+  let question: object = QUESTION
+  const sent = fakeApi({ '*': () => ({ sessionStartedAt: '1', questions: [question] }) })
+  const queries = new QueryClient()
+  render(
+    <MeetingStateContext value={createLive({ ...DISCONNECTED.get(), socketStartedAt: 1 })}>
+      <QueryClientProvider client={queries}>
+        <QaManagementPanel
+          folderId="demo"
+          publication={{ meetingStartMs: 1, publicationStartMs: 1 }}
+          onDisplayQuestion={() => {}}
+          onAnswered={() => {}}
+        />
+      </QueryClientProvider>
+    </MeetingStateContext>,
+  )
+  fireEvent.click(await screen.findByRole('button', { name: 'Mark Answered' }))
+  question = { ...QUESTION, status: 'answered', answer_text: 'Because.' }
+  await queries.invalidateQueries()
+  await screen.findByText(/“Because.”/)
+  fireEvent.click(screen.getByRole('button', { name: 'Mark Answered' }))
+  const answer = () => sent.find(({ method }) => method === 'PUT')?.body
+  await vi.waitFor(() => expect(answer()).toMatchObject({ answer_text: 'Because.' }))
+})

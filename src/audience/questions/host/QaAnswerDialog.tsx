@@ -7,6 +7,7 @@ import {
   type QaQuestion,
 } from '@protocol/room/questions'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
+import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Checkbox } from '@/components/ui/Checkbox'
 import { DialogFooter } from '@/components/ui/Dialog'
@@ -44,13 +45,22 @@ export function QaAnswerDialog({ question, publication, changes, onAnswered, onC
           'Only hosts see your answer, unless you share it from the Answered tab or add answers to a follow-up email.',
         )
   }
+  const [isSent, setSent] = useState(false)
   const save = async () => {
-    if (!(await changes.saveQuestionAnswer(question, text, shares))) return
+    setSent(true)
+    if (!(await changes.saveQuestionAnswer(question, text, shares))) return setSent(false)
     onAnswered(question)
     onClose()
   }
   return (
     <QuestionDialogFrame title={t('Mark as Answered')} question={question} onClose={cancel}>
+      {question.status === 'answered' && !isSent && (
+        <Alert severity="info">
+          {t('A colleague has just answered: “{answer}” What you write here replaces it.', {
+            answer: question.answer_text ?? '',
+          })}
+        </Alert>
+      )}
       <Field label={t('Answer (optional)')} help={noteOnReaders()}>
         {(field) => (
           <Textarea

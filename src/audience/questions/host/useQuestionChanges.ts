@@ -41,7 +41,8 @@ export function useQuestionChanges(folderId: string, publication: PublicationWin
     saveQuestionAnswer(question: QaQuestion, text: string, shares: boolean) {
       const state = shares ? shareFields : { status: 'answered', answered_at: new Date().toISOString() }
       const spoken = isWebinar ? t('Answered during webinar') : t('Answered during the meeting')
-      return update.run(question, { ...state, answer_text: text.trim() || spoken })
+      // A colleague may have written an answer while this dialog was open.
+      return update.run(question, { ...state, answer_text: text.trim() || question.answer_text || spoken })
     },
     makePollFromQuestion({ id, question }: QaQuestion) {
       window.dispatchEvent(
