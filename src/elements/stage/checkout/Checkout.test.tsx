@@ -379,6 +379,24 @@ it('offers no way to pay that is closed, unless there is no other', async () => 
   }
 })
 
+it('orders at no price that the host has changed while the buyer was typing', async () => {
+  const quote = { total: 10, currency: 'USD', items: [] }
+  const { checkout, asked } = await atPayButton(
+    { type: 'manual' },
+    {
+      [`POST ${PUBLIC}/quote`]: () => ({ data: quote }),
+      [`POST ${PUBLIC}/create-manual-order`]: () =>
+        refusal(409, { code: 'CHECKOUT_PRICE_CHANGED', message: 'Changed' }),
+    },
+  )
+  quote.total = 100
+  checkout.cart.take(checkout.cart.state.get().offer)
+  await vi.advanceTimersByTimeAsync(0)
+  await checkout.submitCheckoutPayment()
+  expect(asked('manual-order')).toMatchObject([{ expectedTotal: 10 }])
+  expect(checkout.state.get()).toMatchObject({ step: 'cart', error: 'Changed' })
+})
+
 it('adds up no two currencies in a preview', async () => {
   const products = [
     { id: 'a', price: 10, currency: 'USD' },

@@ -8,6 +8,7 @@ import { createLiveRecord } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import type { CheckoutPaymentMethod } from '../../records/selling/checkout'
 import type {
+  CheckoutQuote,
   CheckoutRequest,
   PaymentProvider,
   PublicOrder,
@@ -87,6 +88,8 @@ export class Checkout {
   #keys = createRequestKeys('order')
   #room: CheckoutRoom = {}
   #isOpen = false
+  /** The price with which the buyer has left the cart. The host may change it while they type. */
+  #agreed: CheckoutQuote | null = null
   #sideOrder: { requestId?: string; recorded: Promise<unknown> } | null = null
   readonly #memory: OrderMemory | undefined
 
@@ -137,6 +140,7 @@ export class Checkout {
     if (order?.isRecorded && isPaidDirectly) this.#keys = createRequestKeys('order')
     this.#memory?.forget()
     this.state.patch({ step, error: null, order: null, handOff: null })
+    this.#agreed = this.cart.state.get().quote
     // Products may have sold out meanwhile.
     if (step === 'cart') void this.cart.askForQuote()
   }
@@ -204,7 +208,7 @@ export class Checkout {
   #request(paymentMethod: PaymentProvider): { request: CheckoutRequest; forget: () => void } {
     const { answers } = this.state.get()
     const customer = { name: trimmedTextOf(answers.name), email: trimmedTextOf(answers.email) }
-    const { total: expectedTotal, currency: expectedCurrency } = this.cart.state.get().quote ?? {}
+    const { total: expectedTotal, currency: expectedCurrency } = this.#agreed ?? {}
     const seen = { expectedTotal, expectedCurrency }
     const asked = { ...this.cart.request, customer, answers, paymentMethod, ...seen }
     return {
