@@ -73,6 +73,14 @@ it('goes on with the new token after a changed password, unless somebody else si
   }
 })
 
+it('keeps a session that only this tab has to this tab after a changed password', async () => {
+  setAuthToken(tokenOf('ada'), { remember: false })
+  fakeApi({ 'POST /auth/change-password': () => ({ token: tokenOf('ada', '2') }) })
+  await authApi.changePassword('old', 'new', 'this browser')
+  expect(getAuthToken()).toBe(tokenOf('ada', '2'))
+  expect(Object.values(localStorage)).not.toContain(tokenOf('ada', '2'))
+})
+
 it('still saves signatures after the password was changed beside them', async () => {
   const user = { id: 'a'.repeat(24), contractSignaturesEnabled: true }
   const signatures = { version: 0, operationEpoch: 1, entries: [] }

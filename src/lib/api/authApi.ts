@@ -3,7 +3,7 @@ import { unwrapRecord } from '@/lib/api/answers'
 import { apiRequest } from '@/lib/api/apiRequest'
 import type { AccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { signOutCurrentUser } from '@/lib/session/endSession'
-import { getTokenUserId, setAuthToken } from '@/lib/session/tokenStore'
+import { getTokenUserId, isDurableSessionConfirmed, setAuthToken } from '@/lib/session/tokenStore'
 import type { User } from '@/lib/session/user'
 
 const readProfile = (answer: unknown): User => {
@@ -52,6 +52,8 @@ export const authApi = {
     const change = { oldPassword, newPassword, registrationDevice }
     const { token } = recordOf(await apiRequest('POST', '/auth/change-password', change))
     // Meanwhile another tab may have signed out, or in as somebody else.
-    if (typeof token === 'string' && getTokenUserId(token) === getTokenUserId()) setAuthToken(token)
+    if (typeof token !== 'string' || getTokenUserId(token) !== getTokenUserId()) return
+    // A session that only this tab has must not take the place of another tab's.
+    setAuthToken(token, { remember: isDurableSessionConfirmed() })
   },
 }
