@@ -164,6 +164,25 @@ it('tells people who open the link of a past meeting that it is over, unless ano
   expect(await isOver('Class')).toBe(true)
 })
 
+it.each([
+  ['scheduled-meeting', { session_type: 'live_stream', scheduled_start: new Date(Date.now() + DAY_MS) }],
+  ['event', { event_type: 'meeting', date_time_start: new Date(Date.now() + DAY_MS), status: 'scheduled' }],
+])(
+  'tells guests of a %s with a room of its own when it begins, and that it is cancelled',
+  async (kind, plan) => {
+    const token = await test.platform.signIn()
+    const body = { title: 'Premiere', ...plan }
+    const made = (await test.platform.call('POST', `/api/entities/${kind}`, { token, body })).body
+    const session = sessionsIn(test.platform).need(made.linkedMeetingId ?? made.id)
+    const query = new URLSearchParams({ name: String(session.roomId), eventName: 'Premiere' })
+    const lookUp = async () => (await test.platform.call('GET', `/api/element/meeting-by-name?${query}`)).body
+    expect((await lookUp()).meeting.planned).toMatchObject({ scheduled_start: session.scheduledStart })
+    const cancelled = { token, body: { status: 'cancelled' } }
+    await test.platform.call('PUT', `/api/entities/scheduled-meeting/${session.id}`, cancelled)
+    expect((await lookUp()).meeting.isCancelled).toBe(true)
+  },
+)
+
 it('never tells its host that a room is over, because they can open it again', async () => {
   const hana = await test.host().enter()
   await hana.ask('meeting-state:end')

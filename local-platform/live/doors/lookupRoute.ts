@@ -251,12 +251,19 @@ function findHeldInstead(
   return eventTurnOf(live, room, host, asked) === 'waits' ? { heldTitle: titleOf(held) } : {}
 }
 
+/** What is planned in a room that was made for an event: their links have the same title. */
+function listOfOwnRoom(live: LivePlatform, { id, ownerId, kind }: Stored<Room>): EventRecord[] {
+  const isOwn = kind !== 'visit' && sessionsIn(live.platform).find({ ownerId, ownRoomId: id }) !== null
+  return isOwn ? listTitled(live, [{ ownerId, roomId: id }]) : []
+}
+
 /**
  * When the meeting of a guest's link begins, or that it was cancelled, so that nobody waits in
  * vain.
  */
 function describePlan(live: LivePlatform, record: Stored<Room>, query: Fields) {
-  const meant = listMeant(live, record, query).filter(isOpen)
+  const called = listMeant(live, record, query)
+  const meant = (called.length > 0 ? called : listOfOwnRoom(live, record)).filter(isOpen)
   const planned = meant.filter(({ status }) => status !== 'cancelled')
   if (planned.length < meant.length && planned.length === 0) return { isCancelled: true }
   const starts = planned.flatMap((session) => {
