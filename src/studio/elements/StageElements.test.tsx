@@ -208,10 +208,15 @@ it.each([
   expect(emitPrompterSync.mock.calls).toEqual(closedFor === 'everybody' ? [[null]] : [])
 })
 
-it('asks for the shared prompter again when the connection is back', () => {
+it.each([
+  ['asks for the shared prompter again', 'demo-1', 2],
+  ['keeps a prompter that was opened in an earlier session', 'demo-2', 1],
+])('%s when the connection is back', (_, liveSessionId, requests) => {
   const emitPrompterRequest = vi.fn()
   const { studio, room } = createTestStudio({ as: 'host', room: { emitPrompterRequest } })
   followSharedPrompter(studio, new AbortController().signal)
+  room.patch({ sharedPrompter: { id: 'p' } })
+  room.patch({ liveSessionId })
   for (const isReconnecting of [true, false]) room.patch({ isReconnecting })
-  expect(emitPrompterRequest).toHaveBeenCalledTimes(2)
+  expect(emitPrompterRequest).toHaveBeenCalledTimes(requests)
 })

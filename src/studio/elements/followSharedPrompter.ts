@@ -8,8 +8,22 @@ import { stageElementsOf } from './StageElements'
  */
 export function followSharedPrompter(studio: Studio, signal: AbortSignal): void {
   const { room, role } = studio
-  const ask = ({ isDue }: { isDue: boolean }) => isDue && room.get().emitPrompterRequest()
-  watch(room, ({ sharedPrompter }) => sharedPrompter, stageElementsOf(studio).showSharedPrompter, signal)
+  let openedIn: string | undefined
+  watch(
+    room,
+    ({ sharedPrompter }) => sharedPrompter,
+    (shared) => {
+      openedIn = room.get().liveSessionId
+      stageElementsOf(studio).showSharedPrompter(shared)
+    },
+    signal,
+  )
+  const ask = ({ isDue }: { isDue: boolean }) => {
+    const { sharedPrompter, liveSessionId, emitPrompterRequest } = room.get()
+    // The room has forgotten the prompter of an earlier session, but somebody may still read from it.
+    const isForgotten = sharedPrompter !== null && !!openedIn && openedIn !== liveSessionId
+    if (isDue && !isForgotten) emitPrompterRequest()
+  }
   const readFacts = () => {
     const { rosterIncludesSelf, isReconnecting } = room.get()
     return { isDue: role.get().controlsStage && rosterIncludesSelf && !isReconnecting }
