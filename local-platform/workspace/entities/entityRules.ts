@@ -89,6 +89,8 @@ const SEARCHES: Readonly<Record<string, Searches>> = {
     ['recurringEvent', 'ownerId'],
     'ownRoomId',
     ['ownerId', 'scheduledStart'],
+    ['ownerId', 'title'],
+    ['ownerId', 'earlierTitles'],
   ],
   'webinar-question': [['roomId', 'sessionStartedAt'], 'folderId'],
   'webinar-registration': [
