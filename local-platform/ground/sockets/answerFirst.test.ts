@@ -1,6 +1,7 @@
+import { EventEmitter } from 'node:events'
 import { createServer } from 'node:http'
 import type { AddressInfo, Socket as Line } from 'node:net'
-import { Server } from 'socket.io'
+import { Server, type Socket } from 'socket.io'
 import { io } from 'socket.io-client'
 import { expect, it, onTestFinished } from 'vitest'
 import { answerFirst } from './answerFirst'
@@ -64,4 +65,20 @@ it('lets no answer come between the parts of a message', async () => {
   })
   const closed = new Promise((done) => page.once('disconnect', done))
   expect(await Promise.race([closed, page.emitWithAck('lock').then(() => 'answered')])).toBe('answered')
+})
+
+it('takes little time for a page that has left two hundred thousand small notices unread', () => {
+  const connection = Object.assign(new EventEmitter(), {
+    transport: { name: 'websocket' },
+    readyState: 'open',
+    writeBuffer: Array.from({ length: 200_000 }, () => ({ type: 'message', data: 'x'.repeat(150) })),
+  })
+  answerFirst(connection as unknown as Socket['conn'])
+  const startedAt = performance.now()
+  while (connection.writeBuffer.length > 0) {
+    connection.emit('flush', connection.writeBuffer)
+    connection.writeBuffer = []
+    connection.emit('drain')
+  }
+  expect(performance.now() - startedAt).toBeLessThan(2_000)
 })

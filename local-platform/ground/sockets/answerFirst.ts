@@ -21,33 +21,70 @@ const isBinary = (packet?: Packet) => packet?.type === 'message' && typeof packe
 const isUrgent = ({ type, data }: Packet) =>
   type !== 'message' || (typeof data === 'string' && data.startsWith(ANSWER))
 
+/** Takes the next portion off a long list, without moving all the rest each time. */
+class Backlog {
+  #packets: Packet[] = []
+  #taken = 0
+
+  get isEmpty(): boolean {
+    return this.#taken === this.#packets.length
+  }
+
+  add = (packet: Packet) => this.#packets.push(packet)
+
+  take(most: number): Packet[] {
+    const packets = this.#packets
+    const from = this.#taken
+    let [size, to] = [0, from]
+    for (let next = packets[to]; next && (size < most || isBinary(next)); next = packets[to]) {
+      size += sizeOf(next)
+      to += 1
+    }
+    this.#taken = to
+    const portion = packets.slice(from, to)
+    // Frees what was taken now and then, because each time would move the rest.
+    if (to > packets.length / 2) {
+      this.#packets = packets.slice(to)
+      this.#taken = 0
+    }
+    return portion
+  }
+}
+
 /**
  * If much has piled up for a page, its answers go first, and the rest follows in portions. A crowd
  * may send more than a host's connection carries. Without an answer, the host could neither lock the
  * room nor put anybody out, and without a ping the connection would count as lost.
  */
 export function answerFirst(connection: Socket['conn']) {
-  connection.on('flush', (packets: Packet[]) => {
-    // A connection that is closing sends only once more.
-    if (connection.transport.name !== 'websocket' || connection.readyState !== 'open') return
-    if (packets.reduce((sum, packet) => sum + sizeOf(packet), 0) < MUCH) return
-    // The binary parts of a message follow it at once, also if the message itself has already gone.
-    const nextAt = packets.findIndex((packet) => !isBinary(packet))
-    const begun = packets.splice(0, nextAt)
-    const waiting = packets.filter((packet) => !isUrgent(packet))
-    const urgent = packets.filter(isUrgent)
-    let [size, end] = [0, 0]
-    for (; size < PORTION || isBinary(waiting[end]); end += 1) {
-      const next = waiting[end]
-      if (!next) break
-      size += sizeOf(next)
-    }
-    packets.length = 0
-    for (const packet of [...begun, ...urgent, ...waiting.slice(0, end)]) packets.push(packet)
+  const line = connection as unknown as { writeBuffer: Packet[] }
+  const backlog = new Backlog()
+  /** How many packets of the next flush are the next portion, and not new. */
+  let prepared = 0
+  const prepareNext = () => {
+    const next = backlog.take(PORTION)
+    prepared = next.length
     // The connection has just begun a new list.
-    connection.once('drain', () => {
-      const line = connection as unknown as { writeBuffer: Packet[] }
-      line.writeBuffer = [...waiting.slice(end), ...line.writeBuffer]
-    })
+    line.writeBuffer = [...next, ...line.writeBuffer]
+  }
+  connection.on('flush', (packets: Packet[]) => {
+    const isLate = prepared > 0
+    const isMuch = isLate || packets.reduce((sum, packet) => sum + sizeOf(packet), 0) >= MUCH
+    if (connection.transport.name !== 'websocket' || !isMuch) return
+    const fresh = packets.splice(prepared)
+    prepared = 0
+    // A connection that is closing sends only once more.
+    if (connection.readyState !== 'open') {
+      for (const packet of [...backlog.take(Infinity), ...fresh]) packets.push(packet)
+      return
+    }
+    // The binary parts of a message follow it at once, also if the message itself has already gone.
+    const nextAt = isLate ? 0 : fresh.findIndex((packet) => !isBinary(packet))
+    const begun = fresh.splice(0, nextAt)
+    const urgent = fresh.filter(isUrgent)
+    for (const packet of fresh) if (!isUrgent(packet)) backlog.add(packet)
+    const portion = isLate ? packets.splice(0) : backlog.take(PORTION)
+    for (const packet of [...begun, ...urgent, ...portion]) packets.push(packet)
+    if (!backlog.isEmpty) connection.once('drain', prepareNext)
   })
 }
