@@ -36,6 +36,10 @@ export const needsRegistration = (platform: Pick<Platform, 'records'>, session: 
     isSetFlag(readSetting(session, place)),
   )
 
+/** A meeting with a single guest is often called after them. When they change, so does its title. */
+export const isForOne = (platform: Pick<Platform, 'records'>, session: AnyRecord): boolean =>
+  listOf(session.invitees).length === 1 && !needsRegistration(platform, session)
+
 export const hasWaitingRoom = (session: AnyRecord): boolean =>
   isSetFlag(
     readSetting(session, 'waiting_room_enabled', 'waitingRoom', 'webinar_settings.waiting_room_enabled'),

@@ -6,7 +6,7 @@ import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { plannedKindOf } from '../../live/session/kinds'
 import type { Platform } from '../../platform'
 import { type EventRecord, isSessionOf, sessionsIn, startingWithin, STILL_TO_COME } from '../eventRecords'
-import { isDue, needsRegistration, nextStartOf, readSchedule, titleOf } from '../eventSettings'
+import { isDue, isForOne, needsRegistration, nextStartOf, readSchedule, titleOf } from '../eventSettings'
 import {
   findRegistration,
   hasSeat,
@@ -110,7 +110,9 @@ export function findMeetingCalled(platform: Platform, room: LiveRoom, title: str
   )
   return (
     meetings.find((session) => titleOf(session) === title) ??
-    meetings.find((session) => listOf(session.earlierTitles).includes(title)) ??
+    meetings.find(
+      (session) => listOf(session.earlierTitles).includes(title) && !isForOne(platform, session),
+    ) ??
     null
   )
 }

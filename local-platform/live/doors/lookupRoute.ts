@@ -14,6 +14,7 @@ import {
 } from '../../events/eventRecords'
 import {
   isDue,
+  isForOne,
   needsRegistration,
   nextStartOf,
   nounOf,
@@ -162,7 +163,11 @@ function listMeant(live: LivePlatform, record: Stored<Room>, query: Fields): Eve
   const { platform } = live
   const named = record.kind === 'visit' ? null : sessionsIn(platform).get(query.text('webinarId'))
   if (named) return isSessionOf(platform, named, record.id) ? [named] : []
-  return listTitled(live, titledAs(record, query.text('eventName')))
+  const title = query.text('eventName')
+  // With an earlier title, a meeting may have been for another guest.
+  return listTitled(live, titledAs(record, title)).filter(
+    (session) => readFirstText(session, 'title') === title || !isForOne(platform, session),
+  )
 }
 
 /** A series is stored as completed after each of its meetings. */
@@ -251,10 +256,13 @@ function findHeldInstead(
   return eventTurnOf(live, room, host, asked) === 'waits' ? { heldTitle: titleOf(held) } : {}
 }
 
-/** What is planned in a room that was made for an event: their links have the same title. */
-function listOfOwnRoom(live: LivePlatform, { id, ownerId, kind }: Stored<Room>): EventRecord[] {
-  const isOwn = kind !== 'visit' && sessionsIn(live.platform).find({ ownerId, ownRoomId: id }) !== null
-  return isOwn ? listTitled(live, [{ ownerId, roomId: id }]) : []
+/** What is planned in a room that was made for an event, and has its name. */
+function listOfOwnRoom(live: LivePlatform, record: Stored<Room>, title: string): EventRecord[] {
+  const { id, ownerId, kind, name } = record
+  const isMeant = kind !== 'visit' && title === name
+  return isMeant && sessionsIn(live.platform).find({ ownerId, ownRoomId: id })
+    ? listTitled(live, [{ ownerId, roomId: id }])
+    : []
 }
 
 /**
@@ -263,7 +271,9 @@ function listOfOwnRoom(live: LivePlatform, { id, ownerId, kind }: Stored<Room>):
  */
 function describePlan(live: LivePlatform, record: Stored<Room>, query: Fields) {
   const called = listMeant(live, record, query)
-  const meant = (called.length > 0 ? called : listOfOwnRoom(live, record)).filter(isOpen)
+  const meant = (called.length > 0 ? called : listOfOwnRoom(live, record, query.text('eventName'))).filter(
+    isOpen,
+  )
   const planned = meant.filter(({ status }) => status !== 'cancelled')
   if (planned.length < meant.length && planned.length === 0) return { isCancelled: true }
   const starts = planned.flatMap((session) => {

@@ -1,8 +1,7 @@
 import type { Socket } from 'socket.io'
-import { listOf } from '@protocol/fields'
 import type { JoinPayload } from '@protocol/room/events'
 import { sessionsIn } from '../../events/eventRecords'
-import { needsRegistration, titleOf } from '../../events/eventSettings'
+import { isForOne, titleOf } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
 import { returnToBreakout } from '../breakouts/breakoutAssignments'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
@@ -161,8 +160,7 @@ export function nameAfterEvent(
   const event = sessionsIn(platform).get(state.eventId ?? '')
   if (!event) return null
   // An event with a single guest is called after them, however soon they are gone.
-  const isForOne = listOf(event.invitees).length === 1 && !needsRegistration(platform, event)
-  const isTheirs = isForOne || isAfterSession(room, event, platform.clock.now())
+  const isTheirs = isForOne(platform, event) || isAfterSession(room, event, platform.clock.now())
   return (isTheirs && rooms.find(room.id)?.record.name) || null
 }
 

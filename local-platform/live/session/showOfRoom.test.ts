@@ -74,6 +74,19 @@ it.each([
   },
 )
 
+it('holds no meeting that is for another guest by now because the former one comes with an old link', async () => {
+  const { platform, host, page } = test
+  const plan = { session_type: 'meeting', scheduled_start: new Date(), invitees: [{ email: 'bob@x.io' }] }
+  const id = await planShow({ ...plan, title: 'Bob' })
+  const changed = { title: 'Ann', invitees: [{ email: 'ann@x.io' }] }
+  const token = await platform.signIn()
+  await platform.call('PUT', `/api/entities/scheduled-meeting/${id}`, { token, body: changed })
+  const hana = await host().enter()
+  await page('Bob', { join: { sessionName: 'Bob' } }).enter()
+  expect((await hana.snapshot()).body.snapshot.sessionName).not.toBe('Ann')
+  expect(sessionsIn(platform).need(id).currentStatus).toBe('scheduled')
+})
+
 it('holds an ordinary meeting, with its recording, when its first guest comes to hosts who have only opened the room', async () => {
   const { platform, host, page } = test
   const plan = { session_type: 'meeting', auto_record: true, scheduled_start: new Date() }
