@@ -3,7 +3,7 @@ import { CONTRACT_JSON_MAX_BYTES, isIdempotencyKey } from '@protocol/contracts/f
 import * as read from '@protocol/contracts/readers'
 import type { ContractPage } from '@protocol/contracts/records'
 import { numberOf, recordOf, textOf } from '@protocol/fields'
-import { type Caller, isRoomScoped } from '../accounts/users/callers'
+import { type Caller, managesWorkspace } from '../accounts/users/callers'
 import { KB, upTo } from '../ground/http/bodyLimits'
 import { digestOf } from '../ground/oneTimeSecrets'
 import { within } from '../ground/storage/conditions'
@@ -24,9 +24,8 @@ export const numberInQuery = (request: FastifyRequest, name: string) =>
 /** The body of an upload; no bytes when something else was sent. */
 export const bytesOf = ({ body }: FastifyRequest): Buffer => (Buffer.isBuffer(body) ? body : Buffer.alloc(0))
 
-/** Contracts belong to the whole workspace: its owner and the admins of all its rooms manage them. */
-export const managesContracts = (caller: Pick<Caller, 'role' | 'member'>) =>
-  caller.role === 'owner' || (caller.role === 'admin' && !isRoomScoped(caller))
+/** Contracts belong to the whole workspace. */
+export const managesContracts = managesWorkspace
 
 export function needContractManager({ callers }: Platform, request: FastifyRequest): Caller {
   const caller = callers.need(request)

@@ -91,6 +91,10 @@ export class Callers {
 export const isRoomScoped = ({ member }: Pick<Caller, 'member'>): boolean =>
   member !== null && !member.allRooms
 
+/** Whether the caller is the owner of the workspace, or an admin of all its rooms. */
+export const managesWorkspace = (caller: Pick<Caller, 'role' | 'member'>): boolean =>
+  caller.role === 'owner' || (caller.role === 'admin' && !isRoomScoped(caller))
+
 /** Whether a room of the caller's workspace is one of those they work in. */
 export const mayActInRoom = ({ member }: Pick<Caller, 'member'>, roomId: string): boolean =>
   member === null || member.allRooms || member.roomIds.includes(roomId)

@@ -10,7 +10,7 @@ import { AGENCY_BRAND_COLOR_DEFAULTS } from '@/lib/agency/agencyBrand'
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { text } from '@/lib/language/text'
 import { mayTellOf } from '../../accounts/invites/mailLimits'
-import { type Caller, isRoomScoped } from '../../accounts/users/callers'
+import { type Caller, managesWorkspace } from '../../accounts/users/callers'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
 import { showInPieces } from '../../ground/inPieces'
 import { letter } from '../../ground/letters'
@@ -122,15 +122,12 @@ export interface PortalCaller {
   agency: StoredAgency
 }
 
-/** Whether somebody's role opens the portal of their agency: its owner's, and that of an admin of its whole workspace. */
-export const opensPortal = (caller: Pick<Caller, 'role' | 'member'>): boolean =>
-  caller.role === 'owner' || (caller.role === 'admin' && !isRoomScoped(caller))
-
+/** Lets in those who manage the agency's whole workspace. */
 export function needAgency(platform: Platform, request: FastifyRequest): PortalCaller {
   const caller = platform.callers.need(request)
   const agency = findAgency(platform, caller.accountId)
   if (!agency) throw forbidden(text('The agency portal is for white-label partners.'))
-  if (!opensPortal(caller))
+  if (!managesWorkspace(caller))
     throw forbidden(
       text(
         'Only the owner of an agency, and admins who are not limited to certain rooms, can open its portal.',

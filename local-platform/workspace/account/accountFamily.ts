@@ -1,12 +1,12 @@
 import { cutText } from '@protocol/fields'
 import { resolveTimeZoneName } from '@/lib/time/timeZones'
-import type { Caller } from '../../accounts/users/callers'
+import { type Caller, managesWorkspace } from '../../accounts/users/callers'
 import { needEmail } from '../../accounts/users/newAccounts'
 import { seedPerson } from '../../accounts/users/seedPerson'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, forbidden } from '../../ground/refusal'
-import { findAgency, findAgencyAbove, opensPortal, whiteLabelOf } from '../../partners/agency/agencies'
+import { findAgency, findAgencyAbove, whiteLabelOf } from '../../partners/agency/agencies'
 import type { Family, Platform } from '../../platform'
 import { handoffEmailRoutes } from './handoffEmail'
 import { WORKSPACE_TEXTS, type WorkspaceDetails, WORKSPACES } from './workspaces'
@@ -31,7 +31,7 @@ export function showAccount({ records }: Platform, caller: Caller) {
     locale: details.locale || owner.locale || null,
     partnerProfile: owner.partnerProfile ?? null,
     whiteLabel: whiteLabelOf({ records }, accountId),
-    opensAgencyPortal: opensPortal(caller) && findAgency({ records }, accountId) !== null,
+    opensAgencyPortal: managesWorkspace(caller) && findAgency({ records }, accountId) !== null,
     settings: { agencyAccountId: findAgencyAbove({ records }, accountId)?.ownerId ?? null },
   }
 }

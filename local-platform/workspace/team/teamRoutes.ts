@@ -4,7 +4,7 @@ import { choiceOf, idText, listOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { invitationsIn, sendInvitation } from '../../accounts/invites/invitations'
-import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
+import { type Caller, managesWorkspace, mayActInRoom } from '../../accounts/users/callers'
 import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { TEAM_MEMBERS, type TeamMember, USERS } from '../../accounts/users/users'
 import { readFirstText } from '../../events/eventRecords'
@@ -37,7 +37,7 @@ function needOwner({ callers }: Platform, request: FastifyRequest): Caller {
 
 function needTeamReader({ callers }: Platform, request: FastifyRequest): Caller {
   const caller = callers.need(request)
-  if (caller.role === 'owner' || (caller.role === 'admin' && !isRoomScoped(caller))) return caller
+  if (managesWorkspace(caller)) return caller
   throw forbidden('Your workspace role may not see the team.')
 }
 
