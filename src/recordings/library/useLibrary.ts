@@ -39,7 +39,8 @@ export function useLibrary(accountView?: AccountViewVisit) {
   })
   const ownFolders = useRecordingFolders({ enabled: !accountView })
   // Deleted on another page: its recordings are among all others again.
-  const isFolderGone = filter.folderId && ownFolders.data?.every(({ id }) => id !== filter.folderId)
+  const isFolderGone =
+    !accountView && filter.folderId && ownFolders.data?.every(({ id }) => id !== filter.folderId)
   if (isFolderGone) setFilter({ ...filter, folderId: null, page: 1 })
   const refresh = useCallback(
     () => Promise.all([LIBRARY_KEY, FOLDERS_KEY].map((queryKey) => cache.invalidateQueries({ queryKey }))),

@@ -8,6 +8,7 @@ import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import { copyShareLink } from '../detail/partSharing'
 import { RecordingFolderDialog } from '../folders/RecordingFolderDialog'
+import type { AccountViewVisit } from '../library/libraryPage'
 import { RecordingsLibrary } from '../library/RecordingsLibrary'
 import { normalizeRecording } from '../record/recording'
 import type { ShareUpdate } from '../record/recordingRequests'
@@ -240,6 +241,26 @@ test('whoever comes back to the library finds what was recorded meanwhile, and n
   await screen.findByText('New')
   await waitFor(() => expect(chosen()).toBe('All Recordings'))
   focusManager.setFocused(undefined)
+})
+
+test('staff open the folders of a customer, also after a look at their own library', async () => {
+  fakeApi({
+    'GET /recording/folders': () => ({ folders: [] }),
+    'GET /recording/user/list': () => ({ recordings: [] }),
+  })
+  const screenOf = (accountView?: AccountViewVisit) => (
+    <MemoryRouter>
+      <WithQueries>
+        <RecordingsLibrary accountView={accountView} />
+      </WithQueries>
+    </MemoryRouter>
+  )
+  const { rerender } = render(screenOf())
+  await screen.findByText('No recordings yet')
+  const folders = [{ id: 'f1', name: 'Sales' }]
+  rerender(screenOf({ id: 'visit', read: async () => ({ screen: { recordings: [], folders } }) }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Sales' }))
+  expect(screen.getByRole('button', { current: true }).textContent).toBe('Sales')
 })
 
 test('staff can change nothing in a library, and hand out view-only links until the server blocks that', async () => {

@@ -150,10 +150,12 @@ export default function ClipsLibrary() {
   const { user } = useAuth()
   const [view, setView] = useState('library')
   const [typed, setTyped] = useState('')
-  const [folderId, setFolderId] = useState(ALL_FOLDERS)
+  const [chosenId, chooseFolder] = useState(ALL_FOLDERS)
   const [open, setOpen] = useState<OpenDialog | null>(null)
   const search = useDeferredValue(typed.trim())
   const folders = useRecordingFolders().data ?? []
+  // Clips of a folder that is gone are among all others again.
+  const folderId = folders.some(({ id }) => id === chosenId) ? chosenId : ALL_FOLDERS
   return (
     <Tabs value={view} onValueChange={setView}>
       <div className="flex flex-wrap items-center gap-3">
@@ -181,7 +183,7 @@ export default function ClipsLibrary() {
                 className="w-auto max-w-1/2 sm:w-44"
                 value={folderId}
                 choices={[[ALL_FOLDERS, t('All folders')], ...folderChoices(folders)]}
-                onChange={setFolderId}
+                onChange={chooseFolder}
               />
             )}
           </div>
