@@ -203,6 +203,28 @@ it.each([
   expect(timesOf('meeting-state:prompter-request')).toHaveLength(times)
 })
 
+it('asks the room for its teleprompter again after a second try has brought the present one', async () => {
+  const { client, server, say, pass, timesOf } = enterRoom()
+  const shown = vi.spyOn(toast, 'error').mockReturnValue('')
+  const participants = {
+    7: { participantId: 'ben', agoraUid: '7', role: 'owner' },
+    8: { participantId: 'ana', agoraUid: '8', role: 'admin' },
+  }
+  say('meeting-state:participants-sync', { participants, hostId: 'ben', cohostIds: ['ben', 'ana'] })
+  let ok = false
+  server.onEvent = (event) => (event === 'meeting-state:prompter-sync' ? { ok, delivered: true } : undefined)
+  const shared = client.actions.emitPrompterSync({ content: 'Welcome' })
+  await pass(4)
+  await shared
+  ok = true
+  const options = shown.mock.lastCall?.[1] as unknown as { action: { onClick: () => void } }
+  options.action.onClick()
+  await pass(4)
+  client.actions.emitPrompterRequest()
+  await pass(0)
+  expect(timesOf('meeting-state:prompter-request')).toHaveLength(1)
+})
+
 it('ties an order to its buyer once they are back, if they have paid on another page', async () => {
   const { client, connection, admit, pass, timesOf } = enterRoom()
   connection.disconnect('transport close')

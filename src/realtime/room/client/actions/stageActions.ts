@@ -91,7 +91,7 @@ async function removeElement(room: RoomCore, elementId: string, elementType?: st
 async function syncPrompter(
   room: RoomCore,
   prompter: Record<string, unknown> | null,
-  quiet: boolean,
+  { quiet, retry }: { quiet: boolean; retry: () => void },
 ): Promise<PressOutcome> {
   if (!room.inputs.meetingId || !room.isLive()) return { ok: false }
   if (!quiet) toast.dismiss(PROMPTER_TOAST.id)
@@ -108,8 +108,7 @@ async function syncPrompter(
   const title = prompter
     ? translate("Your co-hosts didn't get the teleprompter.")
     : translate('Your co-hosts still have the teleprompter open.')
-  const onClick = () => void syncPrompter(room, prompter, false)
-  toast.error(title, { ...PROMPTER_TOAST, action: { label: translate('Try again'), onClick } })
+  toast.error(title, { ...PROMPTER_TOAST, action: { label: translate('Try again'), onClick: retry } })
   return outcome
 }
 
@@ -119,6 +118,10 @@ export function createStageActions(room: RoomCore): StageActions {
   /** Elements that are shown here already, while the room may not know them yet. */
   const onTheWay = new Map<string, Promise<PressOutcome>>()
   let prompterSync = Promise.resolve<PressOutcome>({ ok: true })
+  const emitPrompterSync: StageActions['emitPrompterSync'] = (prompter, { quiet = false } = {}) => {
+    prompterSync = syncPrompter(room, prompter, { quiet, retry: () => void emitPrompterSync(prompter) })
+    return prompterSync
+  }
   function add(element: StageElement, takeOver = false) {
     const added = addElement(room, element, takeOver)
     const id = stageElementId(element) ?? ''
@@ -188,8 +191,7 @@ export function createStageActions(room: RoomCore): StageActions {
       const press = { key: isForShareOnly ? 'press:share-layout' : 'press:stage-layout', changes }
       return pressRoomControl(room, 'meeting-state:stage-layout-set', wanted, press)
     },
-    emitPrompterSync: (prompter, { quiet = false } = {}) =>
-      (prompterSync = syncPrompter(room, prompter, quiet)),
+    emitPrompterSync,
     // The room's answer must not replace a prompter that it has not got yet, or could not get.
     emitPrompterRequest: () =>
       void prompterSync.then(({ ok }) => ok && socket.emit('meeting-state:prompter-request', { meetingId })),
