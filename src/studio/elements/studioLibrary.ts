@@ -23,7 +23,7 @@ export const libraryOf = studioPart((studio) => {
 
   let isDue = false
   function readAgainSoon() {
-    if (isDue || library.store.get().status === 'loading') return
+    if (isDue) return
     isDue = true
     setTimeout(() => {
       isDue = false
