@@ -3,6 +3,7 @@ import {
   getScheduledSessionId,
   scheduledSessionStatus,
   scheduledSessionType,
+  type SessionRecord,
 } from '@/dashboard/sessions/sessionRecord'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
@@ -22,10 +23,12 @@ export default function ManagedWebinar({ scheduler, sessions, rooms }: Scheduler
   const now = useMinuteBoundaryClock()
   const openStartLink = useOpenStartLink()
   const { managed, setManaged } = scheduler
-  const session = sessions.find((one) => getScheduledSessionId(one) === managed?.id)
+  const isManaged = (one: SessionRecord) => getScheduledSessionId(one) === managed?.id
+  const session = sessions.find(isManaged)
   if (!managed || !session) return null
-  const [marked = session] = markLiveSeriesOccurrences([session], (one) => findSessionRoom(one, rooms), now)
-  const access = sessionStartLinks(marked, rooms, now, { viewer: user })
+  // Needs all sessions together: another one may be running in the room of a series.
+  const marked = markLiveSeriesOccurrences(sessions, (one) => findSessionRoom(one, rooms), now)
+  const access = sessionStartLinks(marked.find(isManaged) ?? session, rooms, now, { viewer: user })
   const status = scheduledSessionStatus(session)
   // The page and the mails of other sessions have no settings.
   const isWebinar = scheduledSessionType(session) === 'webinar'
