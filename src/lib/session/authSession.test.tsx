@@ -339,7 +339,9 @@ test('covers its page once another tab has signed somebody else in, but only aft
   setAuthToken(tokenOf('bob'))
   hearOfSignIn()
   expect(session.get().authError).toBeNull()
+  expect(getAuthToken(), 'the meeting goes on as its host').toBe(ADA)
   endLive()
+  expect(getAuthToken()).toBe(tokenOf('bob'))
   expect(session.get()).toMatchObject({ user: { id: 'ada' }, authError: { type: 'account_changed' } })
   expect(isAuthSessionBlocked(), 'what the covered page still saves is refused').toBe(true)
 

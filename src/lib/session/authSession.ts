@@ -27,10 +27,12 @@ import {
   getAuthToken,
   getStoredUser,
   getTokenUserId,
+  holdMeetingToken,
   isAuthSessionBlocked,
   isDurableSessionConfirmed,
   isRestoreSuppressed,
   isSignedOutHere,
+  releaseMeetingToken,
   setAuthToken,
   setShownUserId,
   setUser,
@@ -248,6 +250,8 @@ export class AuthSession {
   }
 
   readonly #coverForOthers = (): void => {
+    // Otherwise the host of a meeting could no longer record it, for one.
+    if (isLiveSessionPage() && isAuthSessionBlocked()) return holdMeetingToken(this.#checkedToken)
     const { isLoadingAuth, authError } = this.#snapshot
     if (authError?.type === 'sign_in_again') void this.#goOn()
     const isCovered = authError?.type === 'account_changed'
@@ -341,6 +345,7 @@ export class AuthSession {
 
   readonly #onLiveSessionChange = (): void => {
     // Changes of the session were ignored while somebody was live. Now they count.
+    if (!isLiveSessionPage()) releaseMeetingToken()
     const isChanged = this.#snapshot.isAuthenticated && getAuthToken() !== this.#checkedToken
     if (isChanged && !isLiveSessionPage()) void this.#checkChangedToken()
   }

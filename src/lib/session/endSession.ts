@@ -7,7 +7,13 @@ import { isNativeShellHost } from '@/lib/platform/hostKind'
 import { markAccountDeleted, type AccountDeletionStatus } from './accountDeletion'
 import { clearTokenCookie } from './authSessionRequests'
 import { broadcastAuthNotice, SIGNED_OUT_NOTICE } from './tabs/authNotices'
-import { clearAuthStore, getAuthToken, getTokenUserId, markSignedOut } from './tokenStore'
+import {
+  clearAuthStore,
+  getAuthToken,
+  getTokenUserId,
+  markSignedOut,
+  releaseMeetingToken,
+} from './tokenStore'
 
 /** Window event: the user signed out. Code that holds camera or microphone releases them. */
 export const SIGNED_OUT_EVENT = 'halvo:signed-out'
@@ -90,6 +96,7 @@ export async function signOutCurrentUser(): Promise<boolean> {
  * the store. It tells no other tab, or the notices would go round in circles.
  */
 export async function followSignOut(endedToken: string): Promise<boolean> {
+  releaseMeetingToken()
   const token = getAuthToken()
   if (!token || token === endedToken) clearAuthStore()
   // The ended token is still stored here, so only this tab had it, and the server doesn't know that

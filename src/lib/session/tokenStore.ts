@@ -52,9 +52,21 @@ function removeFromAuthStore(key: string): void {
   removeStorageItem('sessionStorage', key)
 }
 
+/** The session of a meeting beside which somebody else has signed in. It goes before the stored one. */
+let meetingToken = ''
+
+/** Lets this page go on as its own user until `releaseMeetingToken`. */
+export function holdMeetingToken(token: string): void {
+  meetingToken = token
+}
+
+export function releaseMeetingToken(): void {
+  meetingToken = ''
+}
+
 /** The current session token; empty when signed out. */
 export function getAuthToken(): string {
-  return readAuthStore(TOKEN_KEY)
+  return meetingToken || readAuthStore(TOKEN_KEY)
 }
 
 /** Whether this page signed out and has not signed in again. */
@@ -69,6 +81,7 @@ export function markSignedOut(): void {
 /** Stores the token of a sign-in; true when it survives a navigation. */
 export function setAuthToken(token: string, { remember = true }: RememberOptions = {}): boolean {
   isSignedOut = false
+  releaseMeetingToken()
   removeFromAuthStore(RESTORE_SUPPRESSED_KEY)
   return writeAuthStore(TOKEN_KEY, token, { persistent: remember })
 }
@@ -88,8 +101,9 @@ export function getStoredUser(): User | null {
 export const isSignInRemoval = ({ key, newValue }: StorageEvent): boolean =>
   key === TOKEN_KEY && newValue === null
 
-/** Forgets token and user in every store. */
+/** Forgets token and user in every store. Beside a meeting's own session, the stored one is somebody else's and stays. */
 export function clearAuthStore(): void {
+  if (meetingToken) return releaseMeetingToken()
   removeFromAuthStore(TOKEN_KEY)
   removeFromAuthStore(USER_KEY)
 }
