@@ -89,8 +89,8 @@ const SEARCHES: Readonly<Record<string, Searches>> = {
     ['recurringEvent', 'ownerId'],
     'ownRoomId',
     ['ownerId', 'scheduledStart'],
-    ['ownerId', 'title'],
-    ['ownerId', 'earlierTitles'],
+    ['ownerId', 'title', 'scheduledStart'],
+    ['ownerId', 'earlierTitles', 'scheduledStart'],
   ],
   'webinar-question': [['roomId', 'sessionStartedAt'], 'folderId'],
   'webinar-registration': [
