@@ -89,6 +89,7 @@ const SEARCHES: Readonly<Record<string, Searches>> = {
     ['recurringEvent', 'ownerId'],
     'ownRoomId',
     ['ownerId', 'scheduledStart'],
+    ['roomId', 'scheduledStart'],
     ['ownerId', 'title', 'scheduledStart'],
     ['ownerId', 'earlierTitles', 'scheduledStart'],
   ],
