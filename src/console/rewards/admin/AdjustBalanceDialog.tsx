@@ -83,6 +83,7 @@ export function AdjustBalanceDialog({ user, available, send, onClose }: AdjustBa
           </Field>
           <TextField
             label={t('Reason')}
+            help={t('They read your reason.')}
             maxLength={500}
             placeholder={t('Why are you making this adjustment?')}
             value={reason}

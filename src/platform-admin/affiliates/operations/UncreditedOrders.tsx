@@ -27,7 +27,13 @@ function AssignReferrerForm({ id }: { id: string }) {
       <AdminDisclosure title={t('Assign referrer')}>
         <Form form={form} noValidate={false} className="gap-3 p-1" onSubmit={() => void form.run(save)}>
           <TextField label={t('Referrer email')} name="email" type="email" required />
-          <TextField label={t('Reason')} name="reason" required maxLength={LONGEST_REASON} />
+          <TextField
+            label={t('Reason')}
+            help={t('The referrer reads your reason.')}
+            name="reason"
+            required
+            maxLength={LONGEST_REASON}
+          />
           <Button type="submit" size="sm" disabled={form.isBusy}>
             {t('Save referrer')}
           </Button>
