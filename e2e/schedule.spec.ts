@@ -12,6 +12,15 @@ async function turnTo(page: Page, month: string) {
     await page.getByRole('button', { name: 'Next month' }).click()
 }
 
+/** Sets the clocks of a page and of the server's answers to it. Pages go by the server's clock if theirs is far off. */
+async function moveTo(page: Page, time: Date) {
+  await page.clock.setFixedTime(time)
+  await page.route('**/api/**', async (route) => {
+    const response = await route.fetch()
+    await route.fulfill({ response, headers: { ...response.headers(), date: time.toUTCString() } })
+  })
+}
+
 test('a webinar goes through the wizard, survives a failed save, and its public page opens', async ({
   person,
   platform,
@@ -54,7 +63,7 @@ test('a weekly series keeps its wall-clock time over a clock change', async ({ p
   await platform.call('PUT', '/api/team/account', { timezone: 'America/New_York' }, hana.token)
   const year = new Date().getFullYear() + 1
   // New York changes its clocks between 7 and 14 March, London in the month's last week. It is the last day of February.
-  await hana.page.clock.setFixedTime(new Date(Date.UTC(year, 2, 0, 17)))
+  await moveTo(hana.page, new Date(Date.UTC(year, 2, 0, 17)))
   await hana.opens('/Dashboard?tab=new-session&type=meeting')
   await hana.fills('Title', 'Coffee')
   await hana.presses('Tomorrow 9am')
