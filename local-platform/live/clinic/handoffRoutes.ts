@@ -12,7 +12,6 @@ import { needGrant } from '../doors/tokenRoutes'
 import type { LivePlatform } from '../live'
 import { deviceMarkOf, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { roomKeyOf } from '../rooms/roomRecords'
 import { visitRequestsSince } from './currentVisit'
 import { STATUS_LIMITS_MS } from './handoffLife'
 import {
@@ -144,10 +143,10 @@ function claimRoutes(api: FastifyInstance, live: LivePlatform) {
     const handoffId = (request as VisitRequest).params.id
     const body = bodyOf(request)
     const handoff = findHandoffByToken(platform, handoffId)
-    const record = handoff && live.rooms.find(handoff.roomId)?.record
-    if (!handoff || !record || !isActive(handoff)) throw refuse(410, 'session_ended')
+    const room = handoff && live.rooms.find(handoff.roomId)?.room
+    if (!handoff || !room || !isActive(handoff)) throw refuse(410, 'session_ended')
     void reply.header('Cache-Control', 'no-store')
-    const answer = { success: true, handoffId, roomId: roomKeyOf(record) }
+    const answer = { success: true, handoffId, roomId: room.key }
     const accountUserId = platform.callers.find(request)?.user.id
     const device = deviceMarkOf(platform, body.text('registrationDevice'))
     const personKeys =

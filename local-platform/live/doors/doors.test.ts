@@ -56,8 +56,8 @@ it('finds a room by any of its names, and tells unknown names', async () => {
 
 it('keeps the people of a running meeting together when its room gets another address', async () => {
   const [token, room] = [await test.platform.signIn(), 'old-address']
-  const save = (path: string, roomPermalink: string) =>
-    test.platform.call('POST', path, { token, body: { roomName: 'Weekly talk', roomPermalink } })
+  const save = (path: string, roomPermalink: string, roomName = 'Weekly talk') =>
+    test.platform.call('POST', path, { token, body: { roomName, roomPermalink } })
   const { id } = (await save('/api/rooms', room)).body.data
   await test.host({ room }).enter()
   const gus = await test.page('Gus', { room }).enter()
@@ -70,6 +70,10 @@ it('keeps the people of a running meeting together when its room gets another ad
     200,
   ])
   expect((await test.page('Nia', { room: 'new-address' }).askDoor()).body.mediaChannel).toBe(room)
+  // Another room would get those who come back by the address under which the meeting still runs.
+  const { id: otherId } = (await save('/api/rooms', 'other-address', 'Other talk')).body.data
+  expect((await save(`/api/rooms/${otherId}`, room, 'Other talk')).body.code).toBe('ROOM_URL_TAKEN')
+  expect((await save(`/api/rooms/${id}`, room)).status).toBe(200)
 })
 
 it('tells a tab that its meeting is over, but not when it comes for the next one a week later', async () => {

@@ -7,6 +7,7 @@ import { nextNumber } from '../../ground/nextNumber'
 import { badRequest, Refusal } from '../../ground/refusal'
 import { sameText } from '../../ground/storage/conditions'
 import { isId } from '../../ground/storage/ids'
+import { liveOf } from '../../live/live'
 import type { Platform } from '../../platform'
 import { isSomebodysFormerAddress } from './formerAddresses'
 import { type Room, ROOM_SWITCHES, ROOM_TEXTS, ROOMS } from './roomRecord'
@@ -61,20 +62,34 @@ export function isPermalinkFree(ground: Ground, typed: string, ownerId: string):
   )
 }
 
-/** The requested address. Throws if it isn't available. */
-export function needFreePermalink(ground: Ground, typed: string, ownerId: string): string {
+/**
+ * Whether a running session still goes by this address, although its room has another one by now.
+ * Its people come back by it, and would get into the next room with this address.
+ */
+const isHeldBySession = (platform: Platform, permalink: string, roomId?: string): boolean =>
+  liveOf(platform)
+    .rooms.all()
+    .some(({ id, key, state }) => state !== null && key === permalink && id !== roomId)
+
+/** The requested address for a room, or for a new one. Throws if it isn't available. */
+export function needFreePermalink(
+  platform: Platform,
+  typed: string,
+  ownerId: string,
+  roomId?: string,
+): string {
   const permalink = typed.toLowerCase()
   if (!PERMALINK.test(permalink)) throw badRequest('A room URL holds letters, digits and dashes only.')
-  if (!isPermalinkFree(ground, permalink, ownerId))
+  if (!isPermalinkFree(platform, permalink, ownerId) || isHeldBySession(platform, permalink, roomId))
     throw new Refusal(409, 'This room URL is already taken.', { code: 'ROOM_URL_TAKEN' })
   return permalink
 }
 
 /** An address made from the name, with a number when the plain one is taken. */
-export function proposePermalink(ground: Ground, name: string, ownerId: string): string {
+export function proposePermalink(platform: Platform, name: string, ownerId: string): string {
   const plain = slugifyRoomName(name) || 'room'
   let permalink = plain
-  for (let number = 2; !isPermalinkFree(ground, permalink, ownerId); number = nextNumber(number))
-    permalink = `${plain}-${number}`
+  const isTaken = () => !isPermalinkFree(platform, permalink, ownerId) || isHeldBySession(platform, permalink)
+  for (let number = 2; isTaken(); number = nextNumber(number)) permalink = `${plain}-${number}`
   return permalink
 }

@@ -109,7 +109,7 @@ function changeRoom(
     changes.name = needFreeName(platform, caller.accountId, body.text('roomName'), id)
   const wanted = body.text('roomPermalink').trim().toLowerCase()
   if (wanted && wanted !== room.roomPermalink) {
-    changes.roomPermalink = needFreePermalink(platform, wanted, caller.accountId)
+    changes.roomPermalink = needFreePermalink(platform, wanted, caller.accountId, id)
     giveUpAddress(platform, room)
   }
   const changed = platform.records.of(ROOMS).update(id, { ...changes, editedAt: platform.clock.isoNow() })

@@ -4,6 +4,7 @@ import type { PrejoinChoice } from '@/entry/prejoin/prejoinChoice'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import { rememberRoomDisplayName } from '@/realtime/room/client/people/roomDisplayName'
+import { takeVisitInviteToken } from '@/realtime/room/credentials/clinic/visitInvite'
 import { createTestStudio } from '../testing/createTestStudio'
 import { describeEntry } from './describeEntry'
 import { knownName } from './knownName'
@@ -64,6 +65,17 @@ it.each([
     expect(knownName({ address, registration: null }, entry)).toBe(offered)
   },
 )
+
+it('lets in a patient by an earlier mail, though the room for visits has another link since', () => {
+  const names = btoa(JSON.stringify({ roomId: 'old-link', documentId: 'm1' }))
+  window.history.replaceState(null, '', `/Studio?roomId=m1#visitInvite=v1.${names}.signature`)
+  const openRoom = (id: string, roomId: string) => {
+    readRoomLookup({ meeting: { id, roomId } }, readStudioAddress(window.location.search))
+    return takeVisitInviteToken(roomId)
+  }
+  expect(openRoom('m1', 'new-link')).toBe(`v1.${names}.signature`)
+  expect(openRoom('m2', 'another')).toBeNull()
+})
 
 it('skips the prejoin screen only for the room and the link that it was passed for', () => {
   const scope = { roomScope: 'demo', registrationToken: '', webinarId: '' }

@@ -48,10 +48,8 @@ const useLeads = () =>
 function useOrigins(): OriginOf {
   const t = useTranslation()
   const { rooms } = useAllRooms()
-  return ({ formName, roomIds }) => {
-    const room = rooms.find(
-      (one) => roomIds.includes(getUnifiedRoomId(one)) || roomIds.includes(getRoomSlug(one)),
-    )
+  return ({ formName, room: wanted }) => {
+    const room = rooms.find((one) => wanted && [getUnifiedRoomId(one), getRoomSlug(one)].includes(wanted))
     return { form: formName || t('Unknown Form'), session: room ? getRoomName(room) : t('Unknown Session') }
   }
 }

@@ -61,7 +61,8 @@ export function readLead(record: AnyRecord) {
       ? { id: read('webinarId'), title: read('webinarTitle'), isReplay: field('replaySignup') === true }
       : null,
     formName: read('leadCaptureName'),
-    roomIds: [read('roomId'), read('meetingId')].filter(Boolean),
+    /** By its id. Its link may belong to another room by now. */
+    room: read('roomId') || read('meetingId'),
     place: location.city ? [location.city, location.country].map(textOf).filter(Boolean).join(', ') : '',
     crm: field('crmSynced') ? { syncedAt: read('crmSyncedAt') } : null,
     webhook: read('webhookUrl') ? { isAccepted: field('webhookSent') === true } : null,

@@ -16,6 +16,7 @@ import { logger } from '@/lib/logging/logger'
 import { rememberRoomSplit, rememberWebinarOnNow } from '@/lib/rooms/roomLookup'
 import type { EventLike } from '@/public/model/eventFields'
 import { listLiveAdmissionGrants } from '@/realtime/room/credentials/admissionGrants'
+import { keepVisitInvite } from '@/realtime/room/credentials/clinic/visitInvite'
 import type { StudioRoom } from '../../state/StudioEntry'
 import type { StudioAddress } from '../studioAddress'
 import { askLookup } from './askLookup'
@@ -112,6 +113,7 @@ export function readRoomLookup(reply: AnyRecord, address: StudioAddress): RoomLo
   const record = [reply.meeting, reply.data].find(isRecord) ?? reply
   const room = readStudioRoom(address.requestedRoom || address.webinarId, record)
   rememberRoomSplit(room.documentId, reply.roomSplit)
+  keepVisitInvite(room)
   const { role, meetingEnded, isCancelled, isElsewhere, planned } = record
   logger.info('[Studio] Room lookup result:', { found: true, roomId: room.key, role, meetingEnded })
   return {

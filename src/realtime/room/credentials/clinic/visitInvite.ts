@@ -1,4 +1,4 @@
-import { parseJson, recordOf } from '@protocol/fields'
+import { idText, parseJson, recordOf } from '@protocol/fields'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { VISIT_INVITE_KEY_PREFIX } from '@/lib/settings/appParams'
 import { VISIT_PROOF_KEY_PREFIX } from '../entryKeys'
@@ -6,17 +6,17 @@ import { makeProof } from '../randomIds'
 
 const PARAMETER = 'visitInvite'
 
-/** The room that an invite names; empty when it cannot be read. */
-function readInviteRoom(invite: string): string {
+/** The room that an invite names, by its key and by its record's id. Both are empty when it cannot be read. */
+function readInvite(invite: string): { roomId: string; documentId: string } {
   const [, payload = '', , ...rest] = invite.split('.')
-  if (rest.length > 0) return ''
+  if (rest.length > 0) return { roomId: '', documentId: '' }
   try {
     const bytes = atob(payload.replaceAll('-', '+').replaceAll('_', '/'))
     const text = new TextDecoder().decode(Uint8Array.from(bytes, (character) => character.charCodeAt(0)))
-    const { roomId } = recordOf(parseJson(text))
-    return typeof roomId === 'string' || typeof roomId === 'number' ? String(roomId) : ''
+    const { roomId, documentId } = recordOf(parseJson(text))
+    return { roomId: idText(roomId), documentId: idText(documentId) }
   } catch {
-    return ''
+    return { roomId: '', documentId: '' }
   }
 }
 
@@ -37,12 +37,23 @@ export function takeVisitInviteToken(roomId: string): string | null {
   const url = new URL(window.location.href)
   const queried = url.searchParams.get(PARAMETER)
   const invite = readHash(url).get(PARAMETER) || queried
-  const namesRoom = !!invite && readInviteRoom(invite) === roomId
+  const namesRoom = !!invite && readInvite(invite).roomId === roomId
   const isForRoom = namesRoom || (!!invite && url.searchParams.get('roomId') === roomId)
   if (!isForRoom) return readStorageItem('sessionStorage', VISIT_INVITE_KEY_PREFIX + roomId) || null
   if (namesRoom) writeStorageItem('sessionStorage', VISIT_INVITE_KEY_PREFIX + roomId, invite)
   if (queried !== null) moveVisitInviteToHash(url, invite)
   return invite
+}
+
+/**
+ * Keeps the address's invite for the room that the address leads to. The room may have got another
+ * link since the invite was mailed, and so another key.
+ */
+export function keepVisitInvite(room: { key: string; documentId: string }): void {
+  const url = new URL(window.location.href)
+  const invite = readHash(url).get(PARAMETER) || url.searchParams.get(PARAMETER)
+  if (invite && room.documentId && readInvite(invite).documentId === room.documentId)
+    writeStorageItem('sessionStorage', VISIT_INVITE_KEY_PREFIX + room.key, invite)
 }
 
 /** Puts an invite that the server found good into an address that lost it, so that a reload or a copied link works. */
