@@ -374,7 +374,8 @@ interface RoomRequests
   'meeting-state:end': Ask<{ launchedAt: number | null }, RequestAnswer & { ended?: boolean }>
   'meeting-state:recording-update': Tell<Partial<RecordingState>>
   'meeting-state:livestream-update': Tell<{ isLiveStreaming: boolean }>
-  'meeting-state:brand-kit-update': Tell<{ brandKit: Record<string, unknown> }>
+  /** With the names of the changed fields, the room's others stay: another host may be changing them. */
+  'meeting-state:brand-kit-update': Tell<{ brandKit: Record<string, unknown>; changedFields?: string[] }>
 
   'meeting-state:reaction': Ask<{ reaction: unknown; breakoutSourceRoomId?: string }>
   'meeting-state:effect': Ask<{ effectId: string; breakoutSourceRoomId?: string }>

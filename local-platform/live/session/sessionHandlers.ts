@@ -1,4 +1,4 @@
-import { recordOf, textOf } from '@protocol/fields'
+import { listOf, recordOf, textOf } from '@protocol/fields'
 import type { RoomNotices } from '@protocol/room/events'
 import { tellNeighbors } from '../breakouts/breakoutAssignments'
 import { clearFormerGuests } from '../people/clearFormerGuests'
@@ -124,9 +124,12 @@ export const sessionHandlers: Handlers = {
     room.changed()
   },
 
-  'meeting-state:brand-kit-update': ({ brandKit }, caller) => {
+  'meeting-state:brand-kit-update': ({ brandKit, changedFields }, caller) => {
     needManager(caller)
-    const kit = needSize(recordOf(brandKit), LARGEST_RECORD)
+    const sent = recordOf(brandKit)
+    const changes = Object.entries(sent).filter(([name]) => listOf(changedFields).includes(name))
+    const amended = { ...sent, ...caller.state.brandKit, ...Object.fromEntries(changes) }
+    const kit = needSize(changedFields ? amended : sent, LARGEST_RECORD)
     caller.state.brandKit = kit
     caller.room.tell('meeting-state:brand-kit-changed', { brandKit: kit })
     caller.room.changed()

@@ -416,6 +416,22 @@ it('counts the versions of the layout for a shared screen and for people separat
   expect((await hana.snapshot()).body.snapshot.stageLayout).toMatchObject(held)
 })
 
+it('keeps what one host changes of the brand while another changes the rest', async () => {
+  const hana = await test.host().enter()
+  const change = async (brandKit: Any, changedFields?: string[]) => {
+    hana.tell('meeting-state:brand-kit-update', { brandKit, changedFields })
+    return (await hana.next('meeting-state:brand-kit-changed')).brandKit
+  }
+  await change({ frameColor: 'red', lowerThirdName: '' })
+  // Both hosts' pages began with the same brand.
+  await change({ frameColor: 'blue', lowerThirdName: '' }, ['frameColor'])
+  expect(await change({ frameColor: 'red', lowerThirdName: 'Ivo' }, ['lowerThirdName'])).toEqual({
+    frameColor: 'blue',
+    lowerThirdName: 'Ivo',
+  })
+  expect(await change({ frameColor: 'green' })).toEqual({ frameColor: 'green' })
+})
+
 it('lets a webinar’s audience write or point on a shared screen only while they are on stage', async () => {
   const hana = await test.host({ room: 'show' }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })

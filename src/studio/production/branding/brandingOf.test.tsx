@@ -30,7 +30,10 @@ it("keeps what is being typed against a late echo, and another host's change wit
   change({ logoUrl: '/late.png' })
   vi.advanceTimersByTime(200)
   expect(emitBrandKitUpdate.mock.calls).toMatchObject([
-    [{ lowerThirdName: 'Hana', frameColor: '#ff8800', logoUrl: '/late.png' }],
+    [
+      { lowerThirdName: 'Hana', frameColor: '#ff8800', logoUrl: '/late.png' },
+      ['lowerThirdName', 'lowerThirdHostUid', 'logoUrl'],
+    ],
   ])
 
   vi.advanceTimersByTime(2_000)

@@ -44,7 +44,7 @@ export const brandingOf = studioPart(({ room, role }) => {
     sending ??= setTimeout(() => {
       sending = undefined
       sentOver = heard
-      room.get().emitBrandKitUpdate(current.get())
+      room.get().emitBrandKitUpdate(current.get(), Object.keys(ownFields))
     }, SEND_EVERY_MS)
     clearTimeout(settling)
     settling = setTimeout(settle, ECHO_MS)

@@ -178,7 +178,8 @@ export interface StageActions {
   emitPrompterSync: (prompter: Fields | null, options?: { quiet?: boolean }) => Pressed
   emitPrompterRequest: () => void
   emitWhiteboardSessionUpdate: (session: WhiteboardState, stageScope?: string) => void
-  emitBrandKitUpdate: (brandKit: Fields) => void
+  /** Replaces the room's brand, or only the named fields of it. */
+  emitBrandKitUpdate: (brandKit: Fields, changedFields?: string[]) => void
   renewWebOverlayToken: (elementId: string, pageUrl: string) => Promise<string | null>
   noteRoomCustomButton: (button: Fields | null) => void
 }

@@ -197,7 +197,8 @@ export function createStageActions(room: RoomCore): StageActions {
       void prompterSync.then(({ ok }) => ok && socket.emit('meeting-state:prompter-request', { meetingId })),
     emitWhiteboardSessionUpdate: (session, stageScope = currentScope(room)) =>
       socket.emit('meeting-state:whiteboard-session', { meetingId, session, stageScope }),
-    emitBrandKitUpdate: (brandKit) => socket.emit('meeting-state:brand-kit-update', { meetingId, brandKit }),
+    emitBrandKitUpdate: (brandKit, changedFields) =>
+      socket.emit('meeting-state:brand-kit-update', { meetingId, brandKit, changedFields }),
     async renewWebOverlayToken(elementId, url) {
       const question = { meetingId, elementId, url }
       const answer = await emitRoomRequest(socket, 'meeting-state:web-overlay-token', question)
