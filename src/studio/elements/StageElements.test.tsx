@@ -106,17 +106,14 @@ it('sends an edit with the start and the runtime of the live copy', () => {
 
 it.each([
   ['leaves a moved timer there when another thing changes', { position: 'center', label: 'New' }, 'top_left'],
-  ['moves it when the position changes', { position: 'bottom_left' }, undefined],
+  ['moves it when the position changes', { position: 'bottom_left' }, null],
 ])('an edit %s', (_, edit, movedTo) => {
   const { stage, room } = start()
   const shown = { id: 't', type: 'timer', data: { position: 'center', _timerPosition: 'top_left' } }
   room.patch({ activeElements: [shown] })
   // Older library records contain a position that was chosen on stage.
   stage.showEdit({ ...shown, data: { ...edit, _timerPosition: 'top_right' } })
-  expect(room.get().activeElements[0]?.data).toEqual({
-    ...edit,
-    ...(movedTo && { _timerPosition: movedTo }),
-  })
+  expect(room.get().activeElements[0]?.data).toEqual({ ...edit, _timerPosition: movedTo })
 })
 
 it.each([

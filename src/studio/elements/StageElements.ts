@@ -183,8 +183,9 @@ class StageElements implements Live<readonly ShownElement[]> {
     if (!shown) return
     const edited = withoutRuntime(element.data)
     const data: AnyRecord = { ...edited, ...runtimeAfterEdit(shown.data, edited) }
-    // A timer that was moved on stage stays there, unless the edit moves it.
-    if (data.position !== shown.data.position) delete data._timerPosition
+    // A timer that was moved on stage stays there, unless the edit moves it. The room keeps what it
+    // has of a slot that is only left out.
+    if (data.position !== shown.data.position && data._timerPosition) data._timerPosition = null
     void this.present(element, withSharedDesignStartedAt(data, shown.id, [shown]))
   }
 

@@ -11,10 +11,13 @@ afterEach(() => {
 })
 
 function showTimer(view: StageView, stored: object) {
-  const told = { reportEnd: vi.fn<() => void>(), takeOff: vi.fn<() => void>(), present: vi.fn() }
+  const told = { reportEnd: vi.fn<() => void>(), takeOff: vi.fn<() => void>(), run: vi.fn() }
   function Room() {
     const [data, setData] = useState({ durationSeconds: 3, ...stored })
-    const setRuntime = (_: unknown, slots: object) => setData((held) => ({ ...held, ...slots }))
+    const setRuntime = (_: unknown, slots: object) => {
+      told.run(slots)
+      setData((held) => ({ ...held, ...slots }))
+    }
     const actions = view === 'host' ? { ...told, setRuntime } : { reportEnd: told.reportEnd }
     return (
       <StageTimerOverlay
@@ -70,9 +73,9 @@ it('counts down to a date before anybody has started it', () => {
   expect(shown()).toBe('00:57')
 })
 
-it('moves on stage only: its library keeps the position of the editor', () => {
-  const { present } = showTimer('host', { position: 'center' })
+it('moves on stage only, and starts or pauses nothing with that', () => {
+  const { run } = showTimer('host', { position: 'center' })
   fireEvent.keyDown(screen.getByRole('button', { name: 'Position' }), { key: 'Enter' })
   fireEvent.click(screen.getByRole('menuitem', { name: 'Top Left' }))
-  expect(present.mock.calls[0]?.[1]).toMatchObject({ position: 'center', _timerPosition: 'top_left' })
+  expect(run.mock.lastCall).toEqual([{ _timerPosition: 'top_left' }])
 })

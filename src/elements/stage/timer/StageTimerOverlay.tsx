@@ -42,7 +42,7 @@ function useHasLeft(isOver: boolean, onLeft?: () => void): boolean {
 /** A timer on stage: the same second on every screen, and the controls for a host. */
 export default function StageTimerOverlay({ element, isStaged, stage }: ElementRendererProps) {
   const { data } = element
-  const { setRuntime, present, takeOff, reportEnd } = stage.actions
+  const { setRuntime, takeOff, reportEnd } = stage.actions
   const timer = useMemo(() => readTimer({ name: element.name, ...data }), [element.name, data])
   const run = readTimerRuntime(data._timerRuntime)
   const position = readTimerPosition(data._timerPosition ?? timer.position)
@@ -83,9 +83,7 @@ export default function StageTimerOverlay({ element, isStaged, stage }: ElementR
             onReset={() => write({ status: 'idle', wasReset: true })}
             onHide={hide}
             currentPosition={position}
-            onPositionChange={
-              present && ((_timerPosition) => void present(element, { ...data, _timerPosition }))
-            }
+            onPositionChange={(_timerPosition) => setRuntime(element, { _timerPosition })}
           />
         </OnControlShelf>
       )}

@@ -32,7 +32,7 @@ interface TimerHostControlsProps {
   onReset: () => void
   onHide?: () => void
   currentPosition: TimerPosition
-  onPositionChange?: (position: TimerPosition) => void
+  onPositionChange: (position: TimerPosition) => void
 }
 
 function PositionMenu({ currentPosition, onPositionChange }: TimerHostControlsProps) {
@@ -50,7 +50,7 @@ function PositionMenu({ currentPosition, onPositionChange }: TimerHostControlsPr
           <DropdownMenuItem
             key={id}
             className={cn(id === currentPosition && 'bg-primary/20 font-medium')}
-            onSelect={() => onPositionChange?.(id)}
+            onSelect={() => onPositionChange(id)}
           >
             {t(label)}
             {id === currentPosition && ' ✓'}
@@ -87,7 +87,7 @@ function RunButtons(props: TimerHostControlsProps) {
           {t('Hide')}
         </Button>
       )}
-      {props.onPositionChange && <PositionMenu {...props} />}
+      <PositionMenu {...props} />
     </div>
   )
 }
