@@ -32,6 +32,9 @@ function openPage(at: Partial<Record<Step, () => Partial<ShareAnswer> | void>> =
     localScreenShareBlocked: false,
     snapshot: { sessionId: 'demo-1' },
     emitScreenShareStop: async (request: ShareStopRequest) => void released.push(request),
+    /** Lost without a connection. */
+    emitScreenSharePause: async (isPaused: boolean) =>
+      room.get().isRoomJoinConfirmed && room.patch({ screenShareState: { ...OWN_SHARE, isPaused } }),
     async emitScreenShareStart({ reservationId }: ShareRequest): Promise<Partial<ShareAnswer>> {
       const answer = at[reservationId ? 'confirm' : 'reserve']?.()
       if (answer) return answer
@@ -66,6 +69,7 @@ function openPage(at: Partial<Record<Step, () => Partial<ShareAnswer> | void>> =
     session,
     released,
     presses: shareOf(studio).toggleStudioScreenShare,
+    freezes: shareOf(studio).toggleFreeze,
     isOnAir: () => picture.readyState === 'live' || media.get().screenShareUid !== null,
     notices: toasts.titles,
     lastWords: () => toasts.descriptions().at(-1),
@@ -111,6 +115,19 @@ it('a share ends with the move into a breakout room, and says so', async () => {
   page.room.patch({ screenShareState: NO_SCREEN_SHARE })
   expect(page.isOnAir()).toBe(false)
   expect(page.lastWords()).toMatch(/^You are in another room now/)
+})
+
+it('a share that was frozen without a line to the room is shown as frozen once the page is back', async () => {
+  const page = openPage()
+  await page.presses()
+  const isShownFrozen = () => page.room.get().screenShareState.isPaused
+  await page.freezes()
+  expect(isShownFrozen()).toBe(true)
+  page.room.patch({ isRoomJoinConfirmed: false })
+  await page.freezes()
+  expect(isShownFrozen()).toBe(true)
+  page.room.patch({ isRoomJoinConfirmed: true })
+  expect(isShownFrozen()).toBe(false)
 })
 
 it('a share ends with its session, and says that the next one has begun', async () => {

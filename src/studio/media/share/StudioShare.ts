@@ -108,7 +108,7 @@ class StudioShare {
     }
   }
 
-  /** The picture is frozen first, and the room is told afterwards. */
+  /** Freezes the picture, or lets it move again. The page tells the room. */
   readonly toggleFreeze = async (): Promise<void> => {
     const { own, isFrozen: wasFrozen } = this.state.get()
     if (!own) return
@@ -119,9 +119,7 @@ class StudioShare {
       if (!own.signal.aborted) this.say(wasFrozen ? SHARE_NOTICES.notResumed() : SHARE_NOTICES.notFrozen())
       return
     }
-    if (own.signal.aborted) return
-    this.state.patch({ isFrozen: !wasFrozen })
-    await this.#studio.room.get().emitScreenSharePause(!wasFrozen)
+    if (!own.signal.aborted) this.state.patch({ isFrozen: !wasFrozen })
   }
 
   /** Each notice about the share replaces the one before it. */

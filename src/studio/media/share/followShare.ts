@@ -88,6 +88,22 @@ function endForgotten({ room, entry }: Studio, { state }: ReturnType<typeof shar
   watchAll([state, room, entry], readFacts, stop, signal)
 }
 
+/**
+ * Tells the room that the share is frozen, or moves again, until the room knows: the press may come
+ * while the connection is broken.
+ */
+function tellFreeze({ room }: Studio, { state }: ReturnType<typeof shareOf>, signal: AbortSignal) {
+  const readFacts = () => {
+    const { screenShareState, isRoomJoinConfirmed } = room.get()
+    const { isLive, isFrozen } = state.get()
+    const isKnown = screenShareState.isPaused === isFrozen
+    return { untold: isLive && isRoomJoinConfirmed && !isKnown ? isFrozen : null }
+  }
+  const tell = ({ untold }: ReturnType<typeof readFacts>) =>
+    untold !== null && void room.get().emitScreenSharePause(untold)
+  watchAll([state, room], readFacts, tell, signal)
+}
+
 function followEngineSignals(studio: Studio, signal: AbortSignal) {
   const share = shareOf(studio)
   const reactions = [
@@ -113,6 +129,7 @@ export function followShare(studio: Studio, signal: AbortSignal): void {
   followEnd(studio, signal)
   followEngineSignals(studio, signal)
   endForgotten(studio, share, signal)
+  tellFreeze(studio, share, signal)
 
   // The stage shows the capture itself: what is sent may be a still.
   const showCapture = (screenStream: MediaStream | undefined) => studio.stageInputs.patch({ screenStream })
