@@ -4,13 +4,16 @@ import { getUserId, type User } from '@/lib/session/user'
 import { readAccountDevices } from '@/realtime/local-media/devices/memory/accountDevices'
 import { fetchOwnRooms, toPickedRoom } from './fetchOwnRooms'
 
+/** The largest list that the server gives; the default room may be any of them. */
+const MOST_ROOMS = 500
+
 /** The rooms that a host can pick from, and the one picked: at first their default room. Asks nothing without a user. */
 export function useOwnRooms(user: User | null) {
   const [pickedId, pick] = useState('')
   const query = useQuery({
     queryKey: ['prejoin-rooms', getUserId(user)],
     queryFn: async ({ signal }) =>
-      (await fetchOwnRooms({ signal })).rooms.flatMap((room) => toPickedRoom(room) ?? []),
+      (await fetchOwnRooms({ limit: MOST_ROOMS, signal })).rooms.flatMap((room) => toPickedRoom(room) ?? []),
     enabled: user !== null,
     gcTime: 0,
   })
