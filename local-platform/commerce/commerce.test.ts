@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { HOUR_MS } from '@protocol/durations'
 import type { CommerceOrder } from '@/elements/records/selling/commerce'
-import { USERS } from '../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../accounts/users/users'
 import { watchWrites } from '../hostile/crashBeforeEachWrite'
 import { startLiveTest } from '../live/startLiveTest'
 import { entityKind } from '../workspace/entities/entityRules'
@@ -81,6 +81,23 @@ async function mails(): Promise<{ to: string; subject: string; html: string; rep
   return (body.messages ?? body).filter(({ to }: { to: string }) => /^(gus|victim)@/.test(to))
 }
 const subjects = async () => (await mails()).map(({ subject }) => subject)
+
+it('sends questions of buyers to the owner when the colleague who answered them has left', async () => {
+  const { records } = live.platform
+  const ada = 'ada@example.com'
+  const shop = await openShop({ branding: { supportEmail: ada, companyName: 'Lumen' } })
+  const answersTo = async () => (await mails()).map(({ replyTo }) => replyTo)
+  const orderId = await shop.paidOrder()
+  expect(await answersTo()).toEqual([ada])
+  await live.platform.call('PUT', '/api/team/account', { token: shop.token, body: { ownerEmail: ada } })
+  const { id } = records.of(TEAM_MEMBERS).find({ email: ada, status: 'active' })!
+  await live.platform.call('DELETE', `/api/team/members/${id}`, { token: shop.token })
+  expect((await shop.refund(orderId, 1_000)).status).toBe(200)
+  expect((await answersTo()).slice(0, 1)).toEqual(['host@example.com'])
+  expect(records.of(entityKind('element')).get(shop.cart.elementId)?.data).toMatchObject({
+    branding: { supportEmail: 'host@example.com', companyName: 'Lumen' },
+  })
+})
 
 describe('buying', () => {
   it('uses the prices of the catalog, orders and charges once, and delivers only after the payment', async () => {

@@ -1,17 +1,19 @@
 import { firstField, recordOf } from '@protocol/fields'
-import { actionSetting, type PostPurchaseAction } from '@/elements/records/selling/checkout'
+import { actionSetting, type PostPurchaseAction, readCheckout } from '@/elements/records/selling/checkout'
 import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { formatInEnglish } from '@/lib/minorUnits'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
 import { mayMailRegistrant } from '../../accounts/invites/mailLimits'
-import { USERS } from '../../accounts/users/users'
-import type { Fields } from '../../ground/http/fields'
+import { type User, USERS } from '../../accounts/users/users'
+import { hasLeftSince } from '../../contracts/colleagues'
+import { type Fields, normalizeEmail } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
 import type { Message } from '../../ground/outbox'
 import { badRequest, forbidden } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { WORKSPACES } from '../../workspace/account/workspaces'
+import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { billOf, markTold, lineName, needOwnOrder, type Order } from './orders'
 
 type OrderLetter = 'receipt' | 'downloads'
@@ -50,16 +52,35 @@ const downloadLinks = (order: Order): Block[] =>
   }))
 
 /**
- * Fills in an address for the buyer's questions, if the checkout names none. The host needn't have
- * confirmed their own address.
+ * Fills in an address for the buyer's questions, if the checkout named none, or that of a colleague
+ * who has left since. The host needn't have confirmed their own address.
  */
 export function withContact({ records }: Platform, order: Stored<Order>): Stored<Order> {
-  const owner = order.ownerId ? records.of(USERS).get(order.ownerId) : null
+  const { ownerId, createdAt, promises } = order
+  const owner = ownerId ? records.of(USERS).get(ownerId) : null
+  const hasLeft = hasLeftSince({ records }, ownerId ?? '', normalizeEmail(promises.supportEmail), createdAt)
   const supportEmail =
-    order.promises.supportEmail ||
-    records.of(WORKSPACES).find({ ownerId: order.ownerId })?.contactEmail ||
+    (!hasLeft && promises.supportEmail) ||
+    records.of(WORKSPACES).find({ ownerId })?.contactEmail ||
     (owner?.email ?? '')
-  return { ...order, promises: { ...order.promises, supportEmail } }
+  return { ...order, promises: { ...promises, supportEmail } }
+}
+
+/** After a colleague has left, the owner gets the questions of buyers that went to them. */
+export function takeBuyersMail(
+  { records, events }: Platform,
+  { id: ownerId, email }: Stored<User>,
+  leaver: string,
+) {
+  const workspace = records.of(WORKSPACES).find({ ownerId })
+  if (workspace?.contactEmail === leaver) records.of(WORKSPACES).update(workspace.id, { contactEmail: '' })
+  for (const { id, data = {} } of records.of(ELEMENTS).list({ ownerId, type: 'checkout' })) {
+    const { branding } = readCheckout(data)
+    if (normalizeEmail(branding.supportEmail) !== leaver) continue
+    const own = { ...recordOf(data.branding), ...branding, supportEmail: email }
+    records.of(ELEMENTS).update(id, { data: { ...data, branding: own } })
+    events.announce('record.updated', ownerId, { kind: 'element', id })
+  }
 }
 
 const QUESTIONS = 'Questions about your order? Reply to this email.'

@@ -6,6 +6,7 @@ import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
 import { otherPayeesOf } from '../../commerce/account/payees'
 import { findPaymentAccount, managesSelling } from '../../commerce/account/paymentAccount'
+import { takeBuyersMail } from '../../commerce/orders/orderLetters'
 import { tellOfLeaversTurns } from '../../contracts/copies/copyMails'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { setRegistrationStatus } from '../../events/registrations/decisions'
@@ -185,6 +186,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   const { email } = leaver
   takeHandoffEmail(platform, owner, email)
   takeAgencyMail(platform, owner, email)
+  takeBuyersMail(platform, owner, email)
   tellOfLeaversConnections(platform, { ownerId, createdBy: userId })
   // The person's automations would otherwise get access to the next workspace that they join.
   records.of(GRANTS).removeWhere({ ownerId: userId })
