@@ -130,6 +130,17 @@ it('mails the host that a guest has signed, even if the contract contains no add
   )
 })
 
+it.each(['on stage', 'in the library'])('mails the guest that the host has signed %s', async (where) => {
+  const { id, data } = await createOwn({ participant_email: 'gus@example.com' })
+  const ofHost = typed('host', 'Hana H')
+  const { hana, sign } = await showInRoom({ id, name: 'NDA', data })
+  if (where === 'on stage') for (const _ of ['sent', 'repeated']) await sign(hana, ofHost)
+  else await asHost('PUT', `/entities/element/${id}`, { data: { ...data, signatures: [ofHost] } })
+  expect(await readMessages(test.platform, 'gus@example.com')).toMatchObject([
+    { subject: 'Contract Signed: NDA' },
+  ])
+})
+
 it("keeps a guest's signature when somebody takes their name in a later meeting", async () => {
   const element = await createOwn()
   const { hana, gus, sign, stored } = await showInRoom(element)

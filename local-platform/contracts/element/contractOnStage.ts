@@ -1,5 +1,4 @@
 import { publicFields } from '@protocol/elementViews'
-import { isEmailAddress } from '@protocol/emailAddress'
 import { type AnyRecord, choiceOf, idText, recordOf, textOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import {
@@ -11,18 +10,14 @@ import {
   isSharedContractElement,
   labelOfParty,
   readContract,
-  signatureNotice,
   signatureOfOther,
   signatureOfParty,
   takesSignatures,
   withSignature,
 } from '@/elements/records/contract'
 import { text } from '@/lib/language/text'
-import { delayMail, isShutOut, mayTellOf } from '../../accounts/invites/mailLimits'
-import { senderName } from '../../accounts/users/senderName'
+import { isShutOut } from '../../accounts/invites/mailLimits'
 import { USERS } from '../../accounts/users/users'
-import { normalizeEmail } from '../../ground/http/fields'
-import { letter } from '../../ground/letters'
 import { isSameGuest } from '../../live/people/talks'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
@@ -30,8 +25,8 @@ import { Denied } from '../../live/socket/denied'
 import type { RoomCaller } from '../../live/socket/roomCaller'
 import { changeElementData } from '../../live/stage/elementHandlers'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
-import { hasLeftSince } from '../colleagues'
 import { documentDigestOf, readContractData } from './contractTerms'
+import { mailSignature } from './mailSignature'
 import { readSignatureMark } from './readSignatureMark'
 import {
   findRawPdf,
@@ -144,24 +139,6 @@ function needParty(caller: RoomCaller, contract: ContractElement, party: Contrac
     throw mayNotSign(text('Somebody else has already signed this contract.'))
 }
 
-/** A guest's page may send no mail and knows no addresses, so the platform tells the parties. */
-function mailGuestSignature({ live, room }: RoomCaller, contract: ContractElement): void {
-  const { records, outbox } = live.platform
-  const named = textOf(contract.host_email)
-  const isNamed = named !== '' && !hasLeftSince(live.platform, room.ownerId, named.toLowerCase(), '')
-  const owner = records.of(USERS).get(room.ownerId)
-  const host = isNamed ? named : owner?.email
-  const addresses = { host, participant: contract.participant_email }
-  const { receivers, subject, body } = signatureNotice(contract, 'participant', addresses)
-  const mail = { fromName: senderName(owner), subject, lines: [body] }
-  // Limited, because the contract can name any address, and be signed again and again.
-  const mayMail = (to: string) =>
-    to === owner?.email
-      ? mayTellOf(live.platform, `${contract.name} ${to}`)
-      : delayMail(live.platform, room.ownerId, normalizeEmail(to)) === 0
-  for (const to of receivers.filter(isEmailAddress)) if (mayMail(to)) outbox.send(letter({ ...mail, to }))
-}
-
 /** The digest of what somebody signs: the library, the stage and the page on which they read it must agree on that. */
 function needSameDocument(
   caller: RoomCaller,
@@ -235,6 +212,5 @@ export function signShownContract(
   platform.files.keepForGood(contract.file_url, caller.room.ownerId)
   changeContract(caller, shown, signed)
   // From the library, because a guest who helps to run the room can change it on stage.
-  if (party === 'participant' && !isShared)
-    mailGuestSignature(caller, readContract({ ...stored, ...signed, name: contract.name }))
+  if (!isShared) mailSignature(platform, needStored(caller, shown), entry)
 }

@@ -27,6 +27,7 @@ import type { EntityWrite } from '../../workspace/entities/entityWrites'
 import { findColleague } from '../colleagues'
 import { copyDocument, findShownFile, isPdf, isShownNow, keepShownFile } from '../shownFiles'
 import { documentDigestOf, readContractData, nextContractStatus, withSettled } from './contractTerms'
+import { mailSignature } from './mailSignature'
 import { namesAnotherPatient } from './patientContracts'
 import { readSignatureMark } from './readSignatureMark'
 
@@ -82,6 +83,14 @@ function findHostSignature(
     ip_address: ip,
   }
 }
+
+/** Mails the notice of a signature at the end of the transaction that stores it: the write may still be refused. */
+const mailOnceStored = (platform: Platform, id: string, signature: ContractSignature) =>
+  platform.records.beforeCommit(() => {
+    const contract = platform.records.of(ELEMENTS).need(id)
+    const ofHost = signatureOfParty(readContractData(contract.data), 'host')
+    if (ofHost?.signed_at === signature.signed_at) mailSignature(platform, contract, signature)
+  })
 
 /** The PDF of an unsigned contract, if the current version has not prepared it. */
 export function findRawPdf(platform: Platform, data: unknown): Stored<StoredFile> | null {
@@ -173,6 +182,7 @@ export function reviseContract(write: EntityWrite): AnyRecord {
         document_digest: documentDigestOf(platform, { name, data: after }),
       })
     : {}
+  if (signature && stored) mailOnceStored(platform, stored.id, signature)
   const data = { ...after, ...added }
   return { ...content, data: { ...data, status: nextContractStatus(data, before) } }
 }

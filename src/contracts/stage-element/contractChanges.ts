@@ -85,23 +85,18 @@ export const tellSigned = ({ status }: ContractElement): void =>
     status === 'completed' ? translate('Contract fully executed!') : translate('Signature saved!'),
   )
 
-/** Sends one mail to each receiver, all at once. */
-export const mailNotice = ({ receivers, ...mail }: { receivers: string[]; subject: string; body: string }) =>
-  Promise.all(receivers.map((to) => apiClient.integrations.Core.SendEmail({ to, ...mail })))
-
-export const wasMailKept = (error: unknown): boolean => recordOf(error).code === 'STUDIO_MAIL_CAPTURED'
-
 /** Asks the participant by mail to sign, and says how that went. */
 export async function inviteByMail(to: string, { name }: ContractElement) {
   try {
-    await mailNotice({
-      receivers: [to],
+    await apiClient.integrations.Core.SendEmail({
+      to,
       subject: `Contract Ready for Review: ${name}`,
       body: `A contract "${name}" is ready for your review and signature. Please join the event to review and sign.`,
     })
     toast.success(translate('Contract sent to {email}.', { email: to }))
   } catch (error) {
-    if (wasMailKept(error)) return void toast.info(translate(textOf(recordOf(error).message)))
+    const { code, message } = recordOf(error)
+    if (code === 'STUDIO_MAIL_CAPTURED') return void toast.info(translate(textOf(message)))
     logger.error('Failed to send contract:', error)
     toast.error(translate('Failed to send contract'))
   }

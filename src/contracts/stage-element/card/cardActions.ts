@@ -1,10 +1,9 @@
 import { isEmailAddress } from '@protocol/emailAddress'
-import { type ContractParty, isSharedContractElement, signatureNotice } from '@/elements/records/contract'
+import { type ContractParty, isSharedContractElement } from '@/elements/records/contract'
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import {
   inviteByMail,
-  mailNotice,
   NO_RECIPIENT,
   sentContract,
   type SignatureMark,
@@ -15,7 +14,7 @@ import {
 import type { ContractViewProps, EligibleRecipient } from '../ContractViewProps'
 import { addressesOf } from '../viewerRights'
 
-/** Signs on the stage card. The notice of a participant's signature is the platform's to send. */
+/** Signs on the stage card. The platform mails the notice of a signature. */
 export async function signContract(
   view: ContractViewProps,
   party: ContractParty,
@@ -24,8 +23,6 @@ export async function signContract(
   const record = signedContract(view, party, mark)
   if (!(await storeContract(view.onUpdate, record))) return false
   tellSigned(record)
-  if (party === 'host' && !isSharedContractElement(record))
-    mailNotice(signatureNotice(record, party, addressesOf(view))).catch(() => {})
   return true
 }
 

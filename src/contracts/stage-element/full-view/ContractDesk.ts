@@ -10,12 +10,10 @@ import {
 } from '@/elements/records/contract'
 import { translate } from '@/lib/language/translate'
 import { createLiveRecord } from '@/lib/live/Live'
-import { logger } from '@/lib/logging/logger'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
 import { toast } from '@/lib/toasts/toast'
 import {
   inviteByMail,
-  mailNotice,
   NO_RECIPIENT,
   nowAsText,
   sentContract,
@@ -23,7 +21,6 @@ import {
   signedContract,
   storeContract,
   tellSigned,
-  wasMailKept,
 } from '../contractChanges'
 import type { ContractViewProps, EligibleRecipient } from '../ContractViewProps'
 import { eSignClient, type ESignOptions, type ESignRecipient } from '../e-sign/eSignClient'
@@ -31,30 +28,15 @@ import { addressesOf } from '../viewerRights'
 
 const TYPING_PAUSE_MS = 700
 
-/** Mails the notice of a signature, and says how that went. */
-async function notifyOfSignature(view: ContractViewProps, record: ContractElement, party: ContractParty) {
-  const notice = signatureNotice(record, party, addressesOf(view))
-  const receivers = notice.receivers.filter(isEmailAddress)
-  const isComplete = record.status === 'completed'
-  if (receivers.length === 0)
-    return void toast.success(
-      isComplete
-        ? translate('Contract fully executed. Add signer emails to send notifications.')
-        : translate('Signature saved. Add a signer email to send notifications.'),
-    )
-  try {
-    await mailNotice({ ...notice, receivers })
-    toast.success(
-      isComplete
-        ? translate('Contract fully executed. Email notifications sent.')
-        : translate('Signature saved. Email notification sent.'),
-    )
-  } catch (error) {
-    if (wasMailKept(error))
-      return void toast.info(translate('Signature saved. Email notification saved for staging tests.'))
-    logger.error('Failed to send email:', error)
-    toast.warning(translate('Signature saved, but email notification failed'))
-  }
+/** The platform mails the notice of a signature. Without an address, the host reads that nobody gets one. */
+function tellHostSigned(view: ContractViewProps, record: ContractElement): void {
+  if (signatureNotice(record, 'host', addressesOf(view)).receivers.some(isEmailAddress))
+    return tellSigned(record)
+  toast.success(
+    record.status === 'completed'
+      ? translate('Contract fully executed. Add signer emails to send notifications.')
+      : translate('Signature saved. Add a signer email to send notifications.'),
+  )
 }
 
 /** All that the full view does to a contract. Text edits queue up; every other change waits for them and is saved by itself. */
@@ -109,9 +91,8 @@ export class ContractDesk {
       user_email: firstNonEmptyText(addressesOf(view)[party], view.currentUserEmail) || undefined,
     })
     if (!(await this.#store(record))) return false
-    // The platform mails the notice of a participant's signature.
     if (party === 'participant' || isSharedContractElement(record)) tellSigned(record)
-    else await notifyOfSignature(view, record, party)
+    else tellHostSigned(view, record)
     return true
   }
 
