@@ -612,8 +612,11 @@ describe('buying', () => {
     expect((await gus.ask('checkout:host-notice', notice)).ok).toBe(false)
     await shop.press(checkoutUrl, 'pay')
     await gus.next('breakout:session-updated', ({ rooms }) => rooms[0]?.participants[0]?.odName === 'Gus')
+    const told = [{ product: 'Course × 2', total: 64.94 }]
+    // Also if the buyer's page is closed by now.
+    expect(await hana.all('checkout:host-notice')).toMatchObject(told)
     for (const page of [eve, gus, gus]) await page.ask('checkout:host-notice', notice)
-    expect(await hana.all('checkout:host-notice')).toMatchObject([{ product: 'Course × 2', total: 64.94 }])
+    expect(await hana.all('checkout:host-notice')).toMatchObject(told)
     expect(await eve.all('checkout:host-notice')).toEqual([])
   })
 })

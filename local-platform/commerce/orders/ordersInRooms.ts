@@ -27,11 +27,35 @@ function moveBuyer(platform: Platform, order: Stored<Order>) {
     moveToOpenBreakout(live, room, participant, breakoutRoomOf(action))
 }
 
-/** Carries out what the payment of an order causes in a live room. */
+/**
+ * Tells the hosts of a room about a paid order, once for each type of notice. Name, product and
+ * total come from the order, so that nobody announces a purchase that was not made.
+ */
+function tellHosts(platform: Platform, order: Stored<Order>, type: string, more = {}) {
+  const room = liveOf(platform).rooms.byId(order.roomId ?? '')
+  if (!room || !markTold(platform, order.id, `notice ${type}`)) return
+  const notice = {
+    type,
+    orderId: order.id,
+    customer: order.customerName,
+    product: goodsOf(order) || 'Product',
+    total: toMajorUnits(order.totalMinor, order.currency),
+    currency: order.currency,
+    timestamp: platform.clock.isoNow(),
+    ...more,
+  }
+  room.tell('checkout:host-notice', notice, { to: 'managers' })
+}
+
+/** Carries out what the payment of an order causes in a live room. The buyer's page may be closed. */
 export function followOrdersInRooms(platform: Platform): void {
-  platform.events.on('order.paid', ({ data }) =>
-    moveBuyer(platform, platform.records.of(ORDERS).need(String(data.orderId))),
-  )
+  platform.events.on('order.paid', ({ data }) => {
+    const order = platform.records.of(ORDERS).need(String(data.orderId))
+    const isOfAuction = order.soldAt !== undefined
+    // Auctions tell of their sales themselves.
+    if (!isOfAuction) tellHosts(platform, order, 'purchase')
+    moveBuyer(platform, order)
+  })
 }
 
 function readFailure(sent: unknown) {
@@ -56,25 +80,11 @@ export const checkoutHandlers: Handlers = {
     moveBuyer(platform, orders.update(order.id, { roomId: room.id, buyerId: id, registrationId }))
   },
 
-  // Name, product and total come from the order, so that nobody announces a purchase that was not made.
   'checkout:host-notice': ({ orderId, notice }, { live: { platform }, room, id }) => {
     const order = platform.records.of(ORDERS).get(shortText(orderId, 64))
     if (order?.buyerId !== id || order.roomId !== room.id || !isOrderPaid(order)) throw notThere()
-    const sent = recordOf(notice)
-    const type = sent.type === 'automation_unavailable' ? sent.type : 'purchase'
-    if (!markTold(platform, order.id, `notice ${type}`)) return
-    const told = {
-      type,
-      orderId: order.id,
-      customer: order.customerName,
-      product: goodsOf(order) || 'Product',
-      total: toMajorUnits(order.totalMinor, order.currency),
-      currency: order.currency,
-      timestamp: platform.clock.isoNow(),
-      ...(type !== 'purchase' && {
-        failures: listOf(sent.failures).slice(0, MAX_FAILURES).map(readFailure),
-      }),
-    }
-    room.tell('checkout:host-notice', told, { to: 'managers' })
+    const { type, failures } = recordOf(notice)
+    if (type !== 'automation_unavailable') return tellHosts(platform, order, 'purchase')
+    tellHosts(platform, order, type, { failures: listOf(failures).slice(0, MAX_FAILURES).map(readFailure) })
   },
 }
