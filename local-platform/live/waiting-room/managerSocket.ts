@@ -112,7 +112,7 @@ const refuse = (code: string, message: string) => ({ ok: false, code, message })
 
 function notWaiting(): Denied {
   const message = text('This guest is not waiting any more.')
-  return new Denied('not_waiting', message, { message })
+  return new Denied('guest_not_waiting', message, { message })
 }
 
 function needEntry({ waiting, payload }: Command): WaitingEntry {

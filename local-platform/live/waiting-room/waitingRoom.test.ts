@@ -158,7 +158,7 @@ it('keeps a denial until the guest asks again, and chats with people who wait', 
   const { eventId, reason } = await gus.next('admission-response')
   expect(reason).toBe('Wrong room')
   const lateAdmission = await lobby.ask('admit-participant', { odId: gus.participantId })
-  expect(lateAdmission).toMatchObject({ ok: false, code: 'not_waiting' })
+  expect(lateAdmission).toMatchObject({ ok: false, code: 'guest_not_waiting' })
   expect(await gus.ask('waiting-room-chat-to-host', { message: 'Why?!' })).toMatchObject({ ok: false })
   await wait(gus)
   expect(await gus.next('admission-response')).toMatchObject({ admitted: false, eventId })

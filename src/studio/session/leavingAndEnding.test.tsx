@@ -7,7 +7,7 @@ import { onLeave } from '../state/leaveSteps'
 import { createTestStudio } from '../testing/createTestStudio'
 import { endMeetingForAll } from './ending/endMeetingForAll'
 import { endWebinar } from './ending/endWebinar'
-import { listRemovableParticipants } from './ending/removeEveryone'
+import { listRemovableParticipants, removeEveryoneExceptHost } from './ending/removeEveryone'
 import { leaveStudio } from './leaving/leaveStudio'
 import { listSavedParticipants } from './leaving/saveSession'
 import { studioExitUrl } from './routing/exitAddresses'
@@ -242,5 +242,23 @@ describe('ending', () => {
       { participantId: 'gus', agoraUid: '3' },
       { participantId: '4', agoraUid: '4' },
     ])
+  })
+
+  it('counts nobody as left in the room who has gone by themselves', async () => {
+    const toasts = collectToasts()
+    const participants = {
+      3: { participantId: 'gus' },
+      4: { participantId: 'ivy' },
+      5: { participantId: 'eve' },
+    }
+    const emitKickParticipant = vi.fn(async (id: string) =>
+      id === 'gus' ? { ok: true } : { ok: false, reason: id === 'ivy' ? 'not_found' : 'not_allowed' },
+    )
+    const snapshot = { ...EMPTY_SNAPSHOT, participants } as never
+    const { studio } = hostInside({ room: { snapshot, emitKickParticipant } })
+    await removeEveryoneExceptHost(studio)
+    expect(toasts.shown.at(-1)).toMatchObject({
+      description: "Removed 2, but 1 couldn't be removed. Please try again.",
+    })
   })
 })

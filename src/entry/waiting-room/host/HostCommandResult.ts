@@ -16,3 +16,8 @@ export const COMMAND_NOT_IN_TIME: HostCommandResult = {
   code: 'not_in_time',
   message: text("That didn't happen in time. Press again."),
 }
+
+const ALREADY_LEFT_CODES: ReadonlySet<unknown> = new Set(['guest_not_waiting', 'no_guests_waiting'])
+
+/** Whether a decision failed only because nobody is left whom it is about. */
+export const hasAlreadyLeft = ({ code }: HostCommandResult): boolean => ALREADY_LEFT_CODES.has(code)

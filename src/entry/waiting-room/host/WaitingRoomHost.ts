@@ -2,7 +2,7 @@ import { text } from '@/lib/language/translate'
 import { RoomStore } from '@/realtime/room/client/state/RoomStore'
 import { OWN_PAGE } from '../socket/WaitingRoomGateway'
 import { Arrivals, type WaitingRoomArrival } from './Arrivals'
-import { COMMAND_NOT_IN_TIME, type HostCommandResult } from './HostCommandResult'
+import { COMMAND_NOT_IN_TIME, hasAlreadyLeft, type HostCommandResult } from './HostCommandResult'
 import { type HostTarget, type HostState, INITIAL_HOST_STATE } from './HostConnection'
 import type { OpenHostConnection, openHostConnection } from './openHostConnection'
 import { getWaitingEntryId, isWaitingGuestPending } from './waitingList'
@@ -110,7 +110,7 @@ export class WaitingRoomHost {
 }
 
 export function summarizeDenials(results: readonly HostCommandResult[]): HostCommandResult {
-  const failures = results.filter(({ ok }) => ok === false)
+  const failures = results.filter((result) => result.ok === false && !hasAlreadyLeft(result))
   const count = failures.length
   if (count === 0) return { ok: true, count: results.length }
   const messageVars = { count }

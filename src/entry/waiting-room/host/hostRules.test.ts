@@ -39,10 +39,12 @@ it('keeps what either side knows of a conversation, in order', () => {
 })
 
 const done = { ok: true }
-const failed = { ok: false, message: 'This guest is not waiting any more.' }
+const failed = { ok: false, message: 'You do not have permission to manage the waiting room.' }
+const left = { ok: false, code: 'guest_not_waiting', message: 'This guest is not waiting any more.' }
 
 it.each([
   [[done, done], { ok: true, count: 2 }],
+  [[done, left], { ok: true }],
   [[done, failed, done], { ok: false, message: '1 guest could not be denied.', messageVars: { count: 1 } }],
   [[done, failed, failed], { message: '{count} guests could not be denied.', messageVars: { count: 2 } }],
   [[failed, failed], { ok: false, message: failed.message }],

@@ -1,6 +1,7 @@
 import { firstField, idText } from '@protocol/fields'
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
+import type { PressOutcome } from '@/realtime/room/delivery/sendPressWithDelivery'
 import { webinarViewersOf } from '../../panels/people/webinarViewers'
 import { isLeaving, type Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
@@ -109,6 +110,8 @@ export async function removeEveryoneExceptHost(studio: Studio): Promise<void> {
     targets.map(async ({ participantId, agoraUid }) => emitKickParticipant(participantId, agoraUid)),
   )
   removal.isRunning = false
-  const failed = outcomes.filter((outcome) => outcome.status === 'rejected' || !outcome.value.ok).length
+  // Some leave by themselves meanwhile, and others were on a page of somebody who was just removed.
+  const isGone = (outcome: PressOutcome) => outcome.ok || outcome.reason === 'not_found'
+  const failed = outcomes.filter((outcome) => outcome.status === 'rejected' || !isGone(outcome.value)).length
   if (failed > 0) tellFailures(failed, count - failed)
 }

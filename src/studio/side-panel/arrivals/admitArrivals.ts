@@ -1,10 +1,5 @@
-import type { HostCommandResult } from '@/entry/waiting-room/host/HostCommandResult'
+import { hasAlreadyLeft, type HostCommandResult } from '@/entry/waiting-room/host/HostCommandResult'
 import { text } from '@/lib/language/translate'
-
-const ALREADY_LEFT_CODES: ReadonlySet<unknown> = new Set(['guest_not_waiting', 'no_guests_waiting'])
-
-/** Whether an admission failed only because there was nobody to admit any more. */
-export const hasAlreadyLeft = ({ code }: HostCommandResult): boolean => ALREADY_LEFT_CODES.has(code)
 
 type Admit = (odId: string) => Promise<HostCommandResult>
 

@@ -1,5 +1,5 @@
 import type { WaitingRoomArrival } from '@/entry/waiting-room/host/Arrivals'
-import type { HostCommandResult } from '@/entry/waiting-room/host/HostCommandResult'
+import { hasAlreadyLeft, type HostCommandResult } from '@/entry/waiting-room/host/HostCommandResult'
 import {
   getWaitingEntryId,
   isWaitingGuestPending,
@@ -9,7 +9,7 @@ import { translate } from '@/lib/language/translate'
 import { showToast, type ShowToastOptions, type ToastHandle, toast } from '@/lib/toasts/toast'
 import type { Studio } from '../../state/Studio'
 import { watch } from '../../state/watch'
-import { admitArrivals, hasAlreadyLeft } from './admitArrivals'
+import { admitArrivals } from './admitArrivals'
 import { GuestAdmitButton } from './GuestAdmitButton'
 
 const SHOWN_MS = 12_000
