@@ -241,6 +241,16 @@ it('copies a shared element into one’s own folder, and never changes the origi
   expect(notice?.text).toContain(data.submitBehavior.webhookUrl)
 })
 
+it('moves no element into a folder that a colleague has deleted', async () => {
+  const { call, create } = await asHost()
+  const [from, to] = [await create('element-folder', { name: 'Old' }), await create('element-folder', {})]
+  const { id } = await create('element', { type: 'timer', folder_id: from.id })
+  await call('DELETE', `/entities/element-folder/${to.id}`)
+  expect((await call('PUT', `/entities/element/${id}`, { folder_id: to.id })).status).toBe(404)
+  await call('DELETE', `/entities/element-folder/${from.id}`)
+  expect((await call('PUT', `/entities/element/${id}`, { folder_id: from.id, name: 'Tea' })).status).toBe(200)
+})
+
 it('keeps the votes of a poll after its time on stage, even if its options change', async () => {
   const { call, create } = await asHost()
   const data = { question: 'Drink?', options: [{ text: 'Tae' }, { text: 'Coffee' }] }

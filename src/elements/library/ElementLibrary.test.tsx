@@ -244,6 +244,19 @@ it('shows what is really stored after a reorder that failed half way', async () 
   expect(toasts.titles()).toEqual(["Couldn't save the new order"])
 })
 
+it('leaves out what a colleague has deleted meanwhile, and changes the others', async () => {
+  const toasts = collectToasts()
+  const { elements, shown, ids, refused } = await open([inFolder('a', 1), inFolder('b', 2), inFolder('c', 3)])
+  refused.set('b', { status: 404 })
+  expect(await elements.reorder(shown().toReversed())).toBe(true)
+  expect(ids()).toBe('cab')
+  expect(await elements.moveAll(shown(), 'g')).toBe(true)
+  expect(shown().map((element) => element.folder_id)).toEqual(['g', 'g', 'f'])
+  expect(toasts.shown).toEqual([])
+  refused.set('a', { status: 404 })
+  expect(await elements.move(shown()[0]!, 'f'), 'with nothing left to change').toBe(false)
+})
+
 it('moves the elements of a deleted folder, and keeps the folder when that fails', async () => {
   const folders = [{ id: 'f', name: 'Old' }, { id: 's', readOnly: true }, { id: 'g' }]
   const library = await open([inFolder('a', 0), inFolder('b', 1)], { folders })

@@ -1,3 +1,4 @@
+import { statusOf } from '@/lib/api/ApiError'
 import { createLoadedRecord, type LoadedRecord } from '@/lib/live/createLoadedRecord'
 import type { Live } from '@/lib/live/Live'
 import { markReported } from '../editors/router/reportedErrors'
@@ -20,6 +21,9 @@ export interface LibrarySource {
 const createdAt = (record: object) => ('createdAt' in record ? String(record.createdAt) : '')
 const byOrder = (one: object, other: object) => elementOrderOf(one) - elementOrderOf(other)
 const newestFirst = (one: object, other: object) => createdAt(other).localeCompare(createdAt(one))
+
+/** Whether a colleague has deleted the record meanwhile. The others of a list are changed all the same. */
+const isGone = (failure: unknown) => statusOf(failure) === 404
 
 /** The lists of a library in the order in which they are shown. They are read again after every write. */
 export class ElementLibraryStore implements Live<LoadedRecord<LibraryLists>> {
@@ -74,7 +78,7 @@ export class ElementLibraryStore implements Live<LoadedRecord<LibraryLists>> {
 
   /**
    * Shows the fields on these records at once, and stores them for all together. Returns whether
-   * all were stored.
+   * all were stored that still exist.
    */
   async changeAtOnce(
     action: LibraryAction,
@@ -89,7 +93,9 @@ export class ElementLibraryStore implements Live<LoadedRecord<LibraryLists>> {
       this.#show({ folders: before.folders.map(changed), elements: before.elements.map(changed) })
       // The lists may be read again only when the last answer has come.
       const outcomes = await Promise.allSettled(ids.map((id) => store(id, fields)))
-      const refusal = outcomes.find((outcome) => outcome.status === 'rejected')
+      const refusals = outcomes.filter((outcome) => outcome.status === 'rejected')
+      const areAllGone = refusals.length === ids.length
+      const refusal = refusals.find(({ reason }) => areAllGone || !isGone(reason))
       if (!refusal) return true
       this.#show(before)
       throw refusal.reason
@@ -107,7 +113,10 @@ export class ElementLibraryStore implements Live<LoadedRecord<LibraryLists>> {
     this.#show(this.get())
     const storeAll = async () => {
       try {
-        for (const entry of plan) await store(entry)
+        for (const entry of plan)
+          await store(entry).catch((failure: unknown) => {
+            if (!isGone(failure)) throw failure
+          })
         return true
       } finally {
         for (const entry of plan)

@@ -156,7 +156,9 @@ export class LibraryTab {
 
   async moveAll(elements: readonly LibraryElement[], folderId: string): Promise<void> {
     if (!haveIds(elements, 'moveAll') || !(await this.library.elements.moveAll(elements, folderId))) return
-    const count = elements.length
+    // Without those that a colleague has deleted meanwhile.
+    const listed = this.library.store.get().elements
+    const count = elements.filter((element) => listed.some((one) => sameElementRecord(one, element))).length
     this.#finishIn(folderId, `moved ${count} selected ${count === 1 ? 'element' : 'elements'}`)
     toast.success(count === 1 ? translate('Moved 1 element') : translate('Moved {count} elements', { count }))
   }

@@ -1,6 +1,6 @@
 import { firstField, idText, type AnyRecord } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
-import { isForbiddenError } from '@/lib/api/ApiError'
+import { isForbiddenError, statusOf } from '@/lib/api/ApiError'
 import type { Skippable } from '@/lib/api/entityClient'
 import { sceneOverlayBindingsApi } from '@/lib/api/resources/sceneOverlayBindingsApi'
 import { translate } from '@/lib/language/translate'
@@ -136,9 +136,13 @@ export class SceneLibrary implements Live<LoadedRecord<SceneLists>> {
           this.find(id)?.order === index ? [] : [this.#entity.update(id, { [field]: index })],
         ),
       )
-      const failure = writes.find((write) => write.status === 'rejected' && !isForbiddenError(write.reason))
+      // A colleague may have deleted a scene meanwhile.
+      const isExpected = (reason: unknown) => isForbiddenError(reason) || statusOf(reason) === 404
+      const failure = writes.find((write) => write.status === 'rejected' && !isExpected(write.reason))
+      // The stored order holds from then on: a colleague may change it again.
+      const isStored = writes.every((write) => write.status === 'fulfilled')
+      if (failure || (isStored && this.#arrangement === ids)) this.#arrangement = []
       if (!failure) return
-      this.#arrangement = []
       logger.error('Failed to reorder scenes:', failure)
       toast.error(translate('Failed to reorder scenes'))
     })

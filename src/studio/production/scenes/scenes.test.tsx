@@ -1,4 +1,5 @@
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
+import { apiClient } from '@/lib/api/apiClient'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { stageElementsOf } from '../../elements/StageElements'
 import { showCommandOverlay } from '../../panels/chat/showCommandOverlay'
@@ -80,6 +81,7 @@ describe('the library', () => {
 
   it.each([
     [403, 'acbd'],
+    [404, 'acbd'],
     [500, 'abcd'],
   ])('writes only the places that changed; a %d for one leaves the order %s', async (status, order) => {
     const { show, writes } = await createTestShow({
@@ -94,6 +96,14 @@ describe('the library', () => {
         .scenes.map(({ name }) => name)
         .join(''),
     ).toBe(order)
+  })
+
+  it('shows the order that a colleague has chosen later', async () => {
+    const { show } = await createTestShow({ scenes: { a: {}, b: {} } })
+    await show.library.reorder(['b', 'a'].map(idOf))
+    await apiClient.entities.SceneTemplate.update(idOf('b'), { order: 2 })
+    await show.library.reload()
+    expect(show.library.get().scenes.map(({ name }) => name)).toEqual(['a', 'b'])
   })
 
   it('does not call a change saved that was never sent', async () => {
