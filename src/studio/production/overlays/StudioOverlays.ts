@@ -1,6 +1,7 @@
 import type { StageElement } from '@protocol/room/records'
 import { stageElementSignature } from '@/elements/records/common/stageForm'
 import { wait } from '@/lib/async/wait'
+import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { translate } from '@/lib/language/translate'
 import { createLive, type Live } from '@/lib/live/Live'
 import { toast } from '@/lib/toasts/toast'
@@ -26,7 +27,8 @@ const signatureOf = (overlays: Overlays) => stageElementSignature(buildStreamOve
  */
 class StudioOverlays implements Live<Overlays> {
   readonly #studio: Studio
-  readonly #unsent = createLive<Overlays | null>(null)
+  /** This page's list, and the room's from which it was made: a colleague may change that meanwhile. */
+  readonly #unsent = createLive<{ edited: Overlays; initial: Overlays } | null>(null)
   #shared: { element?: StageElement; overlays: Overlays } = { overlays: [] }
   #isSending = false
 
@@ -34,11 +36,13 @@ class StudioOverlays implements Live<Overlays> {
     this.#studio = studio
   }
 
-  readonly get = (): Overlays => {
+  readonly get = (): Overlays => this.#unsent.get()?.edited ?? this.#readShared()
+
+  #readShared(): Overlays {
     const element = findOverlaysElement(this.#studio.room.get().activeElements)
     if (element !== this.#shared.element)
       this.#shared = { element, overlays: readOverlays(element?.data.overlays) }
-    return this.#unsent.get() ?? this.#shared.overlays
+    return this.#shared.overlays
   }
 
   readonly subscribe = (onChange: () => void): (() => void) => {
@@ -49,8 +53,9 @@ class StudioOverlays implements Live<Overlays> {
   /** Changes the list, and shows it to everybody. */
   change(edit: (overlays: Overlays) => Overlays): void {
     const edited = edit(this.get())
-    if (!this.#unsent.get() && signatureOf(edited) === signatureOf(this.get())) return
-    this.#unsent.set(edited)
+    const unsent = this.#unsent.get()
+    if (!unsent && signatureOf(edited) === signatureOf(this.get())) return
+    this.#unsent.set({ edited, initial: unsent?.initial ?? this.#readShared() })
     void this.#send()
   }
 
@@ -62,11 +67,17 @@ class StudioOverlays implements Live<Overlays> {
   }
 
   async #send(): Promise<void> {
-    const overlays = this.#unsent.get()
-    if (!overlays || this.#isSending) return
+    const unsent = this.#unsent.get()
+    if (!unsent || this.#isSending) return
     this.#isSending = true
-    const { ok } = await this.#studio.room.get().emitElementAdd(buildStreamOverlaysStageElement(overlays))
-    if (ok && this.#unsent.get() === overlays) this.#unsent.set(null)
+    const sent = layEditsOver(this.#readShared(), unsent.edited, unsent.initial)
+    const { ok } = await this.#studio.room.get().emitElementAdd(buildStreamOverlaysStageElement(sent))
+    const now = this.#unsent.get()
+    const isEditedSince = now !== null && now !== unsent
+    if (ok)
+      this.#unsent.set(
+        isEditedSince ? { edited: layEditsOver(sent, now.edited, unsent.edited), initial: sent } : null,
+      )
     if (ok) await wait(BETWEEN_SENDS_MS)
     this.#isSending = false
     if (ok) return this.#send()

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { collectToasts } from '@/lib/testing/collectToasts'
-import { streamOverlaysIn } from '@/stage/rules/overlays/stageOverlay'
+import { buildStreamOverlaysStageElement, streamOverlaysIn } from '@/stage/rules/overlays/stageOverlay'
 import { createTestShow } from '../testing/createTestShow'
 import { createOverlay } from './overlayKinds'
 import { copyOverlayPack, SEASONAL_OVERLAY_PACKS } from './overlayPacks'
@@ -40,4 +40,22 @@ it('gathers quick edits into few sends, and keeps those that the room refused', 
   expect([overlays.get()[0]?.name, sharedName()]).toEqual(['Mark', 'Logo'])
   overlays.edit(logo.id, () => ({ isVisible: true }))
   expect(sharedName()).toBe('Mark')
+})
+
+it('keeps what a colleague has put on while this page could not reach the room', async () => {
+  const toasts = collectToasts()
+  const { studio, room } = await createTestShow({})
+  const overlays = overlaysOf(studio)
+  const names = () => streamOverlaysIn(room.get().activeElements).map(({ name }) => name)
+  const [logo, ticker, banner] = ['logo', 'ticker', 'alert'].map((id) => ({ ...createOverlay(id, []), id }))
+  const { emitElementAdd } = room.get()
+  await emitElementAdd(buildStreamOverlaysStageElement([logo!]))
+  room.patch({ emitElementAdd: async () => ({ ok: false }) })
+  overlays.change((all) => [...all, ticker!])
+  await vi.waitFor(() => expect(toasts.shown).toHaveLength(1))
+  await emitElementAdd(buildStreamOverlaysStageElement([banner!]))
+  room.patch({ emitElementAdd })
+  overlays.edit(ticker!.id, () => ({ name: 'News' }))
+  await vi.waitFor(() => expect(names()).toEqual(['News', banner!.name]))
+  expect(overlays.get().map(({ name }) => name)).toEqual(names())
 })
