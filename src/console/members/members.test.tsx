@@ -3,13 +3,14 @@ import userEvent from '@testing-library/user-event'
 import { MemoryRouter } from 'react-router'
 import { expect, it, vi } from 'vitest'
 import { setAuthToken } from '@/lib/session/tokenStore'
-import { fakeApi, tokenOf } from '@/lib/testing/fakeApi'
+import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import { importMembers } from './importMembers'
 import { membersCsv } from './memberList'
 import { importClientMembers, listAllClientMembers, normalizeClientMember } from './membersApi'
 import MembersPage from './MembersPage'
 
+vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: async () => true }))
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
 
 it('reads every page, and lists a member who slipped to the next one once', async () => {
@@ -71,4 +72,24 @@ it('lists somebody whom a request has added that got no answer, and adds them on
   await userEvent.click(screen.getByRole('button', { name: 'Create Member' }))
   await waitFor(() => expect(screen.queryByRole('dialog')).toBeNull())
   expect(screen.getAllByText('Ann Lee')).toHaveLength(1)
+})
+
+it('shows what the agency has changed meanwhile once a change is refused for it', async () => {
+  setAuthToken(tokenOf('client'))
+  const member = { memberId: 'ann', name: 'Ann Lee', email: 'ann@example.com', status: 'active' }
+  fakeApi({
+    'GET /members/client/client': () => ({ data: { members: [member] } }),
+    'POST /members/ann/flag': () => refusal(409, { message: 'This member is suspended.' }),
+  })
+  render(
+    <WithQueries>
+      <MemoryRouter>
+        <MembersPage />
+      </MemoryRouter>
+    </WithQueries>,
+  )
+  await userEvent.click(await screen.findByRole('checkbox', { name: 'Select Ann Lee' }))
+  member.status = 'suspended'
+  await userEvent.click(screen.getByRole('button', { name: 'Flag' }))
+  expect(await screen.findByRole('row', { name: /Ann Lee.*Suspended/ })).toBeTruthy()
 })

@@ -73,7 +73,11 @@ export function useMembers() {
       }),
     }
     if (change === 'suspend' && !(await confirmDialog(question))) return
-    update(id, { status: statusAfter(await send(id), status) })
+    const answer = await send(id).catch((failure: unknown) => {
+      void query.refetch()
+      throw failure
+    })
+    update(id, { status: statusAfter(answer, status) })
     toast.success(t(done, { name }))
   })
 
@@ -93,6 +97,8 @@ export function useMembers() {
       }
       const tell = done === ids.length ? toast.success : toast.warning
       tell(t('{done} of {count} member(s) updated.', { done, count: ids.length }))
+      // The agency may have changed the others meanwhile.
+      if (done < ids.length) void query.refetch()
       onDone()
     },
   )

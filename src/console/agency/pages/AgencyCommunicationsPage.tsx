@@ -81,10 +81,13 @@ function useComposer(audiences: readonly AgencyAudience[], memberId: string) {
   const send = useAction(
     async () => {
       setNote('')
-      cache.set('communications', await sendOnce(message))
+      const answer = await sendOnce(message)
+      cache.set('communications', answer)
       void cache.refresh('overview', 'activity-log')
       clear()
-      setNote(count === 1 ? t('Sent to 1 recipient.') : t('Sent to {count} recipients.', { count }))
+      // Members may have joined or left since the page has counted them.
+      const sentTo = answer.messages[0]?.recipientCount ?? count
+      setNote(sentTo === 1 ? t('Sent to 1 recipient.') : t('Sent to {count} recipients.', { count: sentTo }))
     },
     { showsErrorInPlace: true },
   )

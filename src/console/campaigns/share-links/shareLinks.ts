@@ -1,5 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { type AnyRecord, recordOf } from '@protocol/fields'
+import { useSendOnce } from '@/components/actions/useSendOnce'
 import { apiClient } from '@/lib/api/apiClient'
 import { text } from '@/lib/language/text'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
@@ -45,10 +46,16 @@ type LinkAction = 'create' | 'remove' | 'resend_notification' | 'copy_from_event
 /** Asks the API to do something with a campaign's links, then reads them again. */
 export function useLinkManager(eventId: string) {
   const cache = useQueryClient()
+  const readAgain = () => cache.invalidateQueries({ queryKey: ['eventLinks', eventId] })
+  const sendOnce = useSendOnce(
+    'share-links',
+    (request: object, { 'Idempotency-Key': requestKey }) =>
+      apiClient.functions.invoke<AnyRecord>('eventShareLinkManager', { ...request, requestKey }),
+    readAgain,
+  )
   return async (action: LinkAction, fields: object): Promise<AnyRecord> => {
-    const request = { action, event_id: eventId, ...fields }
-    const answer = await apiClient.functions.invoke<AnyRecord>('eventShareLinkManager', request)
-    await cache.invalidateQueries({ queryKey: ['eventLinks', eventId] })
+    const answer = await sendOnce({ action, event_id: eventId, ...fields })
+    await readAgain()
     return recordOf(answer.data)
   }
 }
