@@ -99,6 +99,14 @@ it('sends questions of buyers to the owner when the colleague who answered them 
   })
 })
 
+it('counts the sales of a product together after it got another name', async () => {
+  const shop = await openShop()
+  await shop.paidOrder()
+  await shop.asHost('PUT', `/products/${shop.productId}`, { ...shop.form, name: 'Spring course' })
+  await shop.paidOrder()
+  expect((await shop.figures()).topProducts).toMatchObject([{ _id: 'Spring course', sold: 4 }])
+})
+
 describe('buying', () => {
   it('uses the prices of the catalog, orders and charges once, and delivers only after the payment', async () => {
     const automationConfig = {

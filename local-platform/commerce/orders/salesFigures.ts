@@ -64,6 +64,8 @@ function recentOrderOf(order: Stored<Order>): RecentOrder {
 export class SalesFigures {
   readonly #revenue = new Sum()
   readonly #products = new Map<string, { revenue: Sum; sold: number }>()
+  /** What the products of the catalog were called when they were last sold, by their ids. */
+  readonly #names = new Map<string, string>()
   readonly #recent: RecentOrder[] = []
   #orders = 0
   #paidOrders = 0
@@ -78,7 +80,9 @@ export class SalesFigures {
     this.#isUnconfirmed ||= order.isBalanceUnconfirmed === true
     this.#revenue.add(order.currency, order.totalMinor - order.refundedMinor)
     const shares = sharesOf(order)
-    for (const [index, { name, quantity }] of order.lines.entries()) {
+    for (const [index, { productId = '', name: soldAs, quantity }] of order.lines.entries()) {
+      const name = this.#names.get(productId) ?? soldAs
+      if (productId) this.#names.set(productId, name)
       const product = this.#products.get(name) ?? { revenue: new Sum(), sold: 0 }
       product.revenue.add(order.currency, shares[index] ?? 0)
       product.sold += quantity
