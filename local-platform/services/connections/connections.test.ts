@@ -94,6 +94,26 @@ describe('webhooks', () => {
     expect((await ask('GET', '/webhooks')).data).toHaveLength(2)
   })
 
+  it('makes an API key, an inbound webhook and a hook of a program once when the answer was lost', async () => {
+    const again = async (path: string, wish: object, as = token) => {
+      await ask('POST', path, wish, as)
+      return ask('POST', path, wish, as)
+    }
+    const { key } = (await again('/api-keys', { name: 'Own', requestKey: 'api-key:1' })).data
+    expect((await ask('GET', '/api-keys')).data).toHaveLength(1)
+    const webinar_id = await scheduleWebinar('Asked twice')
+    const intake = await again('/inbound-webhooks', { webinar_id, requestKey: 'inbound-webhook:1' })
+    expect((await ask('GET', '/inbound-webhooks')).webhooks).toMatchObject([{ id: intake.id }])
+
+    await ask('POST', '/v1/hooks', { url: receiver.url, event: 'room.ended' }, key)
+    const hook = await again('/v1/hooks', { url: receiver.url, event: 'webinar.scheduled' }, key)
+    const kept = test.platform.records
+      .of(WEBHOOKS)
+      .list()
+      .map(({ id }) => id)
+    expect(kept).toEqual([expect.any(String), hook.id])
+  })
+
   it('tells people who test a webhook when nothing of it leaves this machine', async () => {
     for (const [url, notice] of [
       [receiver.url, ''],
@@ -196,8 +216,10 @@ it('lets a key work until it is revoked or its maker loses the right, and shows 
 
 it('lets a host add webhooks, however many their programs have added', async () => {
   const { key } = (await ask('POST', '/api-keys', { name: 'Own' })).data
+  let hooks = 0
   const subscribe = async () =>
-    (await call('POST', '/v1/hooks', { url: receiver.url, event: 'room.ended' }, key)).status
+    (await call('POST', '/v1/hooks', { url: `${receiver.url}?${(hooks += 1)}`, event: 'room.ended' }, key))
+      .status
   while ((await subscribe()) === 201);
   expect(await subscribe()).toBe(400)
   expect((await call('POST', '/webhooks', { url: receiver.url, events: ['room.ended'] })).status).toBe(200)

@@ -91,10 +91,14 @@ export function inboundRoutes(api: FastifyInstance, platform: Platform) {
     const webinarId = needUpcomingWebinar(platform, ownerId, bodyOf(request).text('webinarId'))
     const { secret, stored } = issueSecret()
     const { user } = platform.callers.need(request)
+    const requestKey = bodyOf(request).text('requestKey') || undefined
+    // The answer to the first request was lost, and with it the secret.
+    if (requestKey) intakes.removeWhere({ ownerId, requestKey })
     const intake = intakes.create({
       ...stored,
       ownerId,
       webinarId,
+      requestKey,
       createdBy: user.id,
       enabled: true,
       requestCount: 0,

@@ -9,6 +9,8 @@ export interface Intake {
   requestCount: number
   /** Who was given the present secret. Earlier versions did not keep it. */
   createdBy?: string
+  /** The key of the request that added it. */
+  requestKey?: string
 }
 
-export const INTAKES = recordKind<Intake>('inbound-webhook', [], MADE_BY_HAND)
+export const INTAKES = recordKind<Intake>('inbound-webhook', ['requestKey'], MADE_BY_HAND)

@@ -15,9 +15,11 @@ interface StoredKey extends Pick<ApiKey, 'name' | 'prefix'> {
   digest: string
   /** Who made it. */
   userId: string
+  /** The key of the request that made it. */
+  requestKey?: string
 }
 
-export const API_KEYS = recordKind<StoredKey>('api-key', ['digest', 'userId'], MADE_BY_HAND)
+export const API_KEYS = recordKind<StoredKey>('api-key', ['digest', 'userId', 'requestKey'], MADE_BY_HAND)
 
 const LONGEST_NAME = 80
 const SHOWN_CHARACTERS = 10
@@ -50,7 +52,10 @@ export function apiKeyRoutes(api: FastifyInstance, platform: Platform) {
     const key = `hvk_${newSecret()}`
     const marks = { digest: digestOf(key), prefix: key.slice(0, SHOWN_CHARACTERS) }
     const { user } = callers.need(request)
-    const stored = keys.create({ ...marks, name, ownerId, userId: user.id })
+    const requestKey = bodyOf(request).text('requestKey') || undefined
+    // The answer to the first request was lost, and with it the key.
+    if (requestKey) keys.removeWhere({ ownerId, requestKey })
+    const stored = keys.create({ ...marks, name, ownerId, userId: user.id, requestKey })
     tellOfConnection(platform, ownerId, user, 'made an API key')
     void reply.header('Cache-Control', 'no-store')
     return { success: true, data: { ...showKey(platform, stored), key } }

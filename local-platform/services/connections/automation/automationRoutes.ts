@@ -74,15 +74,15 @@ function programRoutes(api: FastifyInstance, platform: Platform, root: string) {
   api.post(`${root}/hooks`, (request, reply) => {
     const { ownerId, ...program } = needProgram(platform, request)
     const body = bodyOf(request)
-    const events = readEventIds([body.text('event')])
-    if (events.length === 0) throw badRequest('This event does not exist.')
+    const [event] = readEventIds([body.text('event')])
+    if (!event) throw badRequest('This event does not exist.')
+    const url = needWebAddress(body.text('url'))
+    const hooks = records.of(WEBHOOKS)
+    // A program that has missed the answer asks again. Two hooks would send it everything twice.
+    for (const same of hooks.list({ accessId: program.accessId, url }))
+      if (same.events.includes(event)) hooks.remove(same.id)
     void reply.code(201).header('Cache-Control', 'no-store')
-    return addWebhook(platform, ownerId, {
-      ...program,
-      url: needWebAddress(body.text('url')),
-      events,
-      enabled: true,
-    })
+    return addWebhook(platform, ownerId, { ...program, url, events: [event], enabled: true })
   })
 
   api.delete(`${root}/hooks/:id`, (request: IdRequest) => {

@@ -3,6 +3,7 @@ import { BookOpen, KeyRound } from 'lucide-react'
 import { useState } from 'react'
 import type { ApiKey } from '@protocol/webhooks'
 import { useAction } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
@@ -90,11 +91,18 @@ export default function ApiKeysDialog({ onClose }: { onClose: () => void }) {
     staleTime: 0,
     retry: false,
   })
+  const send = useSendOnce(
+    'api-key',
+    (wish: { name: string }, headers) =>
+      apiKeysApi.create<{ data: ApiKey }>({ ...wish, requestKey: headers['Idempotency-Key'] }),
+    refetch,
+  )
   const create = useAction(
     async () => {
-      const { id, key } = (await apiKeysApi.create<{ data: ApiKey }>({ name }).finally(refetch)).data
+      const { id, key } = (await send({ name })).data
       setSecrets((known) => ({ ...known, [id]: key }))
       setName('')
+      await refetch()
     },
     { showsErrorInPlace: true },
   )

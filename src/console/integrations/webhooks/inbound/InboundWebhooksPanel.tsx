@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import type { InboundRegistrationWebhook, IntakeWebinar } from '@protocol/webhooks'
 import { describeFailure, useAction } from '@/components/actions/useAction'
+import { useSendOnce } from '@/components/actions/useSendOnce'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
@@ -76,9 +77,18 @@ export function InboundWebhooksPanel() {
   const [secrets, setSecrets] = useState<Record<string, string | undefined>>({})
   const keepSecret = ({ id, secret }: InboundRegistrationWebhook) =>
     setSecrets((known) => ({ ...known, [id]: secret }))
+  const send = useSendOnce(
+    'inbound-webhook',
+    (wish: { webinar_id?: string }, headers) =>
+      inboundWebhooksApi.create<InboundRegistrationWebhook>({
+        ...wish,
+        requestKey: headers['Idempotency-Key'],
+      }),
+    refetch,
+  )
   const create = useAction(async () => {
     await failingAs(text('Failed to create inbound webhook: {error}'), async () => {
-      const webhook = await inboundWebhooksApi.create<InboundRegistrationWebhook>({ webinar_id: chosen?.id })
+      const webhook = await send({ webinar_id: chosen?.id })
       keepSecret(webhook)
       toast.success(
         t('Webhook created for {title}. Copy the secret now.', { title: webinarTitle(t, webhook.webinar) }),
