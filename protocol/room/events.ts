@@ -692,6 +692,8 @@ export interface RoomNotices
   'auction:lot-paused': { item: string }
   /** To those who run the room: somebody has changed its library of elements. */
   'library:changed': object
+  /** To the same people: somebody has changed the scenes of the workspace. */
+  'scenes:changed': object
 }
 
 type SendingStatus = 'blocked' | 'allowed' | 'block_failed' | 'release_failed'

@@ -68,12 +68,17 @@ it('offers a moderator only those elements to change that they may change', asyn
 })
 
 it('tells the hosts of a running room, and nobody else, when a colleague changes their library', async () => {
-  const { create } = await asHost()
+  const { call, create } = await asHost()
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()
   await create('element', { type: 'poll', name: 'Made by a colleague' })
   await hana.next('library:changed')
   expect(await gus.all('library:changed')).toEqual([])
+  const { id } = await create('scene-template', { name: 'Intro' })
+  await hana.next('scenes:changed')
+  const link = { room_id: roomId('demo'), overlay_id: 'logo' }
+  await call('POST', `/scene-overlay-bindings/scenes/${id}`, link)
+  await hana.next('scenes:changed')
 })
 
 it("opens a room's library to a guest only while they help to run it, and only that room's", async () => {

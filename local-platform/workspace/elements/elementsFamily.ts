@@ -17,18 +17,25 @@ import { summarizePoll } from './pollResults'
 import { roomLibrary } from './roomLibrary'
 import { seedElements } from './seedElements'
 
-const LIBRARY_KINDS: readonly unknown[] = ['element', 'element-folder']
+const NOTICES = new Map<unknown, 'library:changed' | 'scenes:changed'>([
+  ['element', 'library:changed'],
+  ['element-folder', 'library:changed'],
+  ['scene-template', 'scenes:changed'],
+  ['webinar-scene', 'scenes:changed'],
+  ['scene-overlay-binding', 'scenes:changed'],
+])
 
 /**
- * Tells the hosts of running rooms that their library has changed. Otherwise they would put on stage
- * what a colleague has corrected since.
+ * Tells the hosts of running rooms that their library or its scenes have changed. Otherwise they
+ * would put on stage what a colleague has corrected since.
  */
 function tellOfLibraryChanges(platform: Platform) {
   platform.events.on(['record.created', 'record.updated', 'record.deleted'], ({ ownerId, data }) => {
-    if (!LIBRARY_KINDS.includes(data.kind)) return
+    const notice = NOTICES.get(data.kind)
+    if (!notice) return
     for (const room of liveOf(platform).rooms.all())
       if (room.ownerId === ownerId && room.state)
-        room.tellInSteps('library', () => room.tell('library:changed', {}, { to: 'managers' }))
+        room.tellInSteps(notice, () => room.tell(notice, {}, { to: 'managers' }))
   })
 }
 

@@ -51,6 +51,15 @@ export const scenesFamily: Family = {
       return bindings.find({ roomId: needOwnRoom(request).id, sceneId, overlayId })
     }
 
+    const announce = ({ id, ownerId }: Stored<Binding>) =>
+      events.announce('record.updated', ownerId ?? '', { kind: BINDINGS.name, id })
+
+    function setVisible(id: string, isVisible: boolean) {
+      const binding = bindings.update(id, { isVisible })
+      announce(binding)
+      return show(binding)
+    }
+
     /** A scene of the account, or one that comes with the platform. */
     const hasScene = (id: string, ownerId: string | null) =>
       isId(id) &&
@@ -71,18 +80,21 @@ export const scenesFamily: Family = {
       if (!hasScene(link.sceneId, ownerId)) throw notFound('This scene does not exist.')
       const isVisible = wantsVisible(request)
       const { id } = bindings.find(link) ?? bindings.create({ ...link, isVisible, ownerId })
-      return show(bindings.update(id, { isVisible }))
+      return setVisible(id, isVisible)
     })
 
     api.patch(`${OF_SCENE}/:overlayId/visibility`, (request: BindingRequest) => {
       const binding = findBinding(request)
       if (!binding) throw notFound('This overlay is not bound to that scene.')
-      return show(bindings.update(binding.id, { isVisible: wantsVisible(request) }))
+      return setVisible(binding.id, wantsVisible(request))
     })
 
     api.delete(`${OF_SCENE}/:overlayId`, (request: BindingRequest) => {
       const binding = findBinding(request)
-      if (binding) bindings.remove(binding.id)
+      if (binding) {
+        bindings.remove(binding.id)
+        announce(binding)
+      }
       return { success: true }
     })
 

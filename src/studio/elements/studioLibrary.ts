@@ -1,12 +1,9 @@
 import { createElementLibrary } from '@/elements/library/ElementLibrary'
 import { fetchRoomElementLibrary } from '@/elements/library/fetchRoomElementLibrary'
-import { hearRoom } from '../state/hearRoom'
+import { readAgainOn } from '../state/readAgainOn'
 import { studioPart } from '../state/studioPart'
 import { mayChangeLibrary } from './librarySurface'
 import { stageElementsOf } from './StageElements'
-
-/** A change of many elements is told many times, and the whole library is read again for it. */
-const READ_AGAIN_AFTER_MS = 1_000
 
 /** The room's element library. What is saved or deleted there while it is on stage changes the stage too. */
 export const libraryOf = studioPart((studio) => {
@@ -20,17 +17,6 @@ export const libraryOf = studioPart((studio) => {
   const stage = stageElementsOf(studio)
   library.elements.saved.subscribe(stage.showEdit)
   library.elements.deleted.subscribe((element) => void stage.deactivateElement(element))
-
-  let isDue = false
-  function readAgainSoon() {
-    if (isDue) return
-    isDue = true
-    setTimeout(() => {
-      isDue = false
-      void library.store.reload()
-    }, READ_AGAIN_AFTER_MS)
-  }
-  // The library lasts as long as the page, so it never stops listening.
-  hearRoom(studio, 'library:changed', readAgainSoon, new AbortController().signal)
+  readAgainOn(studio, 'library:changed', library.store.reload)
   return library
 })

@@ -6,6 +6,7 @@ import { defaultLayoutForSessionType, normalizeSceneId } from '@/realtime/room/r
 import { normalizeScene, type Scene } from '@/stage/rules/scenes/scene'
 import { stageElementsOf } from '../../elements/StageElements'
 import { libraryOf } from '../../elements/studioLibrary'
+import { readAgainOn } from '../../state/readAgainOn'
 import type { Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
 import { overlaysOf } from '../overlays/StudioOverlays'
@@ -32,6 +33,7 @@ class StudioScenes {
       roomId: studio.entry.get().room.documentId,
       hasOverlays: isBuildFeatureEnabled('OVERLAYS'),
     })
+    readAgainOn(studio, 'scenes:changed', this.library.reload)
   }
 
   /**

@@ -1,3 +1,4 @@
+import { EventEmitter } from 'node:events'
 import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { apiClient } from '@/lib/api/apiClient'
 import { collectToasts } from '@/lib/testing/collectToasts'
@@ -96,6 +97,20 @@ describe('the library', () => {
         .scenes.map(({ name }) => name)
         .join(''),
     ).toBe(order)
+  })
+
+  it('puts on stage what a colleague has made of a scene meanwhile', async () => {
+    vi.useFakeTimers()
+    onTestFinished(() => void vi.useRealTimers())
+    const { studio, room, show } = await createTestShow({ scenes: { a: { background_url: '/old.png' } } })
+    const emitSceneChange = vi.spyOn(room.get(), 'emitSceneChange')
+    const socket = new EventEmitter()
+    room.patch({ socket: socket as never })
+    await apiClient.entities.SceneTemplate.update(idOf('a'), { background_url: '/new.png' })
+    socket.emit('scenes:changed')
+    await vi.advanceTimersByTimeAsync(1_000)
+    scenesOf(studio).applyScene(idOf('a'))
+    expect([show.library.get().status, emitSceneChange.mock.lastCall?.[3]]).toEqual(['ready', '/new.png'])
   })
 
   it('shows the order that a colleague has chosen later', async () => {

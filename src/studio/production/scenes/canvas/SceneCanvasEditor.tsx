@@ -18,6 +18,7 @@ import {
   DropdownMenuTrigger,
 } from '@/components/ui/DropdownMenu'
 import { Spinner } from '@/components/ui/Spinner'
+import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { useTranslation } from '@/lib/language/translate'
 import type { Scene } from '@/stage/rules/scenes/scene'
 import {
@@ -127,7 +128,8 @@ interface SceneCanvasEditorProps {
 /** The dialog in which the boxes of one scene are arranged. */
 export function SceneCanvasEditor({ scene, onSave, onClose }: SceneCanvasEditorProps) {
   const t = useTranslation()
-  const [items, setItems] = useState<Items>(scene.scene_canvas)
+  const [opened] = useState<Items>(scene.scene_canvas)
+  const [items, setItems] = useState(opened)
   const [selectedId, select] = useState(items[0]?.id)
   const selected = items.find(({ id }) => id === selectedId)
   const change = (id: string, changes: Partial<SceneCanvasItem>) =>
@@ -139,8 +141,12 @@ export function SceneCanvasEditor({ scene, onSave, onClose }: SceneCanvasEditorP
     select(item.id)
   }
 
-  const save = useAction(() => onSave({ scene_canvas: normalizeSceneCanvasItems(items) }))
-  const leave = useUnsavedWork(canvasSignature(items) !== canvasSignature(scene.scene_canvas))
+  const save = useAction(() => {
+    const edited = normalizeSceneCanvasItems(items)
+    // A colleague may have moved other boxes meanwhile.
+    return onSave({ scene_canvas: [...layEditsOver<Items>(scene.scene_canvas, edited, opened)] })
+  })
+  const leave = useUnsavedWork(canvasSignature(items) !== canvasSignature(opened))
   const close = () => void leave(onClose)
 
   return (

@@ -20,6 +20,8 @@ it('shows a duration of 0, and saves only what changed', () => {
   const { form, update } = openDetails()
   const duration = form.typedField('duration_sec', Number)
   duration.onBlur({ target: { value: '0' } })
+  // What the field shows is older than the scene, which a colleague has changed.
+  duration.onBlur({ target: { value: '60' } })
   expect([duration.defaultValue, update.mock.calls]).toEqual([0, []])
 })
 

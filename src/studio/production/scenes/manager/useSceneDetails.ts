@@ -28,6 +28,8 @@ export function useSceneDetails(
     onChange: () => void unsent.current.add(name),
     onBlur({ target }: { target: { value: string } }) {
       const value = read(target.value)
+      // A colleague may have changed what this field still shows.
+      if (!unsent.current.has(name)) return
       if (value === scene[name]) unsent.current.delete(name)
       else void save({ [name]: value })
     },
