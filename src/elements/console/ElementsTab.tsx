@@ -1,3 +1,4 @@
+import { focusManager } from '@tanstack/react-query'
 import { useEffect, useState, type CSSProperties } from 'react'
 import { useLive } from '@/lib/live/useLive'
 import { logger } from '@/lib/logging/logger'
@@ -32,6 +33,8 @@ export function ElementsTab({ isOwner }: { isOwner: boolean }) {
   useEffect(() => {
     const { store } = tab.library
     void (isOwner ? fileLooseElements(store) : store.loaded())
+    // Hosts also make elements in a meeting, which is another tab.
+    return focusManager.subscribe((isInFront) => isInFront && void store.reload())
   }, [tab, isOwner])
   return (
     <div

@@ -43,7 +43,7 @@ async function openTab(first: AnyRecord = {}) {
   const tab = new LibraryTab(createConsoleLibrary())
   await tab.library.store.loaded()
   const elements = () => tab.library.store.get().elements as [LibraryElement, LibraryElement]
-  return { tab, sent, elements }
+  return { tab, sent, stored, elements }
 }
 
 test('a bulk move that fails half way says so once, stays open and shows what is stored', async () => {
@@ -90,6 +90,13 @@ test('a refused favorite loses its star again', async () => {
   await starring
   expect(elements()[1].is_favorite).toBeFalsy()
   expect(toasts.titles()).toEqual(["You don't have permission to favorite this element."])
+})
+
+test('a folder that a colleague has filled meanwhile is not deleted as an empty one', async () => {
+  const { tab, stored } = await openTab()
+  stored[0]!.folder_id = IDEAS
+  await tab.removeFolder({ id: IDEAS })
+  expect(toasts.titles()).toEqual(['Move 1 element before deleting this folder.'])
 })
 
 test('a folder counts as full also when only an element’s data names it, and a copy leaves that name behind', async () => {

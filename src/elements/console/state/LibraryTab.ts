@@ -194,6 +194,8 @@ export class LibraryTab {
   /** Only an empty folder is deleted, and only after a question. */
   async removeFolder(folder: ElementFolder): Promise<void> {
     const id = folderKey(folder)
+    // A colleague may have filed something there meanwhile.
+    await this.library.store.reload()
     const count = elementsInScope(this.library.store.get(), id).length
     if (count === 1) return void toast.error(translate('Move 1 element before deleting this folder.'))
     if (count > 1)
