@@ -224,7 +224,13 @@ interface RoomRequests
   /** Sets the named layouts. Null removes the host's choice. */
   'meeting-state:stage-layout-set': Press<{ layoutId?: StageLayoutId | null; shareLayoutId?: string | null }>
   'meeting-state:element-add': Press<{ element: StageElement; stageScope?: string; takeOver?: boolean }>
-  'meeting-state:element-remove': Press<{ elementId?: string; elementType?: string; stageScope?: string }>
+  /** With `isOver`, only if its time is up: a page that was away may know of an earlier run alone. */
+  'meeting-state:element-remove': Press<{
+    elementId?: string
+    elementType?: string
+    stageScope?: string
+    isOver?: boolean
+  }>
   'meeting-state:element-update': Tell<{
     elementId: string
     config: Record<string, unknown>

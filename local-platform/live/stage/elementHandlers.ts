@@ -33,6 +33,7 @@ import { shortText, type Handlers, needManager, needSize, type RoomCaller } from
 import { readersOf, showOnStage, takeOffStage } from './changeStage'
 import { countVote, type Vote, voteMarkOf, votesOf } from './countVote'
 import { needPresenter, renewDeck } from './deckHandlers'
+import { isTimeUp } from './isTimeUp'
 import { needStage } from './needStage'
 import { renewElement, ROOM_SLOTS } from './renewElement'
 import { webPageToken } from './webPageHandlers'
@@ -244,12 +245,14 @@ export const elementHandlers: Handlers = {
     })
   },
 
-  'meeting-state:element-remove': ({ elementId, elementType, ...payload }, caller) => {
+  'meeting-state:element-remove': ({ elementId, elementType, isOver, ...payload }, caller) => {
     needManager(caller)
     const { scope, stage } = needStage(caller, payload)
     const isMeant = (element: StageElement) => elementMatchesIdOrType(element, elementId, elementType)
-    if (!stage.elements.some(isMeant)) return { ok: true, unchanged: true }
     const gone = stage.elements.filter(isMeant)
+    const now = caller.live.platform.clock.now()
+    const runsAgain = isOver === true && !gone.some((element) => isTimeUp(element, now))
+    if (gone.length === 0 || runsAgain) return { ok: true, unchanged: true }
     needNoRunningLot(caller, gone)
     takeOffStage(caller.room, { scope, stage }, isMeant, {
       elementId: shortText(elementId, 128) || undefined,

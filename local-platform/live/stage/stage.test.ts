@@ -124,6 +124,26 @@ it('never shows who has voted for what in an anonymous poll, even to hosts, and 
   expect(JSON.stringify(data)).not.toContain('Gus')
 })
 
+it.each([
+  [
+    'timer',
+    { durationSeconds: 60 },
+    (at: number) => ({ _timerRuntime: { status: 'running', serverStartTime: at / 1000 } }),
+  ],
+  ['talking_point', { auto_hide_ms: 60_000 }, (at: number) => ({ design: { v: 2, startedAt: at } })],
+])(
+  'leaves a %s on stage that was started again while the page of a host was away',
+  async (type, data, run) => {
+    const hana = await test.host().enter()
+    const now = Date.now()
+    const leave = () => hana.ask('meeting-state:element-remove', { elementId: 'e1', isOver: true })
+    await show(hana, { id: 'e1', type, data: { ...data, ...run(now - 10_000) } })
+    expect(await leave()).toMatchObject({ ok: true, unchanged: true })
+    await show(hana, { id: 'e1', type, data: { ...data, ...run(now - 62_000) } })
+    expect(await leave()).toEqual({ ok: true })
+  },
+)
+
 it('shows guests no results of a poll that are for hosts only', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

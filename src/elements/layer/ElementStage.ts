@@ -25,8 +25,8 @@ export interface AuctionLink {
 
 /** What a renderer can do. A missing action is not possible for this viewer, so its control is not offered. */
 export interface ElementStageActions {
-  /** Takes the element off the stage, for everybody. */
-  takeOff?: (element: StageElement) => void
+  /** Takes the element off the stage, for everybody. `isOver` says that its time is up, and nobody has pressed. */
+  takeOff?: (element: StageElement, options?: { isOver?: boolean }) => void
   /** Shows a staged element to everybody. */
   goLive?: (element: StageElement) => void
   /** Changes running slots such as `_timerRuntime`; they come back in `element.data`. Nothing is stored. */

@@ -37,7 +37,7 @@ function takeOffTalkingPoints(studio: Studio, signal: AbortSignal): void {
       now: getServerNow,
       subscribeClock: subscribeServerClock,
       getCurrent: () => timingOf(current()),
-      onExpire: async (due) => (await stage.deactivateElement(due)) !== 'failed',
+      onExpire: async (due) => (await stage.deactivateElement(due, { isOver: true })) !== 'failed',
     })
   }
   watch(stage, current, schedule, signal)

@@ -122,11 +122,10 @@ class StageElements implements Live<readonly ShownElement[]> {
       : void this.#share({ ...element, data: withDesignStartedAt(element.data, getServerNow()) })
 
   /** Takes an element off the stage: a preview off one's own, a live one off everybody's. */
-  readonly deactivateElement = async (element: {
-    id?: string
-    _id?: string
-    type: string
-  }): Promise<'removed' | 'already_off' | 'failed'> => {
+  readonly deactivateElement = async (
+    element: { id?: string; _id?: string; type: string },
+    options?: { isOver?: boolean },
+  ): Promise<'removed' | 'already_off' | 'failed'> => {
     const kind = resolveElementTypeAlias(element.type)
     if (kind === 'contract') this.#contractLaunches.end()
     const live = this.#room.activeElements.find(
@@ -138,7 +137,7 @@ class StageElements implements Live<readonly ShownElement[]> {
     if (wasStaged) this.#stage(kind, null)
     if (wasStaged && kind === 'prompter' && this.#mayEndPrompter()) void this.#room.emitPrompterSync(null)
     if (!live) return wasStaged ? 'removed' : 'already_off'
-    const outcome = this.#operates && (await this.#room.emitElementRemove(live.id, live.type))
+    const outcome = this.#operates && (await this.#room.emitElementRemove(live.id, live.type, options))
     return outcome || 'failed'
   }
 

@@ -48,7 +48,7 @@ function actionsOf(studio: Studio, view: ElementStage['view']): ElementStageActi
   const stage = stageElementsOf(studio)
   return {
     ...forEverybody,
-    takeOff: (element) => void stage.deactivateElement(element),
+    takeOff: (element, options) => void stage.deactivateElement(element, options),
     goLive: stage.goLive,
     messagePerson: studio.panels.startDirectMessage,
     setRuntime: stage.setRuntime,

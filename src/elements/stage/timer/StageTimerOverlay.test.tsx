@@ -11,7 +11,7 @@ afterEach(() => {
 })
 
 function showTimer(view: StageView, stored: object) {
-  const told = { reportEnd: vi.fn<() => void>(), takeOff: vi.fn<() => void>(), run: vi.fn() }
+  const told = { reportEnd: vi.fn<() => void>(), takeOff: vi.fn(), run: vi.fn() }
   function Room() {
     const [data, setData] = useState({ durationSeconds: 3, ...stored })
     const setRuntime = (_: unknown, slots: object) => {
@@ -44,7 +44,9 @@ it('starts by itself, tells its end once, and then leaves the stage', () => {
   pass(2000)
   expect([shown(), reportEnd.mock.calls.length, takeOff.mock.calls.length]).toEqual(['00:00', 1, 0])
   pass(2000)
-  expect([shown(), reportEnd.mock.calls.length, takeOff.mock.calls.length]).toEqual([undefined, 1, 1])
+  expect([shown(), reportEnd.mock.calls.length]).toEqual([undefined, 1])
+  // The room checks this, for this page may have missed a new start.
+  expect(takeOff.mock.calls).toEqual([[expect.anything(), { isOver: true }]])
 })
 
 it('waits for "Start" after a reset, and ends once for each round of a loop', () => {

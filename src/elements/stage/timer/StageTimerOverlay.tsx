@@ -66,8 +66,8 @@ export default function StageTimerOverlay({ element, isStaged, stage }: ElementR
   const isAtZero = run.status === 'running' && timer.timer_type !== 'countup' && value <= 0
   const hidesAtZero =
     timer.actionOnZero === 'hide' && !isLooping(timer) && stage.view !== 'preview' && !isStaged
-  const hide = takeOff && (() => takeOff(element))
-  if (useHasLeft(isAtZero && hidesAtZero, hide)) return null
+  const leave = takeOff && (() => takeOff(element, { isOver: true }))
+  if (useHasLeft(isAtZero && hidesAtZero, leave)) return null
 
   return (
     <StageInsets>
@@ -81,7 +81,7 @@ export default function StageTimerOverlay({ element, isStaged, stage }: ElementR
             onStart={start}
             onPause={() => write(pauseTimer(timer, run, serverSeconds()))}
             onReset={() => write({ status: 'idle', wasReset: true })}
-            onHide={hide}
+            onHide={takeOff && (() => takeOff(element))}
             currentPosition={position}
             onPositionChange={(_timerPosition) => setRuntime(element, { _timerPosition })}
           />

@@ -154,10 +154,14 @@ export interface ChatActions {
 
 export interface StageActions {
   emitElementAdd: (element: StageElement, options?: { takeOver?: boolean }) => Pressed
-  /** "removed", "already_off", or nothing when the room did not confirm it. */
+  /**
+   * "removed", "already_off", or nothing when the room did not confirm it. `isOver` is for an element
+   * whose time is up, without a press: the room checks that, and nobody hears of a failure.
+   */
   emitElementRemove: (
     elementId: string,
     elementType?: string,
+    options?: { isOver?: boolean },
   ) => Promise<'removed' | 'already_off' | undefined>
   emitElementUpdate: (elementId: string, config: Fields) => void
   /** Changes running slots of an element, such as `_timerRuntime`. */

@@ -67,7 +67,12 @@ function addElement(room: RoomCore, element: StageElement, takeOver: boolean): P
   )
 }
 
-async function removeElement(room: RoomCore, elementId: string, elementType?: string) {
+async function removeElement(
+  room: RoomCore,
+  elementId: string,
+  elementType: string | undefined,
+  isOver: boolean,
+) {
   const stageScope = currentScope(room)
   const { elements } = stageIn(room.store.get().stages, stageScope)
   const isMeant = (shown: StageElement) => elementMatchesIdOrType(shown, elementId, elementType)
@@ -75,9 +80,10 @@ async function removeElement(room: RoomCore, elementId: string, elementType?: st
   const { ok, unchanged } = await pressRoomControl(
     room,
     'meeting-state:element-remove',
-    { elementId, ...(type ? { elementType: type } : {}), stageScope },
+    { elementId, ...(type ? { elementType: type } : {}), stageScope, ...(isOver ? { isOver } : {}) },
     {
       key: elementKey(type, elementId),
+      quiet: isOver,
       changes: {
         stages: (held) =>
           changeElements(held, stageScope, (shown) => shown.filter((other) => !isMeant(other))),
@@ -140,7 +146,8 @@ export function createStageActions(room: RoomCore): StageActions {
 
   return {
     emitElementAdd: (element, { takeOver } = {}) => add(element, takeOver),
-    emitElementRemove: (elementId, elementType) => removeElement(room, elementId, elementType),
+    emitElementRemove: (elementId, elementType, { isOver = false } = {}) =>
+      removeElement(room, elementId, elementType, isOver),
     emitElementUpdate: (elementId, config) =>
       socket.emit('meeting-state:element-update', {
         meetingId,
