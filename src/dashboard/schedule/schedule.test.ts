@@ -3,7 +3,7 @@ import { afterEach, describe, expect, it, vi } from 'vitest'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { describeSave, planMove } from './actions/scheduleRules'
-import { createSession, updateSession } from './actions/sessionRequests'
+import { createSession, moveSession, updateSession } from './actions/sessionRequests'
 import { buildMonthGrid } from './calendar/monthGrid'
 import { findRoomClash } from './form/findRoomClash'
 import { type MeetingForm, meetingFormFromSession, quickStarts } from './form/meetingForm'
@@ -182,6 +182,15 @@ it('tells what became of the invitations, but of a draft only that it is saved',
     'queued for staging',
   )
   expect(describeSave('created', { status: 'draft' }, answer)).toContain('Draft saved')
+})
+
+it('keeps the hour that a colleague has given a session meanwhile when it is dragged to another day', async () => {
+  vi.stubEnv('TZ', 'UTC')
+  const id = 'a'.repeat(24)
+  const session = { id, timezone: 'UTC', status: 'scheduled', scheduled_start: '2099-03-12T14:00:00.000Z' }
+  const sent = fakeApi({ '*': () => ({ ...session, scheduled_start: '2099-03-12T17:00:00.000Z' }) })
+  await moveSession(new QueryClient(), session as SessionRecord, '2099-03-13')
+  expect(sent.at(-1)?.body).toMatchObject({ scheduled_start: '2099-03-13T17:00:00.000Z' })
 })
 
 it('reads the registrants of a webinar again once it is saved: its seat limit may be another', async () => {

@@ -70,15 +70,23 @@ export async function publishSession(cache: QueryClient, session: SessionRecord)
   await refreshSession(cache, id)
 }
 
-/** Moves a session to another day of the calendar, or says why not. */
+/**
+ * Moves a session to another day of the calendar, or says why not. It keeps the hour that it has
+ * now: a colleague may have changed that since the calendar was read.
+ */
 export async function moveSession(cache: QueryClient, session: SessionRecord, day: string): Promise<void> {
-  const move = planMove(session, day)
-  if (!move) return
-  if ('refusal' in move) toast[move.tone](translate(move.refusal))
-  else
-    await updateSession(cache, getScheduledSessionId(session), move.changes).catch(
-      tellFailure(text('Failed to reschedule session')),
-    )
+  const id = getScheduledSessionId(session)
+  const planned = planMove(session, day)
+  if (!planned) return
+  try {
+    const newest = 'refusal' in planned ? null : await reloadSession(session)
+    const move = newest ? planMove(newest, day) : planned
+    if (!move) await refreshSession(cache, id)
+    else if ('refusal' in move) toast[move.tone](translate(move.refusal))
+    else await updateSession(cache, id, move.changes)
+  } catch (error) {
+    tellFailure(text('Failed to reschedule session'))(error)
+  }
 }
 
 /** Deletes a draft after asking. */
