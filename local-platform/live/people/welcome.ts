@@ -6,7 +6,7 @@ import type { Participant } from '../rooms/participant'
 import { marksForOthers, personForOthers } from '../rooms/personForOthers'
 import { areControlsLocked } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
-import { stageOf } from '../rooms/roomState'
+import { type RoomState, stageOf } from '../rooms/roomState'
 import { elementsFor, rightsOf, stagesFor } from '../rooms/snapshot'
 import { muteReason } from './forceMutes'
 
@@ -35,6 +35,7 @@ export function welcome(
   room.tellOne(participant, 'translation:viewer-ready', { meetingId: room.key })
   room.sendRoster(participant)
   sendElements(room, participant)
+  if (runsRoom(state, participant)) tellEndedStreams(room, state, participant)
   const { raisedHands } = runsRoom(state, participant) ? state : marksForOthers(state)
   room.tellOne(participant, 'meeting-state:raised-hands-changed', { raisedHands })
   const messages = readableMessages(room, person.participantId)
@@ -83,6 +84,14 @@ export function welcome(
     except: participant,
   })
   if (isNew) announceArrival(live, room, participant)
+}
+
+/** For a host who comes back: others may have ended streams meanwhile that the host's page still lists. */
+function tellEndedStreams(room: LiveRoom, state: RoomState, participant: Participant) {
+  const converterIds = [...(state.endedConverterIds ?? [])]
+  const ownStream = state.hasOwnStream === false
+  if (ownStream || converterIds.length > 0)
+    room.tellOne(participant, 'meeting-state:streams-ended', { converterIds, ownStream })
 }
 
 /** Tells the platform that somebody takes part in the running session. */

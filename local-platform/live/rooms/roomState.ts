@@ -175,6 +175,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   featuredMessageId: string | null
   /** The outside destinations to which the room is live; absent until there was one. */
   converters?: readonly Converter[]
+  /** The outside streams that were ended last: hosts whose connection was broken still list them. */
+  endedConverterIds?: readonly string[]
   /** Of a planned live stream that nobody has launched: when it went on air last, and null once it is off air. */
   onAirSince?: number | null
   /** Whether a host has started the platform's own stream, and nobody has ended it; absent until then. */

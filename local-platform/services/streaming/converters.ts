@@ -12,6 +12,7 @@ import { mayStillManage } from '../recorder/needRoomManager'
 import { isRtmpAddress, REHEARSAL_NOTICE, STREAMING_DESTINATIONS } from './destinations'
 
 const MAX_CONVERTERS = 20
+const KEPT_ENDED = 100
 
 /**
  * One outside destination of a room's stream, stored with the room's session. Its address and key
@@ -130,7 +131,11 @@ export class Converters {
   #end(room: LiveRoom, isMeant: (one: Converter) => boolean): string[] {
     const running = room.state?.converters ?? []
     const converterIds = running.filter(isMeant).map(({ converterId }) => converterId)
-    if (room.state) room.state.converters = running.filter((one) => !isMeant(one))
+    if (room.state) {
+      room.state.converters = running.filter((one) => !isMeant(one))
+      const ended = [...(room.state.endedConverterIds ?? []), ...converterIds]
+      room.state.endedConverterIds = ended.slice(-KEPT_ENDED)
+    }
     room.changed()
     room.tell('meeting-state:streams-ended', { converterIds, ownStream: false }, { to: 'managers' })
     return converterIds

@@ -277,6 +277,15 @@ it("keeps one host's streams running when another ends theirs", async () => {
     ownStream: false,
   })
   expect(await staysLive(), "Hana's stream goes on").toBe(true)
+
+  hana.cut()
+  const [missed] = (await askAs(gus, 'start', to('vimeo'))).converters
+  await askAs(gus, 'stop', { converterStops: [missed] })
+  await hana.connect()
+  await hana.join()
+  const { converterIds } = await hana.next('meeting-state:streams-ended')
+  expect(converterIds, 'she hears it once she is back').toContain(missed.converterId)
+
   await askAs(gus, 'start', to('x'))
   expect((await askAs(gus, 'stop', { converterStops: converters, all: true })).results).toHaveLength(2)
   expect(await staysLive()).toBe(false)
