@@ -16,6 +16,7 @@ import {
   hasSeat,
   type RegistrantDetails,
   type StoredRegistration,
+  TURNED_AWAY_STATUSES,
 } from '../registrations/registration'
 
 export const NO_SEAT = text('No free seat. Cancel or remove a registration to make room.')
@@ -62,15 +63,23 @@ const DECISIONS = {
   remove: removeRegistration,
 }
 
-/** Carries out one action for one address. */
+/**
+ * Carries out one action for one address. Nobody is approved who was turned away, or has cancelled,
+ * since the host saw them in `seenVersion`.
+ */
 export function actOn(
   platform: Platform,
   session: EventRecord,
   action: RegistrantAction,
   email: string,
+  seenVersion?: number,
 ): RegistrantOutcome {
   const registration = findRegistration(platform, session.id, email)
   if (!registration) return { email, outcome: 'not_found' }
+  const { name, status, registrationVersion } = registration
+  const hasChanged = seenVersion !== undefined && seenVersion !== registrationVersion
+  if (action === 'approve' && hasChanged && TURNED_AWAY_STATUSES.includes(status))
+    return { email, name, outcome: 'skipped' }
   if (action === 'resend') return resend(platform, registration)
   return describeDecision(platform, DECISIONS[action](platform, registration))
 }

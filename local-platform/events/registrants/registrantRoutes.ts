@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { type AnyRecord, choiceOf, cutText, listOf, recordOf, textOf } from '@protocol/fields'
+import { type AnyRecord, choiceOf, cutText, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { REGISTRANT_ACTIONS, type RegistrantAction } from '@protocol/registrants'
 import { text } from '@/lib/language/text'
 import { readQuestions } from '@/public/model/page/registrationQuestions'
@@ -74,9 +74,15 @@ function needEntries(request: FastifyRequest, name: string): readonly unknown[] 
   return entries
 }
 
-const needEmails = (request: FastifyRequest) => [
-  ...new Set(needEntries(request, 'emails').map((email) => normalizeEmail(cutText(textOf(email), 254)))),
-]
+const readEmail = (email: unknown) => normalizeEmail(cutText(textOf(email), 254))
+const needEmails = (request: FastifyRequest) => [...new Set(needEntries(request, 'emails').map(readEmail))]
+
+/** By address, the version in which the host has selected somebody. */
+function readSeenVersions(request: FastifyRequest) {
+  const { emails, seenVersions } = bodyOf(request).all
+  const addresses = listOf(emails).map(readEmail)
+  return new Map(listOf(seenVersions).map((version, index) => [addresses[index], numberOf(version)]))
+}
 
 /**
  * Sorts people so that those who have waited longest get the last seats. When several are turned
@@ -174,10 +180,11 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
     const action = choiceOf(bodyOf(request).text('action'), REGISTRANT_ACTIONS, null)
     if (!action) throw badRequest('There is no such action.')
     const emails = needEmails(request)
+    const seen = readSeenVersions(request)
     const results = await forEach(
       request,
       inOrder(platform, request.params.id, emails, action),
-      (session, email) => actOn(platform, session, action, email),
+      (session, email) => actOn(platform, session, action, email, seen.get(email)),
     )
     const failed = results.filter(({ outcome }) => outcome === 'failed').length
     const resent = results.every(({ outcome }) => outcome === 'resent')

@@ -49,6 +49,21 @@ it('frees a seat for the waitlist, raises the version, and keeps strangers out',
   expect((await platform.call('GET', `/api${list}`, { token: stranger })).status).toBe(403)
 })
 
+it('approves nobody of a selection whom a colleague has turned away since', async () => {
+  const webinar = { title: 'Chosen', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
+  const { id } = await call('POST', '/entities/scheduled-meeting', webinar)
+  const list = `/rooms/webinars/${id}/registrants`
+  const emails = ['ann@x.org', 'bo@x.org']
+  await call('POST', `${list}/import`, { rows: emails.map((email) => ({ email })) })
+  await call('POST', `${list}/bulk`, { action: 'turn_away', emails })
+  const approve = async (...seenVersions: number[]) => {
+    const { results } = await call('POST', `${list}/bulk`, { action: 'approve', emails, seenVersions })
+    return results.map(({ outcome }: { outcome: string }) => outcome)
+  }
+  expect(await approve(1, 2)).toEqual(['skipped', 'approved'])
+  expect(await approve()).toEqual(['approved', 'skipped'])
+})
+
 it('gives no seat past the limit to a registration that is stored as a record, and handles the longest address', async () => {
   const webinar = { title: 'Tiny', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
   const { id } = await call('POST', '/entities/scheduled-meeting', { ...webinar, capacity_limit: 1 })

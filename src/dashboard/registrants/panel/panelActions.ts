@@ -25,9 +25,12 @@ export type PanelDialog =
   | { kind: 'message'; emails: readonly string[] }
   | { kind: 'link'; registrant: Registrant; blockedUrl?: string }
 
-interface PanelState {
-  /** Email keys, also of people on other pages. */
-  selection: ReadonlySet<string>
+export interface PanelState {
+  /**
+   * By email key, the version of a registration when it was selected. It also holds people on other
+   * pages.
+   */
+  selection: ReadonlyMap<string, number>
   dialog: PanelDialog | null
   /** Whose link the clipboard holds. */
   copiedEmail: string
@@ -84,7 +87,7 @@ function importNotice({ summary, invalidRows = [] }: ImportAnswer): Notice | nul
 export function createPanelActions(client: QueryClient, webinarId: string) {
   const runner = createRegistrantRunner(client, webinarId)
   const run = runner.runRegistrantAction
-  const view = createLiveRecord<PanelState>({ selection: new Set(), dialog: null, copiedEmail: '' })
+  const view = createLiveRecord<PanelState>({ selection: new Map(), dialog: null, copiedEmail: '' })
   const copies = createStillWanted()
   const messageKeys = createRequestKeys('registrant-message')
   /** A report replaces the plain "done" of its operation. */
@@ -132,11 +135,13 @@ export function createPanelActions(client: QueryClient, webinarId: string) {
 
   async function onMany(action: RegistrantAction, people: readonly Registrant[], isManual: boolean) {
     const options = { defaultText: translate('Done'), ...optimisticOptions(action, people) }
+    const emails = people.map(emailKeyOf)
+    const seenVersions = emails.map((email) => view.get().selection.get(email) ?? 0)
     const answer = await run(
-      () => webinarsApi.bulkRegistrantAction(webinarId, { action, emails: people.map(emailKeyOf) }),
+      () => webinarsApi.bulkRegistrantAction(webinarId, { action, emails, seenVersions }),
       options,
     )
-    view.patch({ selection: new Set() })
+    view.patch({ selection: new Map() })
     if (answer && answer.success !== false)
       runner.state.patch({ outcome: { ...bulkNotice(action, answer, isManual), focus: options.focus } })
   }
@@ -163,7 +168,7 @@ export function createPanelActions(client: QueryClient, webinarId: string) {
       const details = [...(reason ? [translate(reason)] : []), ...failed].map((line) => ({ text: line }))
       report({ type: 'error', text, details })
     }
-    view.patch({ dialog: null, selection: new Set() })
+    view.patch({ dialog: null, selection: new Map() })
   }
 
   async function importFile(file: Blob) {
@@ -193,9 +198,10 @@ export function createPanelActions(client: QueryClient, webinarId: string) {
   }
 
   function select(people: readonly Registrant[], isSelected: boolean) {
-    const selection = new Set(view.get().selection)
-    for (const email of people.map(emailKeyOf).filter(Boolean))
-      selection[isSelected ? 'add' : 'delete'](email)
+    const selection = new Map(view.get().selection)
+    for (const one of people.filter(emailKeyOf))
+      if (!isSelected) selection.delete(emailKeyOf(one))
+      else if (!selection.has(emailKeyOf(one))) selection.set(emailKeyOf(one), one.registrationVersion ?? 0)
     view.patch({ selection })
   }
 

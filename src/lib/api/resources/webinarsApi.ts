@@ -222,9 +222,8 @@ const registrantCalls = {
 
   bulkRegistrantAction: <Answer = AnyRecord>(
     webinarId: string,
-    { action, emails }: { action: string; emails: readonly string[] },
-  ): Promise<Answer> =>
-    apiRequest<Answer>('POST', hostedPath(webinarId, 'registrants', 'bulk'), { action, emails }),
+    request: { action: string; emails: readonly string[]; seenVersions?: readonly number[] },
+  ): Promise<Answer> => apiRequest<Answer>('POST', hostedPath(webinarId, 'registrants', 'bulk'), request),
 }
 
 const hostCalls = {
