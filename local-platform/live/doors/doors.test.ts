@@ -73,6 +73,9 @@ it('keeps the people of a running meeting together when its room gets another ad
   // Another room would get those who come back by the address under which the meeting still runs.
   const { id: otherId } = (await save('/api/rooms', 'other-address', 'Other talk')).body.data
   expect((await save(`/api/rooms/${otherId}`, room, 'Other talk')).body.code).toBe('ROOM_URL_TAKEN')
+  await test.platform.restart()
+  await gus.connect()
+  expect([await gus.join(), (await gus.askDoor()).body.mediaChannel]).toEqual(['in', room])
   expect((await save(`/api/rooms/${id}`, room)).status).toBe(200)
 })
 

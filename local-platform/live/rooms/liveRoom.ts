@@ -51,7 +51,6 @@ interface ToldList {
 /** One room while people may be in it: its running session, who is there, and how they are told. */
 export class LiveRoom {
   readonly id: string
-  readonly key: string
   readonly ownerId: string
   /** Null while no session runs. */
   state: RoomState | null = null
@@ -95,6 +94,7 @@ export class LiveRoom {
   ])
   /** Attendees who watch from the Viewer. They have no place in the room. */
   readonly audience: Audience
+  readonly #key: string
   readonly #sockets: SocketServer
   readonly #keep: () => void
   readonly #clock: Clock
@@ -107,7 +107,7 @@ export class LiveRoom {
     keep: () => void,
   ) {
     this.id = record.id
-    this.key = roomKeyOf(record)
+    this.#key = roomKeyOf(record)
     this.ownerId = record.ownerId ?? ''
     this.#sockets = sockets
     this.#keep = keep
@@ -126,6 +126,14 @@ export class LiveRoom {
     this.guestTraffic = new GuestTraffic(clock.now)
     // After a restart all come back at once, and a class may share one account.
     this.#joinLimit = new RateLimit(clock.now, { allowed: 40, windowMs: 10_000 })
+  }
+
+  /**
+   * The name by which pages know the room. A running session keeps it, also over a restart, when the
+   * room gets another address.
+   */
+  get key(): string {
+    return this.state?.key ?? this.#key
   }
 
   /** The sitting that a grant must name to be good. */
@@ -314,6 +322,7 @@ export class LiveRoom {
     const waiting = waitingRoom.records()
     return {
       ...this.state,
+      key: this.key,
       storedAt: this.#clock.now(),
       places,
       waiting,

@@ -141,6 +141,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   personKeys: Record<string, readonly PersonKey[]>
   /** When the last of those who have left was surely still there. */
   lastSeenAt?: number
+  /** The room's key when this was stored. Set in sessions that a restart has interrupted. */
+  key?: string
   /** When it was last stored: after a crash, until when people were surely there. */
   storedAt?: number
   removals: Removal[]

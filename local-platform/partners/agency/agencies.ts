@@ -49,6 +49,16 @@ export const AGENCIES = recordKind<Agency>('agency', ['domain', 'name'])
 
 type Ground = Pick<Platform, 'records'>
 
+/** What an agency is called before it chooses another name: like its owner's company, or its owner. */
+export const firstNameOfAgency = ({ records }: Ground, ownerId: string): string =>
+  records.of(WORKSPACES).find({ ownerId })?.companyName || records.of(USERS).need(ownerId).name
+
+/** An agency that is still called like its company or its owner takes their new name. */
+export function renameAgency({ records }: Ground, ownerId: string, before: string) {
+  const agency = records.of(AGENCIES).find({ ownerId, name: before })
+  if (agency) records.of(AGENCIES).update(agency.id, { name: firstNameOfAgency({ records }, ownerId) })
+}
+
 /** The agency of an account with white label; it is made at the first need. */
 export function agencyOf({ records }: Ground, ownerId: string): StoredAgency {
   const known = records.of(AGENCIES).find({ ownerId })
@@ -56,7 +66,7 @@ export function agencyOf({ records }: Ground, ownerId: string): StoredAgency {
   const owner = records.of(USERS).need(ownerId)
   const made = records.of(AGENCIES).create({
     ownerId,
-    name: records.of(WORKSPACES).find({ ownerId })?.companyName || owner.name,
+    name: firstNameOfAgency({ records }, ownerId),
     supportEmail: owner.email,
     status: 'active',
     logoUrl: '',

@@ -44,6 +44,17 @@ it('shows an agency its own members, rooms and tickets, and shows these to nobod
   expect(JSON.stringify(await read(rival, 'support'))).not.toContain('Maya')
 })
 
+it('is called like its owner, then like their company, until it chooses a name of its own', async () => {
+  const nameAfter = async (method: string, path: string, body: object) => {
+    expect((await rival(method, path, body)).status).toBe(200)
+    return (await rival('GET', '/team/account')).body.data.whiteLabel.appName
+  }
+  expect(await nameAfter('PATCH', '/auth/profile', { name: 'Otto Olsen' })).toBe('Otto Olsen')
+  expect(await nameAfter('PUT', '/team/account', { companyName: 'Olsen Media' })).toBe('Olsen Media')
+  expect(await nameAfter('PATCH', '/agency/settings', { companyName: 'Olsen Live' })).toBe('Olsen Live')
+  expect(await nameAfter('PUT', '/team/account', { companyName: 'Olsen & Co' })).toBe('Olsen Live')
+})
+
 it('flags a member’s storage as too large by its size only, whatever else they are flagged for', async () => {
   const members = platform.records.of(CLIENT_MEMBERS)
   const { id } = members.update((await memberNamed('Yuki')).id, { status: 'flagged' })

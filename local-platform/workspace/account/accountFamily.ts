@@ -1,4 +1,4 @@
-import { cutText } from '@protocol/fields'
+import { cutText, textOf } from '@protocol/fields'
 import { resolveTimeZoneName } from '@/lib/time/timeZones'
 import { type Caller, managesWorkspace } from '../../accounts/users/callers'
 import { needEmail } from '../../accounts/users/newAccounts'
@@ -6,7 +6,13 @@ import { seedPerson } from '../../accounts/users/seedPerson'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, forbidden } from '../../ground/refusal'
-import { findAgency, findAgencyAbove, whiteLabelOf } from '../../partners/agency/agencies'
+import {
+  findAgency,
+  findAgencyAbove,
+  firstNameOfAgency,
+  renameAgency,
+  whiteLabelOf,
+} from '../../partners/agency/agencies'
 import type { Family, Platform } from '../../platform'
 import { handoffEmailRoutes } from './handoffEmail'
 import { WORKSPACE_TEXTS, type WorkspaceDetails, WORKSPACES } from './workspaces'
@@ -80,6 +86,7 @@ export const accountFamily: Family = {
       const stored = records.of(WORKSPACES).find({ ownerId })
       if (stored?.ownerName && stored.ownerName === data.before)
         records.of(WORKSPACES).update(stored.id, { ownerName: '' })
+      renameAgency(platform, ownerId, textOf(data.before))
     })
 
     api.get('/team/account', (request) => ({
@@ -94,8 +101,10 @@ export const accountFamily: Family = {
       const workspaces = records.of(WORKSPACES)
       const ownerId = caller.accountId
       const stored = workspaces.find({ ownerId })
+      const nameBefore = firstNameOfAgency(platform, ownerId)
       if (stored) workspaces.update(stored.id, changes)
       else workspaces.create({ ...changes, ownerId })
+      renameAgency(platform, ownerId, nameBefore)
       events.announce('record.updated', ownerId, { kind: 'workspace', id: ownerId })
       return { success: true, data: showAccount(platform, caller) }
     })

@@ -11,7 +11,7 @@ import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { listInPieces } from '../../ground/inPieces'
 import { letter } from '../../ground/letters'
 import { badRequest, Refusal } from '../../ground/refusal'
-import { findRoomRecord, roomKeyOf } from '../../live/rooms/roomRecords'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { brandNameOf } from '../../partners/agency/agencies'
 import type { Family, Platform } from '../../platform'
 import { needPermission, needRoom, roomsInReach } from '../rooms/roomAccess'
@@ -54,7 +54,8 @@ function invite(platform: Platform, request: RoomRequest) {
   if (isKnown) addCoHost(platform, room, user)
   else records.of(ROOMS).update(room.id, { coHostInvites: [...without(coHostInvites, email), email] })
   if (user) events.announce('access.changed', room.ownerId ?? '', { userId: user.id })
-  const address = `${origin}/${roomKeyOf(room)}`
+  // By the room's id, because its link may change before somebody opens the mail.
+  const address = `${origin}/${room.id}`
   outbox.send(
     letter({
       to: email,
