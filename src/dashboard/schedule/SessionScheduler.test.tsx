@@ -3,10 +3,14 @@ import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
+import { toast } from '@/lib/toasts/toast'
 import { SessionScheduler } from './SessionScheduler'
 
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'me' } }) }))
-afterEach(cleanup)
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
 
 const minutesAhead = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()
 const session = (title: string, more: object) => ({
@@ -133,5 +137,39 @@ it.each(['meeting', 'live_stream', 'webinar'])(
     fireEvent.click(screen.getAllByRole('button', { name: 'Save Changes' })[0]!)
     const saved = await vi.waitUntil(() => api.find(({ method }) => method === 'PUT'))
     expect(saved.body).toMatchObject({ title: 'Review', scheduled_start: '2031-05-02T10:00:00.000Z' })
+  },
+)
+
+it.each([
+  ['Save as draft', 'scheduled', 'Session updated.'],
+  ['Save as draft', 'cancelled', /^This event has ended or was cancelled/],
+  ['Publish', 'cancelled', /^This event has ended or was cancelled/],
+])(
+  '%s: leaves a draft %s that a colleague has made so meanwhile, and says so',
+  async (button, status, words) => {
+    const id = 'd'.repeat(24)
+    const draft = session('Tour', {
+      id,
+      session_type: 'webinar',
+      status: 'draft',
+      scheduled_start: minutesAhead(90),
+    })
+    const stored = { ...draft }
+    const api = fakeApi({
+      [`GET /entities/scheduled-meeting/${id}`]: () => stored,
+      [`PUT /entities/scheduled-meeting/${id}`]: () => stored,
+      'GET /entities/scheduled-meeting': () => [draft],
+      '*': () => [],
+    })
+    showScheduler(button === 'Publish' ? `/?manage=${id}` : `/?edit=${id}`)
+    const press = await screen.findByRole('button', { name: button })
+    stored.status = status
+    const [said, refused] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'error')]
+    fireEvent.click(press)
+    await vi.waitFor(() =>
+      expect([...said.mock.calls, ...refused.mock.calls]).toEqual([[expect.stringMatching(words)]]),
+    )
+    for (const { method, body } of api)
+      if (method === 'PUT' && button !== 'Publish') expect(body).not.toHaveProperty('status')
   },
 )

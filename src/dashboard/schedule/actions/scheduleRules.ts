@@ -25,6 +25,11 @@ export function describeClosed(session: SessionRecord): string {
     : ''
 }
 
+/** Why a draft can't be published after all, if a colleague has published or cancelled it meanwhile; else empty. */
+export const describeLostDraft = (session: SessionRecord): string =>
+  describeClosed(session) &&
+  text('This event has ended or was cancelled, so it cannot be published. Schedule a new event to run it.')
+
 /** The rooms that a session may take place in: one that was made for another session is not offered. */
 export function roomsFor(
   session: SessionRecord | null,

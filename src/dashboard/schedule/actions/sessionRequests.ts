@@ -11,7 +11,7 @@ import { apiClient } from '@/lib/api/apiClient'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
-import { describeSave, planMove } from './scheduleRules'
+import { describeLostDraft, describeSave, planMove } from './scheduleRules'
 
 const sessions = () => apiClient.entities.ScheduledMeeting
 
@@ -58,15 +58,17 @@ export async function updateSession(cache: QueryClient, id: string, data: AnyRec
 const tellFailure = (fallback: string) => (error: unknown) =>
   void toast.error(describeFailure(translate, error, translate(fallback)))
 
-/** Makes a draft public. */
+/** Makes a draft public. The server keeps one cancelled that a colleague has cancelled, and answers with it. */
 export async function publishSession(cache: QueryClient, session: SessionRecord): Promise<void> {
   const id = getScheduledSessionId(session)
+  const tellOutcome = (answer: AnyRecord) => {
+    const lost = describeLostDraft(recordIn(answer))
+    if (lost) toast.error(translate(lost))
+    else toast.success(translate(describeSave('created', {}, answer)))
+  }
   await sessions()
     .update(id, statusChange('scheduled'))
-    .then(
-      (answer) => toast.success(translate(describeSave('created', {}, answer))),
-      tellFailure(text('Failed to schedule. Please try again.')),
-    )
+    .then(tellOutcome, tellFailure(text('Failed to schedule. Please try again.')))
   await refreshSession(cache, id)
 }
 

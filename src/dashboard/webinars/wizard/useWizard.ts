@@ -12,12 +12,14 @@ import {
   type WebinarWizardState,
   type WizardStart,
 } from '@/public/model/webinar/wizardState'
+import { describeLostDraft } from '../../schedule/actions/scheduleRules'
 import { reloadSession } from '../../schedule/actions/sessionRequests'
 import { useFormDraft } from '../../schedule/form/useFormDraft'
 import { commitTyped, NOTHING_TYPED, type WebinarDraft } from '../fields/webinarDraft'
 import {
   buildWizardPayload,
   findWizardFault,
+  isPublished,
   STEP,
   type TargetStatus,
   type WizardContext,
@@ -89,7 +91,10 @@ export function useWizard(options: WizardOptions) {
     else if (values) setStep(target)
   }
 
-  /** What a colleague has saved while the wizard was open stays, unless it was edited here as well. */
+  /**
+   * What a colleague has saved while the wizard was open stays, unless it was edited here as well.
+   * So does the status, unless a draft is published here.
+   */
   async function payloadOf(values: WizardDraft, status: TargetStatus) {
     const { webinar } = options
     if (!webinar) return buildWizardPayload(values, status, options)
@@ -99,7 +104,14 @@ export function useWizard(options: WizardOptions) {
       ...NOTHING_TYPED,
     })
     const current = layEditsOver(draftOf(newest), values, draftOf(webinar))
-    return buildWizardPayload(current, status, { ...options, webinar: newest })
+    const wasDraft = !isPublished(webinar)
+    const isPublishedHere = wasDraft && status === 'scheduled'
+    const target = isPublishedHere || isPublished(newest) ? 'scheduled' : 'draft'
+    const context = { ...options, webinar: newest }
+    const problem =
+      (wasDraft && describeLostDraft(newest)) || findWizardFault(current, target, context)?.message
+    if (problem) throw new Error(problem)
+    return buildWizardPayload(current, target, context)
   }
 
   function save(status: TargetStatus) {
