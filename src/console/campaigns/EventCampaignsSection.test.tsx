@@ -71,18 +71,24 @@ it('words a state that the editor does not offer, so that it can be translated',
 it.each([
   ['', /nobody can register until you link a session/],
   ['m1', /Share the event landing page link/],
-])('a published page is to be shared once it has a session: "%s"', (linked_meeting_id, words) => {
+  ['m2', /its session has been cancelled/],
+])('a published page is to be shared once it has a session: "%s"', async (linked_meeting_id, words) => {
+  const sessions = [{ id: 'm1' }, { id: 'm2', status: 'cancelled' }]
+  fakeApi({ 'GET /entities/scheduled-meeting': () => sessions, '*': () => [] })
   const event = { id: '1', title: 'Launch week', status: 'published', linked_meeting_id } as Campaign
   const acts = { onClose: vi.fn(), onCreateAnother: vi.fn(), onShare: vi.fn(), onEdit: vi.fn() }
-  render(<CampaignCreatedStep event={event} {...acts} />)
-  expect(screen.getByText(words)).not.toBeNull()
+  render(<CampaignCreatedStep event={event} {...acts} />, { wrapper: WithQueries })
+  expect(await screen.findByText(words)).not.toBeNull()
 })
 
-it('says before it is published that nobody can register for a session that is still a draft', () => {
+it.each([
+  ['draft', /until the linked session is published, too/],
+  ['cancelled', /the linked session has been cancelled/],
+])('says before it is published that nobody can register for a session that is %s', (status, words) => {
   const values = campaignToFormState({ id: '1', linked_meeting_id: 'm1' } as Campaign)
-  const sessions = [{ id: 'm1', title: 'Porcelain', status: 'draft' }]
+  const sessions = [{ id: 'm1', title: 'Porcelain', status }]
   render(<ReviewStep values={values} set={vi.fn()} errorOf={() => ''} sessions={sessions} />)
-  expect(screen.getByText(/until the linked session is published, too/)).not.toBeNull()
+  expect(screen.getByText(words)).not.toBeNull()
 })
 
 it.each([

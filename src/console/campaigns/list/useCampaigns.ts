@@ -1,5 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useAction } from '@/components/actions/useAction'
+import { SCHEDULED_SESSIONS_QUERY_KEY } from '@/dashboard/sessions/useHostScheduledSessions'
 import { apiClient } from '@/lib/api/apiClient'
 import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { useTranslation } from '@/lib/language/translate'
@@ -39,9 +40,13 @@ export function useCampaignActions(onSaved: (created?: Campaign) => void) {
   const t = useTranslation()
   const cache = useQueryClient()
   const userId = useUserId()
-  // Also after a failure: the campaign may have been stored, and only the answer lost.
+  // Also after a failure: the campaign may have been stored, and only the answer lost. A campaign's
+  // state is that of its session, which a colleague may have cancelled meanwhile.
   const stored = <Result>(request: Promise<Result>) =>
-    request.finally(() => void cache.invalidateQueries({ queryKey: ['events'] }))
+    request.finally(() => {
+      void cache.invalidateQueries({ queryKey: ['events'] })
+      void cache.invalidateQueries({ queryKey: SCHEDULED_SESSIONS_QUERY_KEY })
+    })
   const change = async (form: CampaignForm, opened: CampaignForm) => {
     const newest = await Event.get(form.id)
     const current = newest ? layEditsOver(campaignToFormState(newest), form, opened) : form

@@ -287,6 +287,11 @@ export function ReviewStep(step: WithSessions) {
           {t('Nobody can register until the linked session is published, too.')}
         </Alert>
       )}
+      {session?.status === 'cancelled' && (
+        <Alert severity="warning">
+          {t('Nobody can register, because the linked session has been cancelled.')}
+        </Alert>
+      )}
       <OtherTimeNotice {...step} />
       <OpenSessionNotice {...step} />
       <ClosedReplayNotice {...step} />

@@ -113,7 +113,9 @@ export function MeetingRecording({ session, isOwn }: { session: MeetingHistorySe
       )}
       {canShare && isPrivate && (
         <p className="text-xs text-muted-foreground">
-          {t('This recording is private. Copying its link lets anyone with the link watch it.')}
+          {t(
+            'This recording has no public link yet. Copying it makes one, and anyone with that link can watch.',
+          )}
         </p>
       )}
       {address && <LinkField aria-label={t('Share link')} value={address} />}
