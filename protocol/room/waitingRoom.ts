@@ -104,7 +104,11 @@ export interface WaitingRoomRequests {
   'get-waiting-list': { payload: { meetingId: string; withRevision: true }; answer: WaitingList }
   'admit-participant': { payload: Command & { odId: string }; answer: CommandAnswer }
   'admit-all-participants': { payload: Command & { odIds?: string[] }; answer: CommandAnswer }
-  'deny-participant': { payload: Command & { odId: string; reason?: string }; answer: CommandAnswer }
+  /** With `wasPending`, the host has seen a guest who waits, and not one who is on the way in. */
+  'deny-participant': {
+    payload: Command & { odId: string; reason?: string; wasPending: boolean }
+    answer: CommandAnswer
+  }
   'send-message-to-waiting': {
     payload: Stamped & { meetingId: string; odId?: string; message: string; senderName: string }
     answer: CommandAnswer

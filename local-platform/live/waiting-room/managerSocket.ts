@@ -156,6 +156,10 @@ const COMMANDS: Record<string, (command: Command) => object> = {
   'deny-participant': (command) => {
     const { live, room, waiting, payload } = command
     const entry = needEntry(command)
+    if (entry.decision?.admitted && payload.wasPending === true) {
+      const message = text('Another host has just let them in. You can remove them from the meeting.')
+      throw new Denied('already_admitted', message, { message })
+    }
     if (entry.decision?.admitted) {
       // They are on their way in: the host only clears the reminder.
       entry.isDismissed = true

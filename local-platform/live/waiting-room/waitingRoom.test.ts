@@ -144,6 +144,16 @@ it('lets nobody whom a host has removed back in by another page that was let in 
   expect((await gus.askDoor()).status, 'who has nothing to do with them').toBe(200)
 })
 
+it('tells a host who denies a guest that another one has just let them in', async () => {
+  const hana = await test.host({ room }).enter()
+  const gus = await wait(test.page('Gus', { room }))
+  const { lobby } = await manage(hana)
+  const deny = (wasPending: boolean) => lobby.ask('deny-participant', { odId: gus.participantId, wasPending })
+  await lobby.ask('admit-participant', { odId: gus.participantId })
+  expect(await deny(true)).toMatchObject({ ok: false, code: 'already_admitted' })
+  expect(await deny(false), 'who only clears the reminder').toMatchObject({ ok: true })
+})
+
 it('keeps a denial until the guest asks again, and chats with people who wait', async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }))

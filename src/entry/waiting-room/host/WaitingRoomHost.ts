@@ -68,14 +68,16 @@ export class WaitingRoomHost {
     })
 
   readonly denyParticipant = (odId: string, reason?: string): Promise<HostCommandResult> =>
-    this.#decide(({ send }) => send('deny-participant', { ...this.#target, odId, reason }))
+    this.#decide(({ send }) => {
+      const wasPending = this.#pendingIds().includes(odId)
+      return send('deny-participant', { ...this.#target, odId, reason, wasPending })
+    })
 
   readonly denyAll = (): Promise<HostCommandResult> =>
     this.#decide(async ({ send }) => {
-      const pending = this.store.get().waitingParticipants.filter(isWaitingGuestPending)
-      const odIds = pending.map(getWaitingEntryId).filter(Boolean)
+      const odIds = this.#pendingIds()
       if (odIds.length === 0) return refuse(text('No guests are waiting right now.'))
-      const deny = (odId: string) => send('deny-participant', { ...this.#target, odId })
+      const deny = (odId: string) => send('deny-participant', { ...this.#target, odId, wasPending: true })
       return summarizeDenials(await Promise.all(odIds.map(deny)))
     })
 
@@ -93,6 +95,9 @@ export class WaitingRoomHost {
 
   readonly triggerAutoAdmitRegistered = (): void =>
     this.#connection?.socket.emit('auto-admit-registered', { ...this.#target })
+
+  #pendingIds = () =>
+    this.store.get().waitingParticipants.filter(isWaitingGuestPending).map(getWaitingEntryId).filter(Boolean)
 
   /**
    * Asks for the list after each decision, because the list shows the outcome even if the answer
