@@ -26,9 +26,7 @@ export function scoreFormLeads({ events, records, clock }: Platform) {
   events.on('lead.captured', ({ data }) => {
     const { id, roomId, participantId } = records.of(LEADS).need(textOf(data.leadId))
     const arrivedAt = arrivals.get(roomId)?.get(participantId) ?? clock.now()
-    const questions = records
-      .of(QUESTIONS)
-      .count({ roomId, askerParticipantId: participantId, anonymous: false })
+    const questions = records.of(QUESTIONS).count({ roomId, askerParticipantId: participantId })
     records.of(LEADS).update(id, describeEngagement(Math.round((clock.now() - arrivedAt) / 1_000), questions))
   })
 }

@@ -23,6 +23,12 @@ it('stores a repeated sign-up once, from people in the room, and for the host on
   expect(await signUp('no address')).toBe(400)
   expect(await signUp('out@example.com', { admissionGrant: '' })).toBeGreaterThanOrEqual(400)
   await test.platform.call('POST', '/local/clock', { body: { aheadMs: 9 * 60_000 } })
+  // Anonymous is what attendees read: the host knows who has asked.
+  const question = { folder_id: 'demo', question: 'Why?', asker_name: 'Gus', anonymous: true }
+  await test.platform.call('POST', '/api/entities/webinar-question', {
+    body: question,
+    headers: { 'X-Halvo-Admission': gus.grant ?? '' },
+  })
   expect([await signUp('gus@example.com'), await signUp(' GUS@example.com')]).toEqual([200, 200])
 
   const { body: leads } = await test.platform.call('GET', '/api/leads?limit=1', {
@@ -32,7 +38,8 @@ it('stores a repeated sign-up once, from people in the room, and for the host on
     {
       leadCaptureName: 'Guide',
       participantName: 'Gus',
-      engagementScore: 14,
+      questionsAsked: 1,
+      engagementScore: 29,
       formData: { email: 'gus@example.com' },
     },
   ])

@@ -17,7 +17,7 @@ function engagementOf(
 ) {
   const { ownerId, folderId, email, attendedLive, askedQuestion, totalDurationSeconds = 0 } = registration
   if (!attendedLive && !earlier?.hasAttended) return null
-  const asked = { ownerId, folderId, askerEmail: email, anonymous: false }
+  const asked = { ownerId, folderId, askerEmail: email }
   const hasAsked = askedQuestion || earlier?.hasAsked
   const questions = hasAsked ? records.of(entityKind('webinar-question')).count(asked) : 0
   return describeEngagement(totalDurationSeconds + (earlier?.seconds ?? 0), questions)
