@@ -1,5 +1,14 @@
+import type { Page } from '@playwright/test'
 import { HOST } from './support/platform'
 import { expect, test } from './support/test'
+
+/** Signs in on a page that shows the sign-in form. */
+async function signIn(page: Page, email: string) {
+  await page.getByLabel('Email').fill(email)
+  await page.getByLabel('Password', { exact: true }).fill(HOST.password)
+  await page.getByRole('button', { name: 'Sign In' }).click()
+  await expect(page).toHaveURL(/\/Dashboard/)
+}
 
 test('a page for members leads to the sign-in, and remembers where somebody wanted to go', async ({
   page,
@@ -51,10 +60,7 @@ test('whoever is writing when their session runs out signs in beside the page, a
   const opening = page.context().waitForEvent('page')
   await page.getByRole('link', { name: 'Sign in' }).click()
   const beside = await opening
-  await beside.getByLabel('Email').fill(HOST.email)
-  await beside.getByLabel('Password', { exact: true }).fill(HOST.password)
-  await beside.getByRole('button', { name: 'Sign In' }).click()
-  await expect(beside).toHaveURL(/\/Dashboard/)
+  await signIn(beside, HOST.email)
   await beside.close()
 
   await page.bringToFront()
@@ -62,6 +68,35 @@ test('whoever is writing when their session runs out signs in beside the page, a
   await save.click()
   await expect(page).toHaveURL(/\/UserEvents/)
   await expect(page.getByText('Kiln evening').first()).toBeVisible()
+})
+
+test.describe('with a second account', () => {
+  test.use({ seed: 'checks' })
+
+  test('a form waits for whoever fills it in while another account is signed in beside it', async ({
+    person,
+  }) => {
+    const { page, context } = await person('Hana', { signedIn: true })
+    await page.goto('/UserEvents')
+    await page.getByRole('link', { name: 'New Event' }).first().click()
+    const title = page.getByLabel('Title')
+    await title.fill('Kiln evening')
+
+    const beside = await context.newPage()
+    await beside.goto('/Login')
+    await signIn(beside, 'other@example.com')
+    const cover = page.getByRole('dialog', { name: 'Another account was signed in' })
+    await expect(cover).toBeVisible()
+    await beside.goto('/Login')
+    await signIn(beside, HOST.email)
+    await beside.close()
+
+    await page.bringToFront()
+    await expect(cover).toBeHidden()
+    await expect(title).toBeFocused()
+    await page.getByRole('button', { name: 'Schedule event' }).click()
+    await expect(page.getByText('Kiln evening').first()).toBeVisible()
+  })
 })
 
 test('a token that was revoked ends the session once', async ({ person, platform }) => {

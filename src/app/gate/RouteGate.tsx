@@ -10,6 +10,7 @@ import { createPageUrl } from '@/lib/links/pageUrl'
 import { isNativeApp } from '@/lib/platform/device'
 import { ACCOUNT_DELETION_STATUS_EVENT, type AccountDeletionStatus } from '@/lib/session/accountDeletion'
 import { useAuth } from '@/lib/session/AuthProvider'
+import { waitsForItsUser } from '@/lib/session/endSession'
 import { getUserId, type User } from '@/lib/session/user'
 import { PageErrorBoundary } from '../PageErrorBoundary'
 import { RouteTable } from '../RouteTable'
@@ -64,6 +65,7 @@ export function RouteGate() {
   const deletionNotice = useDeletionNotice(user)
   const address = pathname + search + hash
   const route = classifyRoutePath(pathname, !!brand?.branding?.accountId)
+  const isWaiting = authError?.type === 'account_changed' && waitsForItsUser()
   const view = decideGateView({
     pathname,
     route,
@@ -72,6 +74,7 @@ export function RouteGate() {
     isLoadingAuth,
     authError,
     deletionNotice,
+    isWaiting,
     isBrandPending: !!brand?.isResolving && isCustomDomainHost(),
   })
   // Public pages show banners only in the phone app, or to users who must confirm their address.
@@ -108,7 +111,7 @@ export function RouteGate() {
     case 'page':
       return (
         <>
-          {authError?.type === 'sign_in_again' && <SignInAgainCover />}
+          {(isWaiting || authError?.type === 'sign_in_again') && <SignInAgainCover isTaken={isWaiting} />}
           {hasBanners && (
             <Suspense>
               <PageBanners pathname={pathname} route={route} />

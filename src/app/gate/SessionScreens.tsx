@@ -44,9 +44,13 @@ const HEARD_BY_DIALOGS = ['keydown', 'pointerdown', 'focusin'] as const
 
 const staysHere = () => Promise.resolve(false)
 
-/** Over a page on which somebody was writing when their session ended. It goes once they have signed in again. */
-export function SignInAgainCover() {
+/**
+ * Over a page on which somebody was writing when their session ended, or when somebody else signed
+ * in beside it (`isTaken`). It goes once they have signed in again.
+ */
+export function SignInAgainCover({ isTaken }: { isTaken: boolean }) {
   const t = useTranslation()
+  const title = isTaken ? t('Another account was signed in') : t('Your session has ended')
   const cover = useRef<HTMLDialogElement>(null)
   // Refuses a step back at once. Otherwise the editor would ask its question under the cover.
   useUnsavedWork(true, staysHere)
@@ -66,23 +70,34 @@ export function SignInAgainCover() {
   return createPortal(
     <dialog
       ref={cover}
-      aria-label={t('Your session has ended')}
+      aria-label={title}
       className="pointer-events-auto fixed inset-0 size-full max-h-none max-w-none bg-background text-foreground"
       onCancel={(event) => event.preventDefault()}
       onClose={() => cover.current?.showModal()}
     >
       <NoticeScreen
         role="alert"
-        title={t('Your session has ended')}
-        message={t(
-          'What you were writing is still here. Sign in again in a new tab, then come back to this one.',
-        )}
+        title={title}
+        message={
+          isTaken
+            ? t(
+                'What was written with the earlier account is still here. Sign in with that account in a new tab, then come back to this one.',
+              )
+            : t(
+                'What you were writing is still here. Sign in again in a new tab, then come back to this one.',
+              )
+        }
       >
         <Button asChild size="lg">
           <a href={SIGN_IN_PAGE} target="_blank" rel="noopener">
             {t('Sign in')}
           </a>
         </Button>
+        {isTaken && (
+          <Button size="lg" variant="ghost" onClick={() => window.location.reload()}>
+            {t('Reload')}
+          </Button>
+        )}
       </NoticeScreen>
     </dialog>,
     document.body,

@@ -13,6 +13,7 @@ function viewOn(pathname: string, facts: Partial<GateFacts> = {}): string {
     isLoadingAuth: false,
     authError: null,
     deletionNotice: null,
+    isWaiting: false,
     isBrandPending: false,
     ...facts,
   }).show
@@ -35,6 +36,7 @@ describe('the route gate', () => {
     ['/myroom', refusal('mfa_required'), 'page'],
     ['/Dashboard', refusal('profile_unavailable'), 'profile-unavailable'],
     ['/Dashboard', { ...SIGNED_IN, ...error('account_changed') }, 'account-changed'],
+    ['/Dashboard', { ...SIGNED_IN, ...error('account_changed'), isWaiting: true }, 'page'],
     ['/myroom', { ...SIGNED_IN, ...error('account_changed') }, 'page'],
     ['/', { isBrandPending: true }, 'loading'],
     ['/Login', { isBrandPending: true }, 'loading'],

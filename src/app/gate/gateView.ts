@@ -13,6 +13,8 @@ export interface GateFacts {
   authError: AuthError | null
   /** What the page heard about the deletion of this user's account. */
   deletionNotice: AccountDeletionStatus | null
+  /** The page stays, covered, with what its user was writing when somebody else signed in. */
+  isWaiting: boolean
   /** The host is a customer's own domain, and whose it is is not known yet. */
   isBrandPending: boolean
 }
@@ -56,6 +58,6 @@ export function decideGateView(facts: GateFacts): GateView {
   if (isLoadingAuth) return { show: 'loading' }
   if (authError?.type === 'mfa_required') return { show: 'mfa-enrollment' }
   if (authError?.type === 'profile_unavailable') return { show: 'profile-unavailable' }
-  if (authError?.type === 'account_changed') return { show: 'account-changed' }
+  if (authError?.type === 'account_changed' && !facts.isWaiting) return { show: 'account-changed' }
   return { show: isAuthenticated ? 'page' : 'sign-in' }
 }

@@ -316,6 +316,35 @@ describe('a session that ends while somebody is writing', () => {
   })
 })
 
+test('a page on which somebody was writing waits for them when another account is signed in beside it', async () => {
+  await openSignedIn()
+  unsavedWork.set('editor', () => Promise.resolve(false))
+  const isTakenDown = vi.fn()
+  session.subscribe(() => session.get().isLoadingAuth && isTakenDown())
+  const key = 'halvo.session.token'
+  const signIn = (token: string) => {
+    localStorage.setItem(key, token)
+    window.dispatchEvent(new Event('storage'))
+  }
+  signIn(tokenOf('bob'))
+  const waiting = { user: { id: 'ada' }, authError: { type: 'account_changed' } }
+  expect(session.get()).toMatchObject(waiting)
+  expect(getAuthToken(), 'the page loads nothing with the session of the other').toBe('')
+  // A request of the page that is refused without a session asks for another check.
+  await session.checkAppState()
+  expect(session.get()).toMatchObject(waiting)
+  expect([getAuthToken(), localStorage.getItem(key)]).toEqual(['', tokenOf('bob')])
+  // The other signs out.
+  localStorage.removeItem(key)
+  window.dispatchEvent(new StorageEvent('storage', { key, newValue: null }))
+  expect(session.get()).toMatchObject(waiting)
+
+  signIn(ADA)
+  await vi.waitFor(() => expect(session.get()).toMatchObject({ user: { id: 'ada' }, authError: null }))
+  expect([getAuthToken(), isTakenDown.mock.calls]).toEqual([ADA, []])
+  unsavedWork.clear()
+})
+
 test('a page never turns into the page of the user who signed in elsewhere', async () => {
   vi.useFakeTimers()
   setUser({ id: 'ada' })

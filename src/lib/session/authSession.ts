@@ -15,6 +15,7 @@ import {
   SIGNED_OUT_EVENT,
   signOutCurrentUser,
   TAB_OVERRIDE_EVENT,
+  waitsForItsUser,
   type SessionEnd,
   type TabOverride,
 } from './endSession'
@@ -27,12 +28,12 @@ import {
   getAuthToken,
   getStoredUser,
   getTokenUserId,
-  holdMeetingToken,
+  holdOwnToken,
   isAuthSessionBlocked,
   isDurableSessionConfirmed,
   isRestoreSuppressed,
   isSignedOutHere,
-  releaseMeetingToken,
+  releaseOwnToken,
   setAuthToken,
   setShownUserId,
   setUser,
@@ -127,7 +128,7 @@ export class AuthSession {
 
   /** Restores the session from store, cookie or another tab, and checks it. */
   readonly checkAppState = async (): Promise<void> => {
-    if (this.#snapshot.authError?.type === 'sign_in_again') return this.#goOn()
+    if (this.#isWaiting()) return this.#goOn()
     const signal = this.#beginCheck()
     if (isSignedOutHere()) {
       this.#set({ ...SIGNED_OUT, authError: { type: 'signed_out' } })
@@ -231,37 +232,47 @@ export class AuthSession {
   /**
    * The browser now has another user's session. This page covers itself: it must not become theirs
    * by itself, and any data that it loads now would be theirs. It keeps its own user, so that
-   * nothing is saved into the other account.
+   * nothing is saved into the other account. What somebody was writing stays under the cover.
    */
   #cover(): void {
     this.#dropPendingWork()
+    if (waitsForItsUser()) holdOwnToken('')
     this.#set({ ...this.#snapshot, isLoadingAuth: false, authError: { type: 'account_changed' } })
   }
 
   /**
    * A sign-in without "Remember me" removes the one that the browser's tabs share. Nobody has signed
-   * out here, so this tab keeps its session for itself: it may be in a meeting.
+   * out here, so this tab keeps its session for itself: it may be in a meeting. A page that was
+   * covered for somebody else stays so when they sign out.
    */
   readonly #keepOwnSignIn = (): void => {
-    const { user, isAuthenticated } = this.#snapshot
-    if (!isAuthenticated || !user || getAuthToken() || isSignedOutHere() || isRestoreSuppressed()) return
+    const { user, isAuthenticated, authError } = this.#snapshot
+    if (!isAuthenticated || !user || authError?.type === 'account_changed') return
+    if (getAuthToken() || isSignedOutHere() || isRestoreSuppressed()) return
     setAuthToken(this.#checkedToken, { remember: false })
     setUser(user, { remember: false })
   }
 
   readonly #coverForOthers = (): void => {
     // Otherwise the host of a meeting could no longer record it, for one.
-    if (isLiveSessionPage() && isAuthSessionBlocked()) return holdMeetingToken(this.#checkedToken)
+    if (isLiveSessionPage() && isAuthSessionBlocked()) return holdOwnToken(this.#checkedToken)
+    if (this.#isWaiting()) void this.#goOn()
     const { isLoadingAuth, authError } = this.#snapshot
-    if (authError?.type === 'sign_in_again') void this.#goOn()
     const isCovered = authError?.type === 'account_changed'
     // A check that is under way sees the other token by itself.
     if (!isLoadingAuth && !isCovered && !isLiveSessionPage() && isAuthSessionBlocked()) this.#cover()
   }
 
+  /** Whether the page waits, covered, until its user has signed in again. */
+  #isWaiting(): boolean {
+    const type = this.#snapshot.authError?.type
+    return type === 'sign_in_again' || (type === 'account_changed' && waitsForItsUser())
+  }
+
   /** Takes up the session of a new sign-in in another tab, if it is the same person's. */
   async #goOn(): Promise<void> {
     const signal = this.#beginCheck()
+    releaseOwnToken()
     const token = getAuthToken() || (await this.#restoreToken(signal))
     if (signal.aborted || !token) return
     if (isAuthSessionBlocked()) this.#cover()
@@ -345,7 +356,7 @@ export class AuthSession {
 
   readonly #onLiveSessionChange = (): void => {
     // Changes of the session were ignored while somebody was live. Now they count.
-    if (!isLiveSessionPage()) releaseMeetingToken()
+    if (!isLiveSessionPage()) releaseOwnToken()
     const isChanged = this.#snapshot.isAuthenticated && getAuthToken() !== this.#checkedToken
     if (isChanged && !isLiveSessionPage()) void this.#checkChangedToken()
   }

@@ -7,13 +7,7 @@ import { isNativeShellHost } from '@/lib/platform/hostKind'
 import { markAccountDeleted, type AccountDeletionStatus } from './accountDeletion'
 import { clearTokenCookie } from './authSessionRequests'
 import { broadcastAuthNotice, SIGNED_OUT_NOTICE } from './tabs/authNotices'
-import {
-  clearAuthStore,
-  getAuthToken,
-  getTokenUserId,
-  markSignedOut,
-  releaseMeetingToken,
-} from './tokenStore'
+import { clearAuthStore, getAuthToken, getTokenUserId, markSignedOut, releaseOwnToken } from './tokenStore'
 
 /** Window event: the user signed out. Code that holds camera or microphone releases them. */
 export const SIGNED_OUT_EVENT = 'halvo:signed-out'
@@ -60,6 +54,10 @@ export const keepsUnsavedWork = ({ sessionRejected }: SessionEnd): boolean =>
 /** Nobody signed in again while the old session was being ended. */
 const isStillSignedOut = (): boolean => getAuthToken() === ''
 
+/** Whether this page waits for its user with their unsaved work, after somebody else has signed in beside it. */
+export const waitsForItsUser = (): boolean =>
+  keepsUnsavedWork({ sessionRejected: true }) && !canStaySignedOut()
+
 /**
  * Forgets a session that the server no longer accepts, and tells the page. With `signOut`, the
  * server also has to end it. Resolves to true when the page may leave for the sign-in page.
@@ -96,7 +94,7 @@ export async function signOutCurrentUser(): Promise<boolean> {
  * the store. It tells no other tab, or the notices would go round in circles.
  */
 export async function followSignOut(endedToken: string): Promise<boolean> {
-  releaseMeetingToken()
+  releaseOwnToken()
   const token = getAuthToken()
   if (!token || token === endedToken) clearAuthStore()
   // The ended token is still stored here, so only this tab had it, and the server doesn't know that

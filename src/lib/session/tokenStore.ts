@@ -52,21 +52,24 @@ function removeFromAuthStore(key: string): void {
   removeStorageItem('sessionStorage', key)
 }
 
-/** The session of a meeting beside which somebody else has signed in. It goes before the stored one. */
-let meetingToken = ''
+/** What this page has in place of the stored session, which is somebody else's. */
+let ownToken: string | null = null
 
-/** Lets this page go on as its own user until `releaseMeetingToken`. */
-export function holdMeetingToken(token: string): void {
-  meetingToken = token
+/**
+ * Keeps the stored session from this page until `releaseOwnToken`. A meeting goes on with its own
+ * token. A page that waits for its user has none.
+ */
+export function holdOwnToken(token: string): void {
+  ownToken = token
 }
 
-export function releaseMeetingToken(): void {
-  meetingToken = ''
+export function releaseOwnToken(): void {
+  ownToken = null
 }
 
 /** The current session token; empty when signed out. */
 export function getAuthToken(): string {
-  return meetingToken || readAuthStore(TOKEN_KEY)
+  return ownToken ?? readAuthStore(TOKEN_KEY)
 }
 
 /** Whether this page signed out and has not signed in again. */
@@ -81,7 +84,7 @@ export function markSignedOut(): void {
 /** Stores the token of a sign-in; true when it survives a navigation. */
 export function setAuthToken(token: string, { remember = true }: RememberOptions = {}): boolean {
   isSignedOut = false
-  releaseMeetingToken()
+  releaseOwnToken()
   removeFromAuthStore(RESTORE_SUPPRESSED_KEY)
   return writeAuthStore(TOKEN_KEY, token, { persistent: remember })
 }
@@ -101,9 +104,9 @@ export function getStoredUser(): User | null {
 export const isSignInRemoval = ({ key, newValue }: StorageEvent): boolean =>
   key === TOKEN_KEY && newValue === null
 
-/** Forgets token and user in every store. Beside a meeting's own session, the stored one is somebody else's and stays. */
+/** Forgets token and user in every store. Beside a page's own token, the stored session is somebody else's and stays. */
 export function clearAuthStore(): void {
-  if (meetingToken) return releaseMeetingToken()
+  if (ownToken !== null) return releaseOwnToken()
   removeFromAuthStore(TOKEN_KEY)
   removeFromAuthStore(USER_KEY)
 }
