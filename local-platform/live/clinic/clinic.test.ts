@@ -148,6 +148,10 @@ it('never names a patient who has only shut the laptop to the next one in a doct
   const klara = await test.page('Klara', { room: id, token }).enter()
   await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
   const pia = await test.page('Pia', { room: id }).enter()
+  const element = { id: 'scan', type: 'image', name: 'Pia’s scan', data: {} }
+  expect(await klara.ask('meeting-state:element-add', { element, stageScope: '' })).toMatchObject({
+    ok: true,
+  })
   pia.cut()
   await klara.next('meeting-state:participant-connection')
   const peter = await test.page('Peter', { room: id }).enter()

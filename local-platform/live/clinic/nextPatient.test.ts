@@ -347,6 +347,26 @@ it('keeps on stage what the doctor has put there, but nothing that was said, dra
   expect([await shown(doctor), await shown(peter)]).toEqual(Array(2).fill([undefined, false, 0, undefined]))
 })
 
+it('shows no patient the findings of the one before, but what the doctor has put on stage for them', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const show = (id: string) =>
+    doctor.ask('meeting-state:element-add', { element: { id, type: 'image', data: {} }, stageScope: '' })
+  const shownTo = async (page: TestPage) =>
+    (await page.snapshot()).body.snapshot.activeElements.map(({ id }: { id: string }) => id)
+  await show('Pia’s scan')
+  const pia = await seePatient('Pia')
+  expect(await shownTo(pia)).toEqual(['Pia’s scan'])
+  pia.tell('meeting-state:leave')
+  await doctor.next('meeting-state:participant-left')
+  const peter = await seePatient('Peter')
+  expect(await shownTo(peter)).toEqual([])
+
+  peter.tell('meeting-state:leave')
+  await doctor.next('meeting-state:participant-left')
+  await show('Paul’s scan')
+  expect(await shownTo(await seePatient('Paul'))).toEqual(['Paul’s scan'])
+})
+
 it.each(['let in while they said goodbye', 'let in too early, and called in again'])(
   'shows a patient nothing that the one before has signed: %s',
   async (way) => {

@@ -3,10 +3,12 @@ import { endFormerShares } from '../../contracts/live/contractShareHandlers'
 import { assistantOf } from '../assistant/RoomAssistant'
 import { freeKeptAssignments } from '../breakouts/breakoutAssignments'
 import { featureComment } from '../chat/featureComment'
+import { isForPatients } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { isOfFormerGuest } from '../people/talks'
 import { takeQuestionsOff } from '../questions/takeQuestionsOff'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { clearFormerDocuments } from './clearFormerDocuments'
 import { clearFormerDrawings } from './clearFormerDrawings'
 import { clearFormerSpins } from './clearFormerSpins'
 import { clearFormerVotes } from './clearFormerVotes'
@@ -17,7 +19,7 @@ export type IsFormer = (authorId: string, name: string) => boolean
 /**
  * Clears what earlier people have left, when hosts see the next guest, or a doctor the next
  * patient. What hosts have put on stage themselves stays, without what was signed, chosen, won,
- * asked or drawn.
+ * asked or drawn. In a clinic, what was shown to a patient goes with them.
  */
 export function clearForNextGuest(live: LivePlatform, room: LiveRoom) {
   const { state } = room
@@ -31,6 +33,7 @@ export function clearForNextGuest(live: LivePlatform, room: LiveRoom) {
   endFormerShares(live.platform, room, isFormer)
   clearFormerVotes(live, room, state)
   clearFormerSpins(room, state)
+  if (isForPatients(live, room)) clearFormerDocuments(room, state)
   clearFormerDrawings(room, state)
   const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
   if (featured && isFormer(featured.userId, featured.userName ?? ''))
