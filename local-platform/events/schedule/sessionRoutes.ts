@@ -12,6 +12,7 @@ import { badRequest, forbidden, Refusal } from '../../ground/refusal'
 import { liveOf } from '../../live/live'
 import { changeRunning, shutDoor } from '../../live/people/controlHandlers'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { renameSession } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
 import {
   contentOf,
@@ -28,7 +29,7 @@ import { mayGiveRecordings } from '../../workspace/rooms/pastMeetings'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, readFirstText, readFirst, sessionsIn } from '../eventRecords'
-import { changedRights, hasWaitingRoom, nextStartOf, readSchedule, titleOf } from '../eventSettings'
+import { changedRights, hasWaitingRoom, isForOne, nextStartOf, readSchedule, titleOf } from '../eventSettings'
 import { mailAllRegistrants } from '../mails/registrantMails'
 import { findEventState, findPublicState } from '../publicEvent'
 import { replayViewersOf } from '../replays/replayAccess'
@@ -205,6 +206,10 @@ export function announceSession(
 ) {
   const isHeldIn = ({ state }: LiveRoom) => state?.eventId === saved.id
   if (before && hasWaitingRoom(saved) && !hasWaitingRoom(before)) shutDoor(liveOf(platform), isHeldIn)
+  // Where a meeting has a single guest, its new title may name the next one.
+  if (before && !isForOne(platform, saved))
+    for (const room of liveOf(platform).rooms.all().filter(isHeldIn))
+      renameSession(room, titleOf(before), titleOf(saved))
   // Changes the running room at once, because the Studio has no switches for these. A host may turn
   // the chat off because somebody is disturbing it.
   const rights = before && changedRights(before, saved)

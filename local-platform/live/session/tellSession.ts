@@ -11,6 +11,14 @@ export function tellSession(room: LiveRoom, state: RoomState) {
   room.tell('meeting-state:session-changed', { sessionName, sessionType, isLaunchedStream, ...progress })
 }
 
+/** Gives a running session the new name of its room or event, unless its host has named it. */
+export function renameSession(room: LiveRoom | null, nameBefore: string, name: string): void {
+  if (name === nameBefore || room?.state?.sessionName !== nameBefore) return
+  room.state.sessionName = name
+  tellSession(room, room.state)
+  room.changed()
+}
+
 /** Notes whether the room's picture goes out, and tells everybody. A planned live stream begins with that. */
 export function setLiveStreaming(
   { events, clock }: Platform,

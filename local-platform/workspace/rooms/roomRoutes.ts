@@ -9,7 +9,7 @@ import { badRequest, forbidden } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { shutDoor } from '../../live/people/controlHandlers'
-import { tellSession } from '../../live/session/tellSession'
+import { renameSession } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 import { listPresets } from '../presets/presetsFamily'
@@ -83,15 +83,6 @@ async function createRoom(platform: Platform, request: FastifyRequest) {
   return { success: true, data: roomViewFor(platform, caller)(room) }
 }
 
-/** If a running meeting has its room's name, it gets the new name, too. */
-function renameMeeting(platform: Platform, { id, name }: Room & { id: string }, nameBefore: string): void {
-  const room = liveOf(platform).rooms.byId(id)
-  if (name === nameBefore || room?.state?.sessionName !== nameBefore) return
-  room.state.sessionName = name
-  tellSession(room, room.state)
-  room.changed()
-}
-
 /** Stores what a request changes in a room, and carries it over to its running meeting. */
 function changeRoom(
   platform: Platform,
@@ -113,7 +104,7 @@ function changeRoom(
     giveUpAddress(platform, room)
   }
   const changed = platform.records.of(ROOMS).update(id, { ...changes, editedAt: platform.clock.isoNow() })
-  renameMeeting(platform, changed, room.name)
+  renameSession(liveOf(platform).rooms.byId(id), room.name, changed.name)
   if (changed.waitingRoomEnabled && !room.waitingRoomEnabled)
     shutDoor(liveOf(platform), (open) => open.id === id)
   platform.events.announce('record.updated', caller.accountId, { kind: 'room', id })

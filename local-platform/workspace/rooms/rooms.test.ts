@@ -20,6 +20,24 @@ it('names a running meeting after its room, even after that is renamed, unless i
   expect((await gus.snapshot()).body.snapshot.sessionName).toBe('Glazing')
 })
 
+it('gives a running webinar its new title, and lets the only guest of a meeting read nothing of the next one', async () => {
+  const { platform } = test
+  const token = await platform.signIn()
+  const path = '/api/entities/scheduled-meeting'
+  const seenAfterNewTitle = async (plan: object) => {
+    const body = { title: 'Glazign', room_id: 'demo', scheduled_start: new Date(), ...plan }
+    const { id: scheduledMeetingId } = (await platform.call('POST', path, { token, body })).body
+    const hana = await test.host({ join: { scheduledMeetingId, sessionName: 'Glazign' } }).enter()
+    await platform.call('PUT', `${path}/${scheduledMeetingId}`, { token, body: { title: 'Glazing' } })
+    const { sessionName } = (await hana.snapshot()).body.snapshot
+    await hana.ask('meeting-state:end')
+    return sessionName
+  }
+  expect(await seenAfterNewTitle({ session_type: 'webinar' })).toBe('Glazing')
+  const invitees = [{ email: 'gus@example.com' }]
+  expect(await seenAfterNewTitle({ session_type: 'meeting', invitees })).toBe('Glazign')
+})
+
 it('counts the audience of a running webinar among the people in its room', async () => {
   const { platform } = test
   const hana = await test.host({ room: 'show' }).enter()
