@@ -253,8 +253,8 @@ it('leaves out what a colleague has deleted meanwhile, and changes the others', 
   expect(await elements.moveAll(shown(), 'g')).toBe(true)
   expect(shown().map((element) => element.folder_id)).toEqual(['g', 'g', 'f'])
   expect(toasts.shown).toEqual([])
-  refused.set('a', { status: 404 })
-  expect(await elements.move(shown()[0]!, 'f'), 'with nothing left to change').toBe(false)
+  const gone = shown().find(({ id }) => id === 'b')!
+  expect(await elements.move(gone, 'g'), 'with nothing left to change').toBe(false)
 })
 
 it('moves the elements of a deleted folder, and keeps the folder when that fails', async () => {
@@ -280,6 +280,14 @@ it('puts the elements of a deleted folder behind those of the next one, in their
   expect(confirmDialog).toHaveBeenCalledWith(
     expect.objectContaining({ title: expect.stringContaining('moved to "Show"') }),
   )
+})
+
+it('keeps the order of elements that are moved together', async () => {
+  const made = (hour: number) => ({ createdAt: `2027-01-01T0${hour}:00:00Z` })
+  const stored = [inFolder('a', 0, made(1)), inFolder('b', 1, made(2)), inFolder('x', 4, { folder_id: 'g' })]
+  const { elements, shown, ids } = await open(stored, { folders: [{ id: 'f' }, { id: 'g' }] })
+  await elements.moveAll(shown().slice(0, 2), 'g')
+  expect(ids()).toBe('xab')
 })
 
 it('promises no move when the last folder is deleted', async () => {

@@ -77,24 +77,22 @@ export class ElementLibraryStore implements Live<LoadedRecord<LibraryLists>> {
   }
 
   /**
-   * Shows the fields on these records at once, and stores them for all together. Returns whether
-   * all were stored that still exist.
+   * Shows the new fields of records, by id, at once, and stores them together. Returns whether all
+   * were stored that still exist.
    */
   async changeAtOnce(
     action: LibraryAction,
-    ids: readonly string[],
-    fields: object,
+    changes: ReadonlyMap<string, object>,
     store: (id: string, fields: object) => Promise<unknown>,
   ): Promise<boolean> {
-    const changed = <Item extends object>(item: Item) =>
-      ids.includes(elementKey(item)) ? { ...item, ...fields } : item
+    const changed = <Item extends object>(item: Item) => ({ ...item, ...changes.get(elementKey(item)) })
     const storeAll = async () => {
       const before = this.get()
       this.#show({ folders: before.folders.map(changed), elements: before.elements.map(changed) })
       // The lists may be read again only when the last answer has come.
-      const outcomes = await Promise.allSettled(ids.map((id) => store(id, fields)))
+      const outcomes = await Promise.allSettled([...changes].map(([id, fields]) => store(id, fields)))
       const refusals = outcomes.filter((outcome) => outcome.status === 'rejected')
-      const areAllGone = refusals.length === ids.length
+      const areAllGone = refusals.length === changes.size
       const refusal = refusals.find(({ reason }) => areAllGone || !isGone(reason))
       if (!refusal) return true
       this.#show(before)

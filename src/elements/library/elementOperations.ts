@@ -100,15 +100,19 @@ export function createElementOperations(store: ElementLibraryStore) {
   const changeAtOnce = async (
     action: LibraryAction,
     elements: readonly LibraryElement[],
-    fields: AnyRecord,
+    fieldsOf: (index: number) => AnyRecord,
   ) =>
     elements.every(isEditable) &&
     store.changeAtOnce(
       action,
-      elements.map((element) => elementKey(element)),
-      fields,
-      (id) => client().update(id, fields),
+      new Map(elements.map((element, index) => [elementKey(element), fieldsOf(index)])),
+      (id, fields) => client().update(id, fields),
     )
+  /** They keep their order among themselves. */
+  const move = (action: LibraryAction, elements: readonly LibraryElement[], folderId: string) => {
+    const { order: first, ...place } = store.lastIn(folderId)
+    return changeAtOnce(action, elements, (index) => ({ ...place, order: first + index }))
+  }
 
   /** Deletes without asking. */
   async function discard(element: LibraryElement): Promise<boolean> {
@@ -181,12 +185,11 @@ export function createElementOperations(store: ElementLibraryStore) {
       const changes = { name, data: { ...stored.data, name } }
       if (await change('Rename', stored, changes)) saved.emit({ ...stored, ...changes })
     },
-    move: (element: LibraryElement, folderId: string) =>
-      changeAtOnce('Move', [element], store.lastIn(folderId)),
+    move: (element: LibraryElement, folderId: string) => move('Move', [element], folderId),
     moveAll: (elements: readonly LibraryElement[], folderId: string) =>
-      changeAtOnce('Move several', elements, store.lastIn(folderId)),
+      move('Move several', elements, folderId),
     toggleFavorite: (element: LibraryElement) =>
-      changeAtOnce('Favorite', [element], { is_favorite: !element.is_favorite }),
+      changeAtOnce('Favorite', [element], () => ({ is_favorite: !element.is_favorite })),
     async duplicate(element: LibraryElement, folderId = elementFolderIdOrNull(element)): Promise<boolean> {
       const { type, sound_type, displayStyle } = element
       const { fields } = splitPayload(recordOf(element.data))

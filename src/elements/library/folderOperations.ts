@@ -88,8 +88,7 @@ export function createFolderOperations(store: ElementLibraryStore) {
       isEditable(folder) &&
       store.changeAtOnce(
         'Favorite folder',
-        [folderKey(folder)],
-        { is_favorite: !folder.is_favorite },
+        new Map([[folderKey(folder), { is_favorite: !folder.is_favorite }]]),
         (id, fields) => client().update(id, fields),
       ),
     update: async (folder: ElementFolder, fields: Partial<ElementFolder>) =>
