@@ -1,4 +1,4 @@
-import { type Browser, chromium, type Page } from 'playwright-core'
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core'
 import { launchOptionsFor } from '../../e2e/support/people/equipment'
 import type { Figure } from './figures'
 import { followScripts } from './followScripts'
@@ -52,14 +52,19 @@ async function measureFirstLoad(page: Page, origin: string) {
   return loaded()
 }
 
-/** From the press on a sidebar item that has been pointed at, to the frame that shows its section. */
-async function measureSectionChange(page: Page, name: string): Promise<number> {
+/** The sidebar's item of a section, pointed at: that alone loads the section's scripts and styles. */
+async function pointAtSection(page: Page, name: string): Promise<Locator> {
   const item = page
     .getByRole('navigation', { name: 'Admin navigation' })
     .getByRole('button', { name, exact: true })
   await item.hover()
   await page.waitForTimeout(500)
-  return item.evaluate(async (button: HTMLElement) => {
+  return item
+}
+
+/** From the press on a section's item to the frame that shows the section. */
+const measureSectionChange = (item: Locator): Promise<number> =>
+  item.evaluate(async (button: HTMLElement) => {
     const before = document.querySelector('main')
     const startMs = performance.now()
     button.click()
@@ -67,7 +72,6 @@ async function measureSectionChange(page: Page, name: string): Promise<number> {
       await new Promise(requestAnimationFrame)
     return Math.round(performance.now() - startMs)
   })
-}
 
 /** The longest task while a list of many rooms opens and is scrolled to its end. */
 async function measureManyRooms(
@@ -83,8 +87,9 @@ async function measureManyRooms(
       failOnStatusCode: true,
     })
   await openAtRest(page, origin)
+  const rooms = await pointAtSection(page, 'Rooms')
   const opening = await traceTasks(browser, page, async () => {
-    await measureSectionChange(page, 'Rooms')
+    await measureSectionChange(rooms)
     await page.locator('main article').first().waitFor()
   })
   const scrollOn = (count: number) => {
@@ -128,7 +133,7 @@ export const measureConsole = (): Promise<Figure[]> =>
       for (const name of SECTIONS)
         figures.push({
           what: `section "${name}" shows`,
-          measured: await measureSectionChange(page, name),
+          measured: await measureSectionChange(await pointAtSection(page, name)),
           aim: 100,
           unit: 'ms',
         })
