@@ -4,6 +4,7 @@ import type { HostControls } from '@protocol/room/records'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { needsRegistration, titleOf } from '../../events/eventSettings'
 import { eventOfGuest, findNextSeat } from '../../events/schedule/showOfRoom'
+import { hasLobbyByPreset } from '../../workspace/presets/presetRecord'
 import { putOffViewer } from '../audience/seats'
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { formerRegistrationOf } from '../doors/formerRegistration'
@@ -168,7 +169,7 @@ function doorAfterCall(live: LivePlatform, room: LiveRoom, state: RoomState): Pa
   const record = live.rooms.find(room.id)?.record
   if (!state.formerEventId || !event || !record || !isAmongItsPeople(live, room, state, event)) return {}
   const { waitingRoomEnabled } = controlsOfRoom(record)
-  return { waitingRoomEnabled }
+  return { waitingRoomEnabled: waitingRoomEnabled || hasLobbyByPreset(live.platform.records, record) }
 }
 
 /**

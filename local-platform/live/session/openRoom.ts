@@ -53,15 +53,13 @@ interface Opening {
   askedKind?: unknown
   /** Its guests take part, whatever the room is for otherwise. */
   isForMeeting?: boolean
-  /** Its guests wait, whatever the settings of room and event say. */
-  hasLobby?: boolean
 }
 
 /** Begins a session with the settings of its room and its event. */
 export function openRoom(
   live: LivePlatform,
   room: LiveRoom,
-  { eventId, startedBy, sessionName, askedKind, isForMeeting = false, hasLobby = false }: Opening,
+  { eventId, startedBy, sessionName, askedKind, isForMeeting = false }: Opening,
 ): RoomState {
   const record = live.rooms.find(room.id)?.record
   if (!record) throw new Denied('door_changed')
@@ -77,7 +75,9 @@ export function openRoom(
     hostControls: {
       ...controlsOfRoom(record),
       ...live.controlsOfEvent(eventId),
-      ...(hasLobby && { waitingRoomEnabled: true }),
+      // The host's page sets up the rest of the room's preset a moment later. By then, people who
+      // were waiting could be in.
+      ...(hasLobbyByPreset(live.platform.records, record) && { waitingRoomEnabled: true }),
     },
   })
 }
@@ -93,8 +93,5 @@ export function openRoomFor(live: LivePlatform, entrant: Entrant, payload: JoinP
     sessionName: shortText(payload.sessionName, 200),
     askedKind: payload.sessionType,
     isForMeeting: isMeetingDue(live.platform, room),
-    // The host's page sets up the rest of the room's preset a moment later. By then, people who
-    // were waiting could be in.
-    hasLobby: hasLobbyByPreset(live.platform.records, record),
   })
 }
