@@ -5,6 +5,7 @@ import { fakeApi } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import EventCampaignsSection from './EventCampaignsSection'
 import { type Campaign, campaignToFormState } from './record/campaign'
+import { AttributionSettingsForm } from './share-links/AttributionSettingsForm'
 import { CampaignCreatedStep } from './wizard/CampaignCreatedStep'
 import { EventStep, ReviewStep } from './wizard/stepScreens'
 
@@ -51,6 +52,17 @@ it('keeps what a colleague has changed in a campaign while its editor was open',
   fireEvent.click(screen.getByRole('button', { name: 'Save Changes' }))
   const saved = await vi.waitUntil(() => api.find(({ method }) => method === 'PUT'))
   expect(saved.body).toMatchObject({ name: 'Launch month', form_title: 'Save your seat' })
+})
+
+it('keeps what a colleague has saved when both save the first attribution settings of a campaign', async () => {
+  const stored = { id: 'a'.repeat(24), event_id: 'e1', enabled: true, attribution_model: 'last_touch' }
+  const api = fakeApi({ 'GET /entities/event-attribution-settings': () => [stored], '*': () => stored })
+  render(<AttributionSettingsForm eventId="e1" settings={null} onSaved={async () => undefined} />)
+  fireEvent.click(screen.getByRole('switch'))
+  fireEvent.click(screen.getByRole('button', { name: /Two Tier/ }))
+  fireEvent.click(screen.getByRole('button', { name: 'Save Settings' }))
+  const saved = await vi.waitUntil(() => api.find(({ method }) => method !== 'GET'))
+  expect(saved.body).toMatchObject({ tier_structure: 'two_tier', attribution_model: 'last_touch' })
 })
 
 it('words a state that the editor does not offer, so that it can be translated', async () => {

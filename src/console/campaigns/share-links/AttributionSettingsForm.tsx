@@ -1,4 +1,4 @@
-import { type AnyRecord, textOf } from '@protocol/fields'
+import type { AnyRecord } from '@protocol/fields'
 import { describeFailure, useAction } from '@/components/actions/useAction'
 import { useDraft } from '@/components/forms/useDraft'
 import { Button } from '@/components/ui/Button'
@@ -103,14 +103,11 @@ export function AttributionSettingsForm({ eventId, settings, onSaved }: Attribut
 
   const store = async () => {
     try {
-      // A colleague may have changed other settings since they were read.
-      const newest = settings && (await EventAttributionSettings.get(textOf(settings.id)))
-      const payload = buildAttributionSettingsPayload(
-        { ...valuesOf(newest ?? settings), ...changes },
-        eventId,
-      )
-      await (settings
-        ? EventAttributionSettings.update(textOf(settings.id), payload)
+      // A colleague may have saved the first or other settings since they were read.
+      const newest = (await EventAttributionSettings.filter({ event_id: eventId }))[0] ?? null
+      const payload = buildAttributionSettingsPayload({ ...valuesOf(newest), ...changes }, eventId)
+      await (newest
+        ? EventAttributionSettings.update(newest.id, payload)
         : EventAttributionSettings.create({ ...payload, created_at: payload.updated_at }))
     } catch (failure) {
       throw new Error(t('Error: {message}', { message: describeFailure(t, failure) }), { cause: failure })
