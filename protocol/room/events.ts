@@ -385,7 +385,14 @@ interface RoomRequests
 
   'meeting-state:reaction': Ask<{ reaction: unknown; breakoutSourceRoomId?: string }>
   'meeting-state:effect': Ask<{ effectId: string; breakoutSourceRoomId?: string }>
-  'meeting-state:poll-vote': Ask<{ elementId: string; optionIndices: number[]; stageScope?: string }>
+  /** With the answers' words and the poll's round, a vote counts as meant after the host has changed the poll. */
+  'meeting-state:poll-vote': Ask<{
+    elementId: string
+    optionIndices: number[]
+    optionTexts?: string[]
+    pollRound?: string
+    stageScope?: string
+  }>
   'meeting-state:product-click': Tell<{ elementId: string; productId?: string; stageScope?: string }>
   'meeting-state:cta-click': Tell<{ elementId: string; stageScope?: string }>
   /** `sessionId` names the run that the bidder saw: a bid that comes late must not count for the next lot. */

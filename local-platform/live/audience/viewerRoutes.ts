@@ -69,6 +69,8 @@ function elementRoutes(api: FastifyInstance, live: LivePlatform, handlers: Handl
       meetingId: room.key,
       elementId: (request as RoomRequest).params.name,
       optionIndices: listOf(body.all.optionIndices) as number[],
+      optionTexts: listOf(body.all.optionTexts) as string[],
+      pollRound: body.text('pollRound'),
     }
     return carryOut(() => handlers['meeting-state:poll-vote']?.(vote, voter))
   })

@@ -1,5 +1,6 @@
-import { listOf, numberOrNull, recordOf } from '@protocol/fields'
+import { listOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
+import { findAnswer, pollAnswerTexts } from '@/elements/records/poll'
 import type { Platform } from '../../platform'
 
 const MAX_STARS = 10
@@ -44,6 +45,15 @@ function isVote({ type, data }: StageElement, chosen: unknown): chosen is number
     isEachOnce &&
     chosen.every((index) => Number.isInteger(index) && index >= 0 && index < answers)
   )
+}
+
+/** The places of the chosen answers, also if the host has changed their order while the vote was on its way. */
+export function findChosen({ data }: StageElement, chosen: unknown, optionTexts: unknown): unknown {
+  const texts = pollAnswerTexts(data)
+  const chosenTexts = listOf(optionTexts)
+  return Array.isArray(chosen)
+    ? chosen.map((place: number, index) => findAnswer(texts, { place, text: textOf(chosenTexts[index]) }))
+    : chosen
 }
 
 /** The poll's options with one more vote for each that was chosen; null when nobody can vote like that. */

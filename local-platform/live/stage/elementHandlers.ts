@@ -31,7 +31,7 @@ import { elementsFor, rightsOf } from '../rooms/snapshot'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type RoomCaller } from '../socket/roomCaller'
 import { readersOf, showOnStage, takeOffStage } from './changeStage'
-import { countVote, type Vote, voteMarkOf, votesOf } from './countVote'
+import { countVote, findChosen, type Vote, voteMarkOf, votesOf } from './countVote'
 import { needPresenter, renewDeck } from './deckHandlers'
 import { isTimeUp } from './isTimeUp'
 import { needStage } from './needStage'
@@ -311,11 +311,13 @@ export const elementHandlers: Handlers = {
     return { ok: true, scope, elements: elementsFor(elements, viewer), stageRevision: revision, surface }
   },
 
-  'meeting-state:poll-vote': ({ elementId, optionIndices, ...payload }, caller) => {
+  'meeting-state:poll-vote': ({ elementId, optionIndices, optionTexts, pollRound, ...payload }, caller) => {
     const on = needStage(caller, payload)
     const element = needElement(on.stage, elementId)
-    const options = countVote(element, optionIndices)
-    if (!options) throw new Denied('invalid')
+    const chosen = findChosen(element, optionIndices, optionTexts)
+    const options = countVote(element, chosen)
+    const isForEarlier = !!pollRound && pollRound !== element.data._pollRound
+    if (!options || isForEarlier) throw new Denied('invalid')
     const votes = votesOf(element)
     const isAnonymous = isAnonymousPoll(element.data)
     const markOf = (id: string) => voteMarkOf(caller.live.platform, element, id)
@@ -324,7 +326,7 @@ export const elementHandlers: Handlers = {
     const vote: Vote = {
       participantId: isAnonymous ? markOf(caller.id) : caller.id,
       participantName: isAnonymous ? '' : caller.participant.person.name,
-      answers: optionIndices,
+      answers: chosen,
       timestamp: caller.live.platform.clock.now(),
     }
     keepElementData(caller.room, on.stage, element, { options, votes: [...votes, vote] })
@@ -334,7 +336,7 @@ export const elementHandlers: Handlers = {
       ownerId: caller.room.ownerId,
       sessionId: caller.state.sessionId,
       participantName: vote.participantName,
-      optionIndices: optionIndices as number[],
+      optionIndices: chosen as number[],
     })
     return { ok: true }
   },

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { screenShareUidFor } from '@protocol/mediaUids'
 import type { RoomNotices } from '@protocol/room/events'
+import { fillBallot } from '@/elements/records/poll'
 import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
 import { LiveRoom } from '../rooms/liveRoom'
 import type { RoomCaller } from '../socket/roomCaller'
@@ -92,6 +93,28 @@ it('shows no votes that nobody has cast', async () => {
     votes: [{ participantName: 'Hana' }],
   })
   expect(JSON.stringify(await shown())).not.toMatch(/900|Ida/)
+})
+
+it('counts a vote as meant when the host changes the poll while it is on its way', async () => {
+  const [hana, gus, ida] = [
+    await test.host().enter(),
+    await test.page('Gus').enter(),
+    await test.page('Ida').enter(),
+  ]
+  const ask = async (question: string, ...texts: string[]) => {
+    const data = { question, options: texts.map((text) => ({ text })) }
+    await show(hana, { id: 'e1', type: 'poll', data })
+    return (await hana.snapshot()).body.snapshot.activeElements[0].data
+  }
+  const seen = await ask('Drink?', 'Tea', 'Coffee')
+  await ask('Drink?', 'Coffee', 'Water', 'Tea')
+  const vote = { elementId: 'e1', ...fillBallot(seen, [0]) }
+  expect((await gus.ask('meeting-state:poll-vote', vote)).ok).toBe(true)
+  const { options } = (await hana.snapshot()).body.snapshot.activeElements[0].data
+  expect(options).toMatchObject([{ text: 'Coffee' }, { text: 'Water' }, { text: 'Tea', votes: 1 }])
+
+  await ask('Which day?', 'Monday', 'Friday')
+  expect((await ida.ask('meeting-state:poll-vote', vote)).ok, 'it was for the question before').toBe(false)
 })
 
 it('asks everybody the next question of a poll, and counts no votes for the last one', async () => {

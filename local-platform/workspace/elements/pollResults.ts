@@ -1,7 +1,7 @@
 import { cutText, recordOf, textOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { isNextQuestion } from '@/elements/records/designed/keepOptionVotes'
-import { POLL_OPTION_COUNT, pollAnswerTexts } from '@/elements/records/poll'
+import { findAnswer, POLL_OPTION_COUNT, pollAnswerTexts } from '@/elements/records/poll'
 import type { Caller } from '../../accounts/users/callers'
 import { oneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
@@ -85,11 +85,10 @@ export function summarizePoll(
 ) {
   const votes = listVotes(platform, caller, { pollId, ownerId })
   const counted = votes.filter(({ asked }) => !asked || !isNextQuestion(asked, askedIn(data)))
-  const options = pollAnswerTexts(data).map((text) => ({ text, votes: 0 }))
-  for (const { place, text } of counted.flatMap(({ choices }) => choices)) {
-    const inPlace = options[place]
-    const option =
-      inPlace?.text === text ? inPlace : (options.find((other) => other.text === text) ?? inPlace)
+  const texts = pollAnswerTexts(data)
+  const options = texts.map((text) => ({ text, votes: 0 }))
+  for (const choice of counted.flatMap(({ choices }) => choices)) {
+    const option = options[findAnswer(texts, choice)]
     if (option) option.votes += 1
   }
   const sessions = [...new Set(votes.map(({ sessionId }) => sessionId))]

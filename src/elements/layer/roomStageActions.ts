@@ -3,6 +3,7 @@ import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue
 import { getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
 import { readLeadReward } from '../records/lead-form/leadReward'
+import { fillBallot } from '../records/poll'
 import type { AuctionLink, ElementStageActions } from './ElementStage'
 
 /** Also on "connect": a notice may have been missed while the connection was down. */
@@ -22,8 +23,8 @@ export const auctionLink = ({
 /** What everybody in a room can do with its live elements. */
 export function roomStageActions(room: MeetingStateValue): ElementStageActions {
   return {
-    async vote({ id }, optionIndices) {
-      const outcome = await room.emitPollVote(id, optionIndices)
+    async vote({ id, data }, optionIndices) {
+      const outcome = await room.emitPollVote(id, fillBallot(data, optionIndices))
       if (outcome.ok) return
       const { code, reason } = outcome as { code?: string; reason?: string }
       throw Object.assign(new Error(outcome.error), { code: code ?? reason })

@@ -128,3 +128,27 @@ export function pollAnswerTexts({ poll_type: kind, options, rating_settings: rat
   const stars = Math.min(10, Math.max(2, numberOf(recordOf(rating).max_value) || 5))
   return Array.from({ length: stars }, (_, index) => (index === 0 ? '1 Star' : `${index + 1} Stars`))
 }
+
+/** Where a chosen answer stands now. Another order may have moved it; one whose words have changed keeps its place. */
+export function findAnswer(
+  texts: readonly string[],
+  { place, text }: { place: number; text: string },
+): number {
+  const moved = text ? texts.indexOf(text) : -1
+  return texts[place] === text || moved < 0 ? place : moved
+}
+
+/** A vote in a poll. */
+export interface Ballot {
+  optionIndices: number[]
+  /** The answers as the voter has read them: the host may put them in another order meanwhile. */
+  optionTexts: string[]
+  /** The showing that the vote is for. By the time it arrives, the next question may be asked. */
+  pollRound: string
+}
+
+export function fillBallot(data: AnyRecord, optionIndices: number[]): Ballot {
+  const texts = pollAnswerTexts(data)
+  const optionTexts = optionIndices.map((index) => texts[index] ?? '')
+  return { optionIndices, optionTexts, pollRound: textOf(data._pollRound) }
+}

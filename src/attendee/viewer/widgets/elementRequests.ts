@@ -1,6 +1,7 @@
 import type { StageElement } from '@protocol/room/records'
 import type { ElementStageActions } from '@/elements/layer/ElementStage'
 import { readLeadReward } from '@/elements/records/lead-form/leadReward'
+import { fillBallot } from '@/elements/records/poll'
 import { refusalIn } from '@/lib/api/ApiError'
 import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/text'
@@ -17,7 +18,7 @@ function isAlreadyVoted(error: unknown): boolean {
 /** The vote belongs to the seat, not to the account. The poll's card expects this error code. */
 async function submitViewerPollVote(
   attendee: Attendee,
-  { id: pollId }: StageElement,
+  { id: pollId, data }: StageElement,
   optionIndices: number[],
 ) {
   const body = {
@@ -26,7 +27,7 @@ async function submitViewerPollVote(
     sessionId: attendee.viewerSessionId,
     participantId: String(attendee.mediaUid),
     participantName: attendee.name || 'Viewer',
-    optionIndices,
+    ...fillBallot(data, optionIndices),
   }
   const request = { method: 'POST', body, token: null, fallbackText: 'Poll vote failed ({status})' }
   try {

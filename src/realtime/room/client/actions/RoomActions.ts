@@ -9,6 +9,7 @@ import type {
   WhiteboardState,
 } from '@protocol/room/records'
 import type { SceneTransitionStyle } from '@protocol/room/sceneTransitions'
+import type { Ballot } from '@/elements/records/poll'
 import type { PressOutcome } from '../../delivery/sendPressWithDelivery'
 import type { HostTransferOutcome } from '../../delivery/transferHostWithConfirmation'
 import type { RoomChatMessage } from '../../records/chat/chatMessages'
@@ -210,7 +211,7 @@ export interface SurfaceActions {
 }
 
 export interface AudienceActions {
-  emitPollVote: (elementId: string, optionIndices: number[]) => Promise<RequestOutcome>
+  emitPollVote: (elementId: string, ballot: Ballot) => Promise<RequestOutcome>
   emitProductClick: (productId: string | null, elementId: string | null) => void
   emitCtaClick: (elementId: string) => void
   emitAuctionBid: (amount: number, sessionId?: string) => Promise<RoomAnswer<'meeting-state:auction-bid'>>

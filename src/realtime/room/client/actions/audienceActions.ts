@@ -25,8 +25,8 @@ export function createAudienceActions(room: RoomCore): AudienceActions {
     hands.filter((hand) => idText(hand.participantId) !== id)
 
   return {
-    async emitPollVote(elementId, optionIndices) {
-      const vote = { meetingId, elementId, optionIndices, stageScope: currentScope(room) }
+    async emitPollVote(elementId, ballot) {
+      const vote = { meetingId, elementId, ...ballot, stageScope: currentScope(room) }
       return emitRoomRequest(socket, 'meeting-state:poll-vote', vote)
     },
     emitProductClick(productId, elementId) {
