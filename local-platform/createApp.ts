@@ -21,6 +21,8 @@ import type { Platform } from './platform'
 const LARGEST_FILE = 8 * 2 ** 30
 const MAX_FILES = 20
 const MAX_FIELDS = 100
+/** The texts of a form stay in memory until its last file has arrived. */
+const LARGEST_FIELD = USUAL_BODY_BYTES / MAX_FIELDS
 /** Addresses of the platform itself; all others are pages. */
 const OWN_ADDRESS = /^\/(api|local|health)(\/|\?|$)/
 
@@ -45,12 +47,16 @@ export async function createApp({ server, platform, pages, isPrepared }: AppPart
     rewriteUrl: ({ url = '/' }) => (isReadable(url) || OWN_ADDRESS.test(url) ? url : '/'),
     serverFactory: (answer) => {
       const answerAll = answerRequests(pages, answer)
-      return server.on('request', (...exchange) => void isPrepared.then(() => answerAll(...exchange)))
+      return server.on(
+        'request',
+        (request, response) =>
+          void isPrepared.then(() => request.socket.destroyed || answerAll(request, response)),
+      )
     },
   })
   await app.register(fastifyStatic, { root: platform.files.folder, serve: false })
   await app.register(fastifyMultipart, {
-    limits: { fileSize: LARGEST_FILE, files: MAX_FILES, fieldSize: USUAL_BODY_BYTES, fields: MAX_FIELDS },
+    limits: { fileSize: LARGEST_FILE, files: MAX_FILES, fieldSize: LARGEST_FIELD, fields: MAX_FIELDS },
   })
   listRoutes(app)
   readJson(app)

@@ -16,6 +16,7 @@ import { commandWith } from './givenCommand'
 import { controlRoutes } from './ground/controls/controlRoutes'
 import { limitConnections } from './ground/http/limitConnections'
 import { limitUnfinished } from './ground/http/limitUnfinished'
+import { limitWaiting } from './ground/http/limitWaiting'
 import { explainStart, forgetData, StartProblem } from './ground/storage/database'
 import { lockFolder } from './ground/storage/folderLock'
 import { openBuiltPages } from './ground/web/openBuiltPages'
@@ -83,7 +84,6 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
   const server = createServer({ requestTimeout: 0, headersTimeout: 60_000, keepAliveTimeout: 75_000 })
   // Open pages keep their connections for minutes; a server that is told to stop must not wait for them.
   const hangUp = limitConnections(server)
-  limitUnfinished(server)
   const pageSettings = (origin: string) => mergeSettings(ownSettings(origin), options.settings)
   const ground = openGround(server, {
     dataFolder,
@@ -92,6 +92,9 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     aheadMs: options.aheadMs ?? 0,
     hasLocalWebhooks: options.hasLocalWebhooks ?? false,
   })
+  // The socket server hides its requests from all who listen before it.
+  limitWaiting(server)
+  limitUnfinished(server)
   const { platform } = ground
   try {
     const pages = await (options.pages ?? openBuiltPages(resolve(options.distFolder ?? 'dist')))(server)

@@ -1,7 +1,7 @@
 import { subscribe, unsubscribe } from 'node:diagnostics_channel'
 import { readFileSync } from 'node:fs'
 import { get } from 'node:http'
-import type { Socket } from 'node:net'
+import { connect, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { describe, expect, it } from 'vitest'
 import { mergeSpellings } from '../ground/storage/spellings'
@@ -107,6 +107,17 @@ it.each([
   expect(statuses[0]).not.toBe(429)
   expect(statuses.at(-1)).toBe(429)
 })
+
+it.each(['/api/ready', '/socket.io/?EIO=4&transport=polling'])(
+  'closes a connection that sends many requests to %s without waiting for answers',
+  async (path) => {
+    const { host, port, hostname } = new URL(test.platform.origin)
+    const line = connect(Number(port), hostname).resume()
+    line.write(`GET ${path} HTTP/1.1\r\nHost: ${host}\r\n\r\n`.repeat(100))
+    await new Promise((closed) => line.once('close', closed).on('error', () => {}))
+    expect((await test.platform.call('GET', path)).status).toBe(200)
+  },
+)
 
 it('opens the test controls to no other site and by no other host name', async () => {
   const { call, origin } = test.platform

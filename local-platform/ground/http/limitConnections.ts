@@ -17,8 +17,11 @@ function mostOpen(): number {
  */
 export function limitConnections(server: Server): () => void {
   const { enter, closeAll } = shareSpace(mostOpen() * SHARE_OF_CONNECTIONS)
-  server.on('connection', (connection: Socket) =>
-    enter(connection.remoteAddress ?? '', connection, () => connection.destroy()),
-  )
+  server.on('connection', (connection: Socket) => {
+    const { remoteAddress } = connection
+    // The other side has already hung up.
+    if (remoteAddress === undefined) connection.destroy()
+    else enter(remoteAddress, connection, () => connection.destroy())
+  })
   return closeAll
 }
