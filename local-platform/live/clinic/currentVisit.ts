@@ -117,10 +117,10 @@ export function shutOutFormerPatients(platform: Platform, room: LiveRoom, state:
 }
 
 /**
- * While a patient is with the doctor, nobody who waits may come in just because the doctor opens
- * the door.
+ * While a patient is with the doctor, or several wait, nobody may come in just because the doctor
+ * opens the door.
  */
-function holdThoseWaiting(room: LiveRoom) {
+export function holdThoseWaiting(room: LiveRoom) {
   const waiting = waitingRoomOf(room)
   for (const { guest, decision } of waiting.entries.values()) {
     if (decision || guest.isHandoffClaimant || guest.requiresHostDecision) continue

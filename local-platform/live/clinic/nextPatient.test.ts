@@ -1,5 +1,6 @@
 import { io, type Socket } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
+import type { WaitingGuest } from '@protocol/room/waitingRoom'
 import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
@@ -58,6 +59,35 @@ const write = (page: TestPage, message: string) =>
   page.ask('meeting-state:chat-message', { message: { id: message, message }, delivery: {} })
 const readsIn = async (page: TestPage): Promise<string[]> =>
   (await page.snapshot()).body.snapshot.chatMessages.map(({ message }: { message: string }) => message)
+
+it('lets in no patients of different visits with one press, but relatives of one appointment', async () => {
+  const { doctor, inviteOfSitting } = await openConsultingHours()
+  const [first, second] = [await planAppointment('First'), await planAppointment('Second')]
+  const authToken = await test.platform.signIn('dorian@example.com')
+  const lobby = await test.page('Lobby', { room }).connect()
+  lobby.tell('host-join', { hostId: doctor.participantId, authToken })
+  const wait = async (odName: string, { invite }: typeof first) => {
+    const page = await test.page(odName, { room }).connect()
+    const registrationDevice = `browser of ${odName}`
+    const { participantId: odId } = page
+    page.tell('join-waiting-room', { odId, odName, visitInvite: invite, registrationDevice })
+    await page.next('waiting-room-join-complete')
+    return odId
+  }
+  const family = [await wait('Pia', first), await wait('Her mother', first)]
+  const other = await wait('Ravi', second)
+  expect(await lobby.ask('admit-all-participants')).toMatchObject({ ok: false, code: 'several_patients' })
+  expect(await lobby.ask('admit-all-participants', { odIds: family })).toMatchObject({ count: 2 })
+  expect(await lobby.ask('admit-all-participants', { odIds: [other] })).toMatchObject({ count: 1 })
+
+  const walkIns = { scheduledMeetingId: '', invite: inviteOfSitting }
+  const both = [await wait('Sue', walkIns), await wait('Tom', walkIns)]
+  await doctor.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const { waitingList } = await lobby.ask('get-waiting-list')
+  expect(
+    waitingList.filter(({ admissionStatus }: WaitingGuest) => admissionStatus === 'waiting'),
+  ).toMatchObject(both.map((odId) => ({ odId, requiresHostDecision: true })))
+})
 
 it('shuts the door behind a patient who has left once the doctor sees the next one', async () => {
   const { doctor, seePatient } = await openConsultingHours()

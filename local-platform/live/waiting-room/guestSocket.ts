@@ -4,6 +4,7 @@ import type { AdmissionResponse } from '@protocol/room/waitingRoom'
 import { text } from '@/lib/language/text'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import type { Caller } from '../../accounts/users/callers'
+import { holdThoseWaiting } from '../clinic/currentVisit'
 import { passVisitDoor } from '../clinic/visitDoor'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { hasMissedEntry } from '../doors/endedFor'
@@ -21,7 +22,13 @@ import { hasSameSeat, isSameBrowser, personOfGuest, proofsIn } from './guestProo
 import { isHostOnline } from './hostPresence'
 import { forgetGuest, keepGuestForAWhile, wakeGuest } from './keptGuests'
 import { isOfEvent } from './reviewWaitingRoom'
-import { addToTalk, type GuestProofs, type WaitingEntry, type WaitingRoom } from './waitingRoom'
+import {
+  addToTalk,
+  type GuestProofs,
+  listWaitingPatients,
+  type WaitingEntry,
+  type WaitingRoom,
+} from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
 const guests = new WeakMap<Socket, { room: LiveRoom; entry: WaitingEntry }>()
@@ -44,6 +51,7 @@ interface Asking {
   isSpecialist: boolean
   /** Waits for a host's own word, whatever else opens the door. */
   mustWait: boolean
+  appointmentId: string | undefined
   /** Their place in the queue, if they have one. */
   known: WaitingEntry | undefined
 }
@@ -60,7 +68,7 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     const { room, record } = found
     const caller = callerOfToken(live.platform, payload.authToken)
     const accountUserId = caller?.user.id ?? null
-    const { specialist, mustWait, refusal } = passVisitDoor(live.platform, room, record, {
+    const { specialist, mustWait, refusal, appointmentId } = passVisitDoor(live.platform, room, record, {
       participantId: odId,
       caller,
       registrationDevice: shortText(payload.registrationDevice, 128),
@@ -78,7 +86,7 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     const proofs = proofsIn(payload, accountUserId)
     const known = [...waiting.entries.values()].find(isOwnEntry(odId, proofs))
     const isSpecialist = specialist !== null
-    const asking = { room, waiting, odId, payload, caller, isSpecialist, mustWait, known }
+    const asking = { room, waiting, odId, payload, caller, isSpecialist, mustWait, appointmentId, known }
     const person = { ...personOfGuest(live.platform, odId, proofs), standing: standingOf(caller, record) }
     const entrant = describeEntrant(live, room, person)
     const facts = {
@@ -107,6 +115,7 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     if (isClosed && isMeetingElsewhere(live, record, shortText(payload.webinarId, 128)))
       return socket.emit('admission-response', { admitted: false, code: 'meeting_moved' })
     answerJoin(live, socket, asking, reason, meetingId)
+    if (record.kind === 'visit' && listWaitingPatients(waiting).length > 1) holdThoseWaiting(room)
     live.peopleChanged.emit(room)
   })
 
@@ -258,7 +267,7 @@ function newEntry(live: LivePlatform, asking: Asking): WaitingEntry {
 function attend(
   live: LivePlatform,
   socket: Socket,
-  { room, waiting, payload, mustWait }: Asking,
+  { room, waiting, payload, mustWait, appointmentId }: Asking,
   entry: WaitingEntry,
 ) {
   const { odId, isRegistered: wasRegistered } = entry.guest
@@ -275,6 +284,7 @@ function attend(
     wasRegistered !== entry.guest.isRegistered
   entry.guest.odName = name
   entry.guest.requiresHostDecision = mustWait || undefined
+  entry.appointmentId = appointmentId
   entry.formerSocket = payload.lobbyMove ? entry.socket : null
   entry.socket = socket
   guests.set(socket, { room, entry })

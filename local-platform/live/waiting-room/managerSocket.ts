@@ -11,7 +11,13 @@ import { isEventOver } from '../session/eventProgress'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/roomCaller'
 import { admitGuest, isOfEvent } from './reviewWaitingRoom'
-import { addToTalk, type WaitingEntry, type WaitingManager, type WaitingRoom } from './waitingRoom'
+import {
+  addToTalk,
+  listWaitingPatients,
+  type WaitingEntry,
+  type WaitingManager,
+  type WaitingRoom,
+} from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
 interface Command {
@@ -132,6 +138,19 @@ function admitThose(
   return { ok: true, count: admitted.length }
 }
 
+/** Patients who wait for different visits must not meet. Relatives come by the link of one appointment. */
+function needOneVisit({ live, room, waiting }: Command, isMeant: (entry: WaitingEntry) => boolean) {
+  if (live.rooms.find(room.id)?.record.kind !== 'visit') return
+  const patients = listWaitingPatients(waiting).filter(isMeant)
+  const [first] = patients
+  const areTogether = patients.every(
+    ({ appointmentId }) => appointmentId && appointmentId === first?.appointmentId,
+  )
+  if (patients.length < 2 || areTogether) return
+  const message = text('Admit patients one by one. Otherwise they would meet in one visit.')
+  throw new Denied('several_patients', message, { message })
+}
+
 const COMMANDS: Record<string, (command: Command) => object> = {
   'admit-participant': (command) => {
     const wanted = needEntry(command)
@@ -142,7 +161,9 @@ const COMMANDS: Record<string, (command: Command) => object> = {
 
   'admit-all-participants': (command) => {
     const { odIds } = command.payload
-    return admitThose(command, ({ guest }) => !Array.isArray(odIds) || odIds.includes(guest.odId))
+    const isMeant = ({ guest }: WaitingEntry) => !Array.isArray(odIds) || odIds.includes(guest.odId)
+    needOneVisit(command, isMeant)
+    return admitThose(command, isMeant)
   },
 
   'auto-admit-registered': (command) => {

@@ -26,6 +26,8 @@ export interface WaitingRecord {
   decision: AdmissionResponse | null
   /** The id under which somebody who was let in came to the door. */
   enteredAs?: string
+  /** In a clinic, the appointment by whose link the patient came. */
+  appointmentId?: string
   /** What the guest's page calls itself, where the list names them by another id. */
   claimedId?: string
   /**
@@ -142,6 +144,10 @@ export class WaitingRoom {
     }
   }
 }
+
+/** In a clinic, those about whom no doctor has decided yet. */
+export const listWaitingPatients = ({ entries }: WaitingRoom): WaitingEntry[] =>
+  [...entries.values()].filter(({ decision, guest }) => !decision && !guest.isHandoffClaimant)
 
 const MAX_MESSAGES = 200
 /** Far more than anybody writes before a door. All of it is stored with each message, and every host gets it. */

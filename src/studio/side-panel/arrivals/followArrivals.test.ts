@@ -18,3 +18,18 @@ it.each([
   expect(toasts.shown).toHaveLength(count)
   mounted.abort()
 })
+
+it.each([
+  ['room', ['2 guests waiting']],
+  ['visit', ['Guest waiting', 'Guest waiting']],
+])('announces two arrivals in a %s as %j', (kind, titles) => {
+  const toasts = collectToasts()
+  const { studio } = createTestStudio({ as: 'host', entry: { room: readStudioRoom('demo', { kind }) } })
+  const guests = [1, 2, 3, 4, 5].map((place) => ({ odId: `guest-${place}`, odName: 'Guest' }))
+  vi.spyOn(studio.waitingRoom, 'consumeWaitingRoomArrivals').mockReturnValue(guests.slice(3) as never)
+  const mounted = new AbortController()
+  followArrivals(studio, mounted.signal)
+  studio.waitingRoom.store.set({ waitingParticipants: guests, waitingRoomArrivals: guests } as never)
+  expect(toasts.titles()).toEqual(titles)
+  mounted.abort()
+})

@@ -112,7 +112,10 @@ export function followArrivals(studio: Studio, signal: AbortSignal): void {
     if (arrivals.length === 0) return
     const guests = consumeWaitingRoomArrivals().filter(({ isHandoffClaimant }) => !isHandoffClaimant)
     const isNews = guests.some((guest) => !isInPrompt(studio, guest))
-    if (isNews && !isListInFront(studio)) announce(guests)
+    if (!isNews || isListInFront(studio)) return
+    // Patients must not be let into one visit together.
+    const isVisit = studio.entry.get().room.kind === 'visit'
+    for (const some of isVisit ? guests.map((guest) => [guest]) : [guests]) announce(some)
   }
   const dismissSettled = () => open.forEach((ids, notice) => ids.some(isPending) || notice.dismiss())
 
