@@ -79,7 +79,9 @@ export interface StudioCapabilities {
 
   readonly waiting: readonly WaitingRoomEntry[]
   admit(guestId: string): unknown
-  admitAll(guestIds?: readonly string[]): Promise<{ count?: number; notWaiting?: number; code?: string }>
+  admitAll(
+    guestIds?: readonly string[],
+  ): Promise<{ count?: number; notWaiting?: number; code?: string; message?: string }>
   deny(guestId: string): unknown
 
   readonly breakoutPeople: readonly BreakoutPerson[]

@@ -77,6 +77,7 @@ async function admitApproved(studio: StudioCapabilities, ids: readonly string[])
         "Nobody on your list is still waiting, so I didn't let anyone in. They may have left or already been let in.",
       ),
     )
+  if (reply?.code === 'several_patients' && reply.message) return failed(reply.message)
   const count = Number.isInteger(reply?.count) ? Math.min(reply?.count ?? 0, total) : 0
   if (count <= 0) return failed(text("I couldn't confirm anyone got in. Check the waiting room."))
   if (count < total)
