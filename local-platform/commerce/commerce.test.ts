@@ -167,12 +167,14 @@ describe('buying', () => {
       discountCode: '',
       shippingOptionId: 'studio',
     })
+    const paymentPage = await (await fetch(checkoutUrl)).text()
     await shop.press(checkoutUrl, 'pay')
-    const { items, shippingName } = (await shop.asHost('GET', `/orders/${orderId}`)).body.data
+    const { items, shippingName, notice } = (await shop.asHost('GET', `/orders/${orderId}`)).body.data
     expect(items).toMatchObject([{ name: 'Club', interval: 'monthly' }])
     expect(shippingName).toBe('Pick up at the studio')
     const [receipt] = await mails()
     expect(receipt?.html).toContain('Club (monthly) × 2')
+    for (const said of [paymentPage, receipt?.html]) expect(said).toContain(notice)
     expect(receipt?.html).toContain('VAT')
     expect(receipt?.html).toContain('Shipping (Pick up at the studio)')
   })

@@ -14,7 +14,7 @@ import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { WORKSPACES } from '../../workspace/account/workspaces'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
-import { billOf, markTold, lineName, needOwnOrder, type Order } from './orders'
+import { billOf, markTold, lineName, needOwnOrder, type Order, paymentNoticeOf } from './orders'
 
 type OrderLetter = 'receipt' | 'downloads'
 
@@ -116,6 +116,7 @@ function hostsReceipt(order: Order, action: PostPurchaseAction, year: number): M
       ),
       block('h3', `Total: ${money(order.totalMinor)}`),
     ]),
+    line(paymentNoticeOf(order) ?? ''),
     ...downloadLinks(order),
     line(actionSetting(action, 'customMessage')),
     line(order.promises.supportEmail && QUESTIONS),
@@ -129,7 +130,11 @@ function plainReceipt(order: Order): Message {
     ...envelopeOf(order),
     subject: `Order Confirmation #${order.orderNumber}`,
     heading: 'Thank you for your purchase!',
-    lines: [`Hi ${order.customerName || 'there'},`, `Your order #${order.orderNumber} is paid.`],
+    lines: [
+      `Hi ${order.customerName || 'there'},`,
+      `Your order #${order.orderNumber} is paid.`,
+      paymentNoticeOf(order) ?? '',
+    ],
     facts: bill.map(({ label, amountMinor }) => [label, formatInEnglish(amountMinor, order.currency)]),
     links: downloadsOf(order).map(({ name, downloadUrl }) => ({
       label: `Download ${name}`,

@@ -16,7 +16,7 @@ import { digestOf } from '../../ground/oneTimeSecrets'
 import { notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { sessionIdOf } from '../payments/payments'
+import { CHARGED_ONCE, sessionIdOf } from '../payments/payments'
 
 interface OrderLine {
   productId?: string
@@ -120,6 +120,10 @@ export function needOwnOrder(platform: Platform, orderId: string, session: strin
 /** A line's name, which says of a subscription that it is one. */
 export const lineName = ({ name, interval }: OrderLine): string => (interval ? `${name} (${interval})` : name)
 
+/** What buyer and seller have to know about the payment. */
+export const paymentNoticeOf = ({ lines, paymentMethod }: Pick<Order, 'lines' | 'paymentMethod'>) =>
+  paymentMethod === 'stripe' && lines.some(({ interval }) => interval) ? CHARGED_ONCE : undefined
+
 function shippingRowOf(name: string | undefined, amountMinor: number) {
   // Shown although it is free, because the seller must know that the buyer will collect it.
   if (name) return [{ label: `Shipping (${name})`, amountMinor }]
@@ -187,6 +191,7 @@ export function showOrder(platform: Platform, order: Stored<Order>): CommerceOrd
     paymentMethod,
     currency,
     ...priceLinesOf(order),
+    notice: paymentNoticeOf(order),
     shippingName: order.promises.shippingName,
     refundedAmount: toMajorUnits(order.refundedMinor, currency),
     items: order.lines.map(({ name, quantity, priceMinor, image, interval }) => ({

@@ -33,7 +33,7 @@ import type { Platform } from '../../platform'
 import { needPaymentAccount } from '../account/paymentAccount'
 import { isTooLate, openPayment, PAYMENTS } from '../payments/payments'
 import { isCheckoutOnStage } from './offeredCheckouts'
-import { billOf, type Order, ORDERS, type Promises } from './orders'
+import { billOf, type Order, ORDERS, paymentNoticeOf, type Promises } from './orders'
 import { cancelWhenTooLate, markOrderPaid } from './payOrder'
 import { type PricedRequest, readCart } from './readCart'
 import { tellOfUnpaidOrder } from './tellOfUnpaidOrder'
@@ -153,6 +153,7 @@ export function openOrderPayment(
     currency,
     amountMinor,
     lines: billOf(order),
+    notice: paymentNoticeOf({ ...order, paymentMethod: provider }),
     payee,
     account,
     untilMs,

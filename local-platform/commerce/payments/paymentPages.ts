@@ -31,7 +31,7 @@ const ENDED: Record<Exclude<Payment['status'], 'open' | 'approved'>, { title: st
 }
 
 function sendPage(platform: Platform, reply: FastifyReply, payment: Stored<Payment>, session: string) {
-  const { provider, payee, lines, amountMinor, currency, objection } = payment
+  const { provider, payee, lines, amountMinor, currency, objection, notice = '' } = payment
   const status = isTooLate(platform, payment) ? 'cancelled' : payment.status
   const service = SERVICES[provider]
   if (objection) return sendOutsidePage(reply, { service, title: objection, text: 'Nothing was charged.' })
@@ -44,7 +44,7 @@ function sendPage(platform: Platform, reply: FastifyReply, payment: Stored<Payme
   return sendOutsidePage(reply, {
     service,
     title: `Pay ${payee}`,
-    text: 'No real money moves here. Choose how this payment ends.',
+    text: `No real money moves here. Choose how this payment ends. ${notice}`.trim(),
     bill: [
       ...lines.map((line) => [line.label, money(line.amountMinor)] as const),
       ['Total', money(amountMinor)],
@@ -58,7 +58,7 @@ function sendPage(platform: Platform, reply: FastifyReply, payment: Stored<Payme
 }
 
 function sendReceipt(reply: FastifyReply, payment: Stored<Payment>) {
-  const { provider, status, payee, lines, amountMinor, currency, refunds } = payment
+  const { provider, status, payee, lines, amountMinor, currency, refunds, notice = '' } = payment
   if (status !== 'paid') throw notFound('This payment has no receipt.')
   const refunded = refundedMinorOf(refunds)
   const rows = [
@@ -69,7 +69,7 @@ function sendReceipt(reply: FastifyReply, payment: Stored<Payment>) {
   return sendOutsidePage(reply, {
     service: SERVICES[provider],
     title: `Receipt from ${payee}`,
-    text: 'No real money has moved.',
+    text: `No real money has moved. ${notice}`.trim(),
     bill: rows.map((row) => [row.label, formatInEnglish(row.amountMinor, currency)]),
   })
 }

@@ -1,8 +1,12 @@
+import { text } from '@/lib/language/text'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import { notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { findStripeAccount } from '../account/paymentAccount'
+
+/** Told to sellers and buyers of a subscription, because this replacement of the payment services renews nothing. */
+export const CHARGED_ONCE = text('A card is charged once for a subscription, which does not renew by itself.')
 
 /** One refund in the books of the payment service. */
 export interface PaymentRefund {
@@ -32,6 +36,8 @@ export interface PaymentRequest {
   lines: readonly { label: string; amountMinor: number }[]
   /** Who is paid, as the page names them. */
   payee: string
+  /** What else the page says. */
+  notice?: string
   /**
    * The seller's Stripe account that receives the money. When they disconnect it, the payment page
    * ends.

@@ -2,6 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { idText, textOf } from '@protocol/fields'
 import { quoteOf } from '@/elements/records/selling/cartPrice'
 import type { StartedOrder } from '@/elements/records/selling/commerce'
+import { hasRecurringItems } from '@/elements/records/selling/paymentMethods'
 import { text } from '@/lib/language/text'
 import { toMajorUnits } from '@/lib/minorUnits'
 import { networkOf } from '../../ground/effort'
@@ -15,7 +16,14 @@ import { isOffered } from '../orders/offeredCheckouts'
 import { needOwnOrder, type Order, ORDERS, sessionOfOrder, showPublicOrder } from '../orders/orders'
 import { isPayPalAvailable, placeOrder, type Road } from '../orders/placeOrder'
 import { readCart } from '../orders/readCart'
-import { capturePayment, isTooLate, PAYMENTS, paymentUrlOf, settlePayment } from '../payments/payments'
+import {
+  capturePayment,
+  CHARGED_ONCE,
+  isTooLate,
+  PAYMENTS,
+  paymentUrlOf,
+  settlePayment,
+} from '../payments/payments'
 
 const PATH = '/commerce/public'
 
@@ -55,14 +63,17 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
   api.get(`${PATH}/payment-availability`, (request) => {
     const caller = callers.find(request)
     const stripe = caller !== null && takesCards(platform, caller.accountId)
-    return { success: true, data: { paypal: isPayPalAvailable(platform), stripe } }
+    const paypal = isPayPalAvailable(platform)
+    return { success: true, data: { paypal, stripe, subscriptionNotice: CHARGED_ONCE } }
   })
 
   api.post(`${PATH}/quote`, (request) => {
     const { sent } = bodyOf(request)
     const { ownerId, lines, priced } = withCode(request, () => readCart(platform, sent))
     isOffered(platform, sent)
-    return { success: true, data: { ...quoteOf(lines, priced), takesCards: takesCards(platform, ownerId) } }
+    const isByCard = takesCards(platform, ownerId)
+    const notice = isByCard && hasRecurringItems(lines) ? CHARGED_ONCE : undefined
+    return { success: true, data: { ...quoteOf(lines, priced), takesCards: isByCard, notice } }
   })
 
   // People in a full hall share one network and buy within minutes. Nobody sells to ten such halls

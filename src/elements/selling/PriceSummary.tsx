@@ -37,18 +37,21 @@ export function PriceSummary({
     { label: t('Total'), amount: total, isShown: true },
   ]
   return (
-    <dl className={cn('flex flex-col gap-1 text-sm tabular-nums', className)}>
-      {rows
-        .filter(({ isShown }) => isShown)
-        .map(({ label, amount }, index) => (
-          <div
-            key={index}
-            className="flex justify-between gap-4 text-muted-foreground last:text-base last:font-semibold last:text-foreground"
-          >
-            <dt>{label}</dt>
-            <dd className="shrink-0">{formatMoney(amount, currency)}</dd>
-          </div>
-        ))}
-    </dl>
+    <>
+      <dl className={cn('flex flex-col gap-1 text-sm tabular-nums', className)}>
+        {rows
+          .filter(({ isShown }) => isShown)
+          .map(({ label, amount }, index) => (
+            <div
+              key={index}
+              className="flex justify-between gap-4 text-muted-foreground last:text-base last:font-semibold last:text-foreground"
+            >
+              <dt>{label}</dt>
+              <dd className="shrink-0">{formatMoney(amount, currency)}</dd>
+            </div>
+          ))}
+      </dl>
+      {prices.notice && <p className="text-xs text-muted-foreground">{t(prices.notice)}</p>}
+    </>
   )
 }

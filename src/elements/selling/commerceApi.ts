@@ -90,6 +90,13 @@ function get<Data>(path: string, query: Query = {}) {
 
 const post = <Data>(path: string, body?: object) => commerceRequest<Data>('POST', path, body)
 
+interface PaymentAvailability {
+  paypal?: boolean
+  stripe?: boolean
+  /** What sellers have to know about subscriptions. */
+  subscriptionNotice?: string
+}
+
 export interface PayPalReturn {
   orderId: string
   paypalOrderId: string
@@ -120,7 +127,7 @@ export const commerceApi = {
     requestWithReceipt('POST', id, '/refunds/retry', { retryAttemptId }),
   getAnalytics: (query?: Query) => get<CommerceAnalytics>('/analytics', query),
 
-  getPaymentAvailability: () => get<{ paypal?: boolean; stripe?: boolean }>('/public/payment-availability'),
+  getPaymentAvailability: () => get<PaymentAvailability>('/public/payment-availability'),
   quoteCheckout: (request: CheckoutRequest) => post<CheckoutQuote>('/public/quote', request),
   createCheckoutSession: (request: CheckoutRequest) =>
     post<StartedOrder>('/public/create-checkout-session', request),

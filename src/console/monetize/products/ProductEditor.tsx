@@ -11,10 +11,11 @@ import { Spinner } from '@/components/ui/Spinner'
 import { TextAreaField } from '@/components/ui/TextAreaField'
 import { TextField } from '@/components/ui/TextField'
 import { SelectField, SettingToggleRow } from '@/elements/editors/shared/controls'
+import { RecurringFields } from '@/elements/editors/shared/RecurringFields'
 import { type CommerceProduct, type ProductForm, productFormOf } from '@/elements/records/selling/commerce'
 import { AmountField, UNREADABLE_AMOUNT } from '@/elements/selling/AmountField'
 import { commerceApi } from '@/elements/selling/commerceApi'
-import { CURRENCY_OPTIONS, INTERVAL_OPTIONS, PRODUCT_TYPE_OPTIONS } from '@/elements/selling/productLabels'
+import { CURRENCY_OPTIONS, PRODUCT_TYPE_OPTIONS } from '@/elements/selling/productLabels'
 import { ProductPicture } from '@/elements/selling/ProductPicture'
 import { uploadFile } from '@/lib/api/integrations/uploads'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -199,19 +200,7 @@ export function ProductEditor({ product, onSaved, onClose }: ProductEditorProps)
         <ProductFields form={form} patch={patch} />
         <ImageField image={form.image} isUploading={upload.isBusy} onPick={(file) => void upload.run(file)} />
         <div className="col-span-2 flex flex-col justify-end gap-2">
-          <SettingToggleRow
-            label={t('Recurring')}
-            checked={form.isRecurring}
-            onCheckedChange={(isRecurring) => patch({ isRecurring })}
-          />
-          {form.isRecurring && (
-            <SelectField
-              label={t('Billing interval')}
-              options={INTERVAL_OPTIONS.map(({ value, label }) => ({ value, label: t(label) }))}
-              value={form.recurringInterval}
-              onChange={(recurringInterval) => patch({ recurringInterval })}
-            />
-          )}
+          <RecurringFields terms={form} patch={patch} />
           <SettingToggleRow
             label={t('Active')}
             checked={form.isActive}

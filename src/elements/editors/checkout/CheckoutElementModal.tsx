@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react'
 import { text, useTranslation } from '@/lib/language/translate'
 import { type CheckoutPayload, readCheckout } from '../../records/selling/checkout'
 import { useCatalog } from '../../selling/useCatalog'
+import { usePaymentAvailability } from '../../selling/usePaymentAvailability'
 import { Checkout } from '../../stage/checkout/Checkout'
 import { CheckoutPanel } from '../../stage/checkout/panel/CheckoutPanel'
 import type { ElementEditorProps } from '../router/ElementEditorProps'
@@ -19,7 +20,7 @@ import {
   MIXED_CURRENCIES,
   readCheckoutDraft,
 } from './checkoutDraft'
-import { PaymentStep, usePaymentAvailability } from './PaymentStep'
+import { PaymentStep } from './PaymentStep'
 import { PricingStep } from './PricingStep'
 import { ProductsStep } from './ProductsStep'
 

@@ -1,4 +1,3 @@
-import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { textOf } from '@protocol/fields'
 import { Alert } from '@/components/ui/Alert'
@@ -15,8 +14,8 @@ import {
   PAYPAL_IS_UNAVAILABLE,
   usesHostedCheckout,
 } from '../../records/selling/paymentMethods'
-import { commerceApi } from '../../selling/commerceApi'
 import { PAYMENT_KINDS } from '../../selling/paymentKinds'
+import { usePaymentAvailability } from '../../selling/usePaymentAvailability'
 import {
   INVALID_CHECKOUT_URL,
   isBrokenLink,
@@ -24,16 +23,6 @@ import {
   lacksPayPalSeller,
   type StepProps,
 } from './checkoutDraft'
-
-/** What the platform can take payments by. Until it has answered, PayPal counts as one of them. */
-export function usePaymentAvailability() {
-  const { data: available } = useQuery({
-    queryKey: ['paymentAvailability'],
-    queryFn: async () => (await commerceApi.getPaymentAvailability()).data ?? {},
-    staleTime: 0,
-  })
-  return { available, hasPayPal: !available || available.paypal === true }
-}
 
 interface MethodProps {
   method: CheckoutPaymentMethod

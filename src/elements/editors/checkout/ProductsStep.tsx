@@ -7,12 +7,13 @@ import { formatMoney } from '@/lib/money'
 import { type CheckoutProduct, createCheckoutProduct, fillFromCatalog } from '../../records/selling/checkout'
 import type { CommerceProduct } from '../../records/selling/commerce'
 import { AmountField } from '../../selling/AmountField'
-import { CURRENCY_OPTIONS, INTERVAL_OPTIONS, PRODUCT_TYPE_OPTIONS } from '../../selling/productLabels'
+import { CURRENCY_OPTIONS, PRODUCT_TYPE_OPTIONS } from '../../selling/productLabels'
 import { ProductPicture } from '../../selling/ProductPicture'
 import { useCatalog } from '../../selling/useCatalog'
-import { NumberField, SelectField, SettingToggleRow } from '../shared/controls'
+import { NumberField, SelectField } from '../shared/controls'
 import { EntryCard } from '../shared/EntryCard'
 import { PictureField } from '../shared/files/PictureField'
+import { RecurringFields } from '../shared/RecurringFields'
 import { translateLabels } from '../shared/translateLabels'
 import {
   askingWhereTo,
@@ -71,19 +72,7 @@ function OwnProductFields({ line, patch }: LineProps) {
         />
       )}
       <PictureField label={t('Image')} value={line.image} onChange={(image) => patch({ image })} />
-      <SettingToggleRow
-        label={t('Recurring')}
-        checked={line.isRecurring}
-        onCheckedChange={(isRecurring) => patch({ isRecurring })}
-      />
-      {line.isRecurring && (
-        <SelectField
-          label={t('Billing interval')}
-          options={translateLabels(t, INTERVAL_OPTIONS)}
-          value={line.recurringInterval}
-          onChange={(recurringInterval) => patch({ recurringInterval })}
-        />
-      )}
+      <RecurringFields terms={line} patch={patch} />
     </>
   )
 }

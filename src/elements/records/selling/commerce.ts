@@ -81,6 +81,8 @@ export interface PriceLines {
   taxAmount: number
   shippingAmount: number
   total: number
+  /** What the platform says about the payment. */
+  notice?: string
 }
 
 export interface CommerceOrder extends Partial<PriceLines> {
