@@ -181,6 +181,8 @@ export interface ScreenShareState {
   screenShareAgoraUid: string | null
   presenterName: string | null
   startedAt: number | null
+  /** Nobody shares, because the next patient must not see what was shared with the one before. */
+  hasEndedForNext?: true
 }
 
 export interface LaserPointerState {

@@ -1,5 +1,6 @@
 import { io, type Socket } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
+import { screenShareUidFor } from '@protocol/mediaUids'
 import type { WaitingGuest } from '@protocol/room/waitingRoom'
 import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { LOUD, TestLine } from '../media/TestLine'
@@ -381,11 +382,22 @@ it('shows no patient the findings of the one before, but what the doctor has put
   const { doctor, seePatient } = await openConsultingHours()
   const show = (id: string) =>
     doctor.ask('meeting-state:element-add', { element: { id, type: 'image', data: {} }, stageScope: '' })
-  const shownTo = async (page: TestPage) =>
-    (await page.snapshot()).body.snapshot.activeElements.map(({ id }: { id: string }) => id)
+  const shownTo = async (page: TestPage) => {
+    const { activeElements, screenShare } = (await page.snapshot()).body.snapshot
+    return [
+      ...activeElements.map(({ id }: { id: string }) => id),
+      ...(screenShare.isSharing ? ['screen'] : []),
+    ]
+  }
+  const share = async () => {
+    const { reservationId } = await doctor.ask('meeting-state:screen-share-start')
+    const screenShareAgoraUid = String(screenShareUidFor(doctor.uid))
+    await doctor.ask('meeting-state:screen-share-start', { reservationId, screenShareAgoraUid })
+  }
   await show('Pia’s scan')
+  await share()
   const pia = await seePatient('Pia')
-  expect(await shownTo(pia)).toEqual(['Pia’s scan'])
+  expect(await shownTo(pia)).toEqual(['Pia’s scan', 'screen'])
   pia.tell('meeting-state:leave')
   await doctor.next('meeting-state:participant-left')
   const peter = await seePatient('Peter')
@@ -394,7 +406,8 @@ it('shows no patient the findings of the one before, but what the doctor has put
   peter.tell('meeting-state:leave')
   await doctor.next('meeting-state:participant-left')
   await show('Paul’s scan')
-  expect(await shownTo(await seePatient('Paul'))).toEqual(['Paul’s scan'])
+  await share()
+  expect(await shownTo(await seePatient('Paul'))).toEqual(['Paul’s scan', 'screen'])
 })
 
 it.each(['let in while they said goodbye', 'let in too early, and called in again'])(

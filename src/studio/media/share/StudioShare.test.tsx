@@ -130,10 +130,13 @@ it('a share that was frozen without a line to the room is shown as frozen once t
   expect(isShownFrozen()).toBe(false)
 })
 
-it('a share ends with its session, and says that the next one has begun', async () => {
+it.each([
+  { snapshot: { sessionId: 'demo-2' }, screenShareState: NO_SCREEN_SHARE },
+  { screenShareState: { ...NO_SCREEN_SHARE, hasEndedForNext: true as const } },
+])('a share ends with its session or visit, and says that the next one has begun: %j', async (next) => {
   const page = openPage()
   await page.presses()
-  page.room.patch({ snapshot: { sessionId: 'demo-2' }, screenShareState: NO_SCREEN_SHARE })
+  page.room.patch(next)
   expect(page.isOnAir()).toBe(false)
   expect(page.lastWords()).toMatch(/^The next session has begun/)
 })

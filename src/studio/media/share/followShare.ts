@@ -43,7 +43,8 @@ function followEnd(studio: Studio, signal: AbortSignal) {
   // The room frees the place of a page that is disconnected for long. In that case nobody has
   // stopped the share, nor when the room's next event begins.
   const whyEnded = (sessionId?: string | null) => {
-    if (sessionId !== sharedIn.sessionId) return SHARE_NOTICES.nextSession()
+    const { hasEndedForNext } = room.get().screenShareState
+    if (hasEndedForNext || sessionId !== sharedIn.sessionId) return SHARE_NOTICES.nextSession()
     return Date.now() < caughtUpAt
       ? SHARE_NOTICES.lost()
       : SHARE_NOTICES.endedByRoom({ runsRoom: role.get().canManage })

@@ -15,6 +15,7 @@ export function normalizeScreenShareState(value: unknown): ScreenShareState {
     screenShareAgoraUid: textOrNull(share.screenShareAgoraUid),
     presenterName: textOrNull(share.presenterName),
     startedAt: toEpochMs(share.startedAt),
+    ...(share.hasEndedForNext === true && { hasEndedForNext: true }),
   }
 }
 
