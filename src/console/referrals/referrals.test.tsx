@@ -14,6 +14,7 @@ import { translate } from '@/lib/language/translate'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { ReferralLinkCard } from './overview/ReferralLinkCard'
 import { describeGaps, withdrawalNote } from './payouts/describeOffer'
+import { PayoutRequestSummary } from './payouts/payoutHistory'
 import { PayoutMethodDialog } from './payouts/PayoutMethodDialog'
 import { PayoutRequestPanel } from './payouts/PayoutRequestPanel'
 import { TaxFormPicker } from './payouts/TaxFormPicker'
@@ -126,6 +127,22 @@ it.each([
   [payoutStatusLabel({ status: 'completed', approvedAt: '2026-03-02' }), 'Paid'],
   [payoutStatusLabel({ approvedAt: '2026-03-02' }), 'Approved for payout run'],
 ])('writes "%s"', (written, wanted) => expect(written).toBe(wanted))
+
+it.each([
+  [undefined, /Jan 10/],
+  ['2027-01-11', 'Approved'],
+])('says of a payout request approved on %s how its review stands', (approvedAt, review) => {
+  const run = {
+    runDate: '2027-01-15',
+    windowStart: '2026-12-16',
+    windowEnd: '2027-01-09',
+    reviewStart: '2027-01-10',
+    reviewEnd: '2027-01-14',
+    payDate: '2027-01-15',
+  }
+  render(<PayoutRequestSummary isStudio={false} request={{ _id: 'p1', amountCents: 900, run, approvedAt }} />)
+  expect(screen.getByText('Team review').parentElement?.textContent).toMatch(review)
+})
 
 it('names the year of days and weeks that are most of a year ago', () => {
   vi.useFakeTimers({ now: Date.parse('2027-02-28') })

@@ -10,8 +10,8 @@ import { TitledDialog } from '@/components/ui/TitledDialog'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 
 /** When a run's requests are reviewed, and when they are paid. */
-export const runFacts = (t: Translate, run: PayoutRun): Fact[] => [
-  [t('Team review'), formatUtcDateRange(run.reviewStart, run.reviewEnd)],
+export const runFacts = (t: Translate, run: PayoutRun, isApproved = false): Fact[] => [
+  [t('Team review'), isApproved ? t('Approved') : formatUtcDateRange(run.reviewStart, run.reviewEnd)],
   [t('Payout date'), formatUtcLongDate(run.payDate)],
 ]
 

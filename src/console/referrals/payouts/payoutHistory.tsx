@@ -45,7 +45,7 @@ function describeDelay(
 /** The open request, in place of the button that makes one. */
 export function PayoutRequestSummary({ request, isStudio }: { request: PayoutRequest; isStudio: boolean }) {
   const t = useTranslation()
-  const { status, run, reviewHold, destination } = request
+  const { status, run, reviewHold, destination, approvedAt } = request
   const delay = describeDelay(t, request)
   const isUnconfirmed = status === 'reconciliation_required'
   return (
@@ -64,7 +64,7 @@ export function PayoutRequestSummary({ request, isStudio }: { request: PayoutReq
             t('Paid to'),
             isRallyWallet(destination) ? shortenWalletAddress(destination) : destination,
           ],
-          ...(run && !reviewHold && !isUnconfirmed ? runFacts(t, run) : []),
+          ...(run && !reviewHold && !isUnconfirmed ? runFacts(t, run, !!approvedAt) : []),
         ]}
       />
       {delay && <p className="text-sm">{delay}</p>}
