@@ -10,8 +10,12 @@ import type { Room } from '../../workspace/rooms/roomRecord'
  * its room is switched off.
  */
 export function isSwitchedOff(platform: Platform, room: Stored<Room>): boolean {
-  const { records } = platform
-  if (room.isActive === false && listPlannedIn(platform, room, 1).length === 0) return true
+  const isUnused = room.isActive === false && listPlannedIn(platform, room, 1).length === 0
+  return isUnused || hasLostItsHosts(platform, room)
+}
+
+/** Whether the account of a room's owner is closed, and nobody else can run the room. */
+export function hasLostItsHosts({ records }: Platform, room: Stored<Room>): boolean {
   const owner = records.of(USERS).get(room.ownerId ?? '')
   if (!owner || !isClosed(owner)) return false
   const hasCoHosts = Boolean(room.coHostIds?.length || room.sessionCoHosts?.length)

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { USERS } from '../../accounts/users/users'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
@@ -82,6 +83,22 @@ it.each(Object.keys(FAILURES))('does not end a meeting when a host is back first
   await gus.connect()
   expect(await gus.join()).toBe('in')
   for (const page of [again, gus]) expect(await readsIn(page)).toEqual(['Our plan'])
+})
+
+it.each([
+  ['ends the meeting of an account that staff disable', 'other@example.com', 1],
+  ['continues it if the account has colleagues', 'host@example.com', 0],
+])('%s', async (_, email, count) => {
+  const { call, signIn, records } = test.platform
+  const token = await signIn(email)
+  const room = 'money-tips'
+  await call('POST', '/api/rooms', { token, body: { roomName: room, roomPermalink: room } })
+  await test.page('Owner', { room, token }).enter()
+  const gus = await test.page('Gus', { room }).enter()
+  const { id } = records.of(USERS).find({ email })!
+  const disable = { token: await signIn('stella@example.com'), body: { mode: 'disable' } }
+  expect((await call('POST', `/api/admin/platform/users/${id}/access`, disable)).status).toBe(200)
+  expect(await gus.all('meeting-state:ended')).toHaveLength(count)
 })
 
 it('keeps what a host has prepared alone before leaving for a moment', async () => {
