@@ -515,6 +515,13 @@ describe('buying', () => {
     expect(await read()).toBe('pending')
     await shop.press(order.checkoutUrl, 'pay')
     expect(await read()).toBe('paid')
+
+    const closed = await shop.order('create-paypal-order')
+    await shop.press(closed.checkoutUrl, 'pay')
+    await live.moveClock(6 * 60_000)
+    await expect
+      .poll(async () => (await shop.asHost('GET', `/orders/${closed.orderId}`)).body.data.status)
+      .toBe('paid')
   })
 
   it("lets nobody keep payment pages in store to buy later at today's prices", async () => {

@@ -23,6 +23,16 @@ const CLEARING = dueKind<{ paymentId: string }>('payment-clearing')
 const BETWEEN_LOOKS_MS = 3_600_000
 
 /**
+ * Takes the money that a buyer has approved at PayPal. Usually the page after the approval does it,
+ * or the event's. But a buyer may close both at once.
+ */
+const APPROVAL = dueKind<{ paymentId: string }>('payment-approval')
+const TAKEN_AFTER_MS = 5 * 60_000
+
+export const takeApproved = ({ due }: Platform, paymentId: string) =>
+  due.add(APPROVAL, { paymentId }, { afterMs: TAKEN_AFTER_MS })
+
+/**
  * Cancels an unpaid order after its deadline, so that the seller doesn't wait for money that can't
  * come.
  */
@@ -109,6 +119,10 @@ export function followOrderPayments(platform: Platform): void {
         ? `Only ${short.count} left of ${short.name}`
         : `${short.name} has sold out in the meantime`
     },
+  })
+  platform.due.handle(APPROVAL, ({ paymentId }) => {
+    const payment = platform.records.of(PAYMENTS).get(paymentId)
+    if (payment?.status === 'approved') capturePayment(platform, payment)
   })
   platform.due.handle(CLEARING, ({ paymentId }) => {
     const payment = platform.records.of(PAYMENTS).get(paymentId)

@@ -5,6 +5,7 @@ import { sendOutsidePage } from '../../ground/http/outsidePage'
 import { notFound } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { takeApproved } from '../orders/payOrder'
 import { refundedMinorOf } from './paymentRefunds'
 import {
   capturePayment,
@@ -90,6 +91,7 @@ function choose(platform: Platform, payment: Stored<Payment>, session: string, c
     // Cancelling also withdraws an earlier approval. Otherwise the event's page could take the
     // money before the return page has loaded.
     platform.records.of(PAYMENTS).update(id, { status: choice === 'pay' ? 'approved' : 'open' })
+    if (choice === 'pay') takeApproved(platform, id)
     return `/checkout/${choice === 'pay' ? 'success' : 'cancel'}?order_id=${subjectId}&token=${session}`
   }
   if (isOpen && choice === 'pay' && provider === 'paypal')
