@@ -47,11 +47,11 @@ export async function createApp({ server, platform, pages, isPrepared }: AppPart
     rewriteUrl: ({ url = '/' }) => (isReadable(url) || OWN_ADDRESS.test(url) ? url : '/'),
     serverFactory: (answer) => {
       const answerAll = answerRequests(pages, answer)
-      return server.on(
-        'request',
-        (request, response) =>
-          void isPrepared.then(() => request.socket.destroyed || answerAll(request, response)),
-      )
+      return server.on('request', (request, response) => {
+        void isPrepared.then(() => {
+          if (!request.socket.destroyed) answerAll(request, response)
+        })
+      })
     },
   })
   await app.register(fastifyStatic, { root: platform.files.folder, serve: false })

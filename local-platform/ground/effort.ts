@@ -149,13 +149,15 @@ function takeTurns() {
       return goOn()
     }
     order = order.toReversed()
-    // Waits until everything has run that this piece of work has started. Only then its cost is
-    // known.
-    process.nextTick(queueMicrotask, () => process.nextTick(takeNext))
+    // Only then the cost of this piece of work is known.
+    afterAllStarted(takeNext)
     next.takeTurn(line)
   }
   takeNext()
 }
+
+/** Waits until everything has run that the current piece of work starts. */
+const afterAllStarted = (next: () => void) => process.nextTick(queueMicrotask, () => process.nextTick(next))
 
 /** Work that is put off until the running one is done, and counts as a part of it. */
 export function laterPart(work: () => void): () => void {
@@ -167,7 +169,17 @@ export function laterPart(work: () => void): () => void {
  * Identifies the person whose work is running, for queues that treat people equally. Call it before
  * the first `await`.
  */
-export const whoseWork = (): object | null => counted
+export const whoseWork = (): Effort | null => counted
+
+/**
+ * Begins work that has waited, as the same person's. That includes what it goes on with before the
+ * next round of the event loop. Call it where nothing else is running.
+ */
+export function continueFor(person: Effort | null, work: () => void) {
+  countFor(person)
+  afterAllStarted(() => countFor(null))
+  work()
+}
 
 const crowds = new Map<string, WeakRef<Crowd>>()
 const emptied = new FinalizationRegistry<string>((network) => {

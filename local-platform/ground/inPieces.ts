@@ -1,14 +1,26 @@
-import { openTurns } from './openTurns'
+import { continueFor, whoseWork } from './effort'
+import { FairQueue } from './fairQueue'
 import type { Match } from './storage/conditions'
 import type { Listing, RecordsOf, Stored } from './storage/records'
 
-const takeTurn = openTurns(1)
+const pieces = new FairQueue()
+let isGoingOn = false
+
+/** Begins one piece in each round of the event loop. */
+function takeTurns() {
+  isGoingOn = pieces.beginNext()
+  if (isGoingOn) setImmediate(takeTurns)
+}
 
 /**
- * Waits for the next round of the event loop. Call it between the pieces of long work, so that
- * other work isn't delayed.
+ * Waits for a later round of the event loop. Call it between the pieces of long work, so that other
+ * work isn't delayed. Name `person` if their request may no longer be running.
  */
-export const letOthersWork = (): Promise<void> => new Promise((begin) => takeTurn(begin))
+export function letOthersWork(person = whoseWork()): Promise<void> {
+  if (!isGoingOn) setImmediate(takeTurns)
+  isGoingOn = true
+  return new Promise((begin) => pieces.add(person, () => continueFor(person, begin)))
+}
 
 /**
  * Works through a long list, a few items at a time. Data may change in between, so `work` has to

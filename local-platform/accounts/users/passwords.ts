@@ -1,6 +1,7 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { whoseWork } from '../../ground/effort'
+import { FairQueue } from '../../ground/fairQueue'
 
 const KEY_LENGTH = 32
 
@@ -9,30 +10,16 @@ const makeKey = promisify<string, Buffer, number, Buffer>(scrypt)
 /** Each check needs one of the four threads that also read and write all files. */
 const MAX_AT_ONCE = 2
 let running = 0
-/**
- * Waiting checks, grouped by who caused them. One person who signs in again and again must not
- * delay all others.
- */
-const waiting = new Map<object | null, (() => void)[]>()
+/** One person who signs in again and again must not delay all others. */
+const waiting = new FairQueue()
 
 function beginNext() {
-  const [next] = waiting
-  if (!next || running === MAX_AT_ONCE) return
-  const [asker, turns] = next
-  const begin = turns.shift()
-  // The group goes to the end of the line.
-  waiting.delete(asker)
-  if (turns.length > 0) waiting.set(asker, turns)
-  running += 1
-  begin?.()
+  if (running < MAX_AT_ONCE && waiting.beginNext()) running += 1
 }
 
 async function derive(password: string, salt: Buffer): Promise<Buffer> {
-  const asker = whoseWork()
   await new Promise<void>((begin) => {
-    const turns = waiting.get(asker)
-    if (turns) turns.push(begin)
-    else waiting.set(asker, [begin])
+    waiting.add(whoseWork(), begin)
     beginNext()
   })
   try {

@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { type Callers, tokenOf } from '../../accounts/users/callers'
+import type { Callers } from '../../accounts/users/callers'
 import { Effort, networkOf } from '../effort'
 import { digestOf } from '../oneTimeSecrets'
 import { openTurns } from '../openTurns'
@@ -51,9 +51,12 @@ export function answerInTurns(app: FastifyInstance, { callers }: { callers: Pick
 
   const listKeys = (request: FastifyRequest): string[] => {
     const { url, method } = request.routeOptions
-    const place = [request.headers['x-halvo-admission'], queryOf(request).text('viewerSessionId')].flat()
-    const stranger = `${String(method)} ${url} ${networkOf(request.ip)}`
-    return [callers.find(request) ? tokenOf(request) : stranger, ...place].flatMap((key) => key || [])
+    const places = [request.headers['x-halvo-admission'], queryOf(request).text('viewerSessionId')].flat()
+    // One person may sign in a hundred times.
+    const userId = callers.find(request)?.user.id
+    const person = userId ? `user ${userId}` : `guest ${String(method)} ${url} ${networkOf(request.ip)}`
+    // Strangers write the places themselves, so these must never be equal to somebody else's key.
+    return [person, ...places.flatMap((place) => (place ? `place ${place}` : []))]
   }
 
   /**

@@ -143,7 +143,8 @@ it('serves others while one person asks for much at once, and drops the work of 
   const signedIn = ['Bearer busy', 'Bearer other']
   answerInTurns(app, {
     callers: {
-      find: ({ headers }) => (signedIn.includes(headers.authorization ?? '') ? ({} as Caller) : null),
+      find: ({ headers: { authorization: id = '' } }) =>
+        signedIn.includes(id) ? ({ user: { id } } as Caller) : null,
     },
   })
   const heard: unknown[] = []

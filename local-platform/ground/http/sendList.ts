@@ -1,5 +1,6 @@
 import { Readable } from 'node:stream'
 import type { FastifyReply } from 'fastify'
+import { whoseWork } from '../effort'
 import { letOthersWork } from '../inPieces'
 
 interface List {
@@ -20,14 +21,18 @@ interface List {
 export function sendList(reply: FastifyReply, { pieces, read, more = [], isData }: List): unknown {
   if (pieces.length > 1) {
     const around = isData ? ['{"success":true,"data":[', ']}'] : ['[', ']']
-    const texts = Readable.from(writeList({ pieces, read, more }, around), { objectMode: false })
+    const texts = Readable.from(writeList({ pieces, read, more }, around, whoseWork()), { objectMode: false })
     return reply.type('application/json; charset=utf-8').send(texts)
   }
   const data = [...read(pieces[0] ?? []), ...more]
   return isData ? { success: true, data } : data
 }
 
-async function* writeList({ pieces, read, more = [] }: List, [start = '', end = '']: readonly string[]) {
+async function* writeList(
+  { pieces, read, more = [] }: List,
+  [start = '', end = '']: readonly string[],
+  person: ReturnType<typeof whoseWork>,
+) {
   yield start
   let isFirst = true
   const write = (records: readonly unknown[]) => {
@@ -38,7 +43,7 @@ async function* writeList({ pieces, read, more = [] }: List, [start = '', end = 
     return separator + text
   }
   for (const ids of pieces) {
-    await letOthersWork()
+    await letOthersWork(person)
     yield write(read(ids))
   }
   yield write(more) + end
