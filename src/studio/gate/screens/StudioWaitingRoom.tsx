@@ -5,22 +5,15 @@ import { isWebinarLikeSessionType } from '@protocol/roles'
 import { eventStateQuery } from '@/entry/event-gate/eventStateQuery'
 import { EventStatusScreen } from '@/entry/event-gate/EventStatusScreen'
 import { GuestWaitingRoom } from '@/entry/waiting-room/screen/GuestWaitingRoom'
-import { getAuthToken } from '@/lib/session/tokenStore'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
 import type { EventLike } from '@/public/model/eventFields'
 import { releasePrejoinDevices } from '@/realtime/local-media/devices/prejoinHandOff'
 import { getWarmHandoffCredentials } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
 import type { StudioEntry } from '../../state/StudioEntry'
-import { LOOKUP_POLICY } from '../lookups/askLookup'
-import type { EntryGateState } from '../lookups/entryGateState'
-import { lookUpRoom } from '../lookups/lookUpRoom'
-import { visitQuery } from '../lookups/useEntryLookups'
+import { useLatestPlan } from '../lookups/useLatestPlan'
 import type { StudioAddress } from '../studioAddress'
 import { ClosedGateScreen } from './ClosedGateScreen'
-
-/** How often pages ask what has become of the plan: hosts move a meeting, or call it off, while people wait. */
-const CHECK_MS = 30_000
 
 interface StudioWaitingRoomProps {
   entry: StudioEntry
@@ -33,30 +26,6 @@ interface StudioWaitingRoomProps {
   /** They have read that it was called off or moved, and wait for the host all the same. */
   waitsAnyway?: boolean
   onAdmitted: () => void
-}
-
-/** The present plan of a patient's visit, or of a meeting whose link names only its title. */
-function useLatestPlan({ webinarId, room, user, isVisitRoom }: StudioEntry, address: StudioAddress) {
-  const { data: meeting } = useQuery({
-    ...LOOKUP_POLICY,
-    queryKey: ['studio-plan', address.requestedRoom, address.eventName],
-    queryFn: ({ signal }) => lookUpRoom(address, user && getAuthToken(), signal),
-    enabled: !webinarId && !isVisitRoom && address.eventName !== '',
-    refetchInterval: CHECK_MS,
-  })
-  const { data: visit } = useQuery({
-    ...visitQuery(room.key),
-    enabled: isVisitRoom,
-    refetchInterval: CHECK_MS,
-  })
-  const latest = meeting?.to === 'room' ? meeting : null
-  // A host may have forgotten that the meeting was moved. While one is in this room, people are let
-  // in here.
-  const isMoved = latest?.isElsewhere && latest.isNotStarted
-  let closedBecause: EntryGateState | null = isMoved ? 'event-moved' : null
-  if (latest?.isCancelled) closedBecause = 'event-cancelled'
-  if (visit?.closedBecause) closedBecause = visit.closedBecause
-  return { planned: visit?.planned ?? latest?.planned, closedBecause, isVisitOpen: visit?.valid === true }
 }
 
 /** The waiting room with what its host has written for it. */
