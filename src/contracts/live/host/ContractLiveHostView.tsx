@@ -85,6 +85,12 @@ function HostActions({
     select(copyId)
     actions.state.patch({ notice: '' })
   }
+  const signedCopy = [copy, ...copies].find((one) => one?.status === 'completed')
+  /** Also shows the copy, which may be another participant's than the one on the screen. */
+  const download = (signed: HostRow) => {
+    choose(signed.id)
+    void actions.downloadSignedCopy(signed)
+  }
   const sign = async (selected: HostRow) => {
     const isCurrent = shown?.edition === editionOf(selected)
     if (isCurrent && !(await actions.startHostSigning(copies, selected))) refresh()
@@ -99,12 +105,8 @@ function HostActions({
           <span className="@max-6xl:sr-only">{t('Contracts library')}</span>
         </Button>
       )}
-      {copy && copies.some(({ status }) => status === 'completed') && (
-        <Button
-          variant="outline"
-          disabled={isBusy}
-          onClick={() => void actions.downloadSignedCopy(copies, copy)}
-        >
+      {signedCopy && (
+        <Button variant="outline" disabled={isBusy} onClick={() => download(signedCopy)}>
           <Download aria-hidden />
           {t('Download signed PDF')}
         </Button>

@@ -88,13 +88,12 @@ export class HostLaunch {
     return copy !== undefined
   }
 
-  /** Saves the chosen copy's signed PDF, or else that of the first completed one. */
-  async downloadSignedCopy(rows: readonly HostRow[], selected: HostRow): Promise<void> {
-    const row = selected.status === 'completed' ? selected : rows.find(({ status }) => status === 'completed')
-    if (!row || this.state.get().isBusy) return
+  /** Saves the signed PDF of a completed copy. */
+  async downloadSignedCopy({ id, title }: HostRow): Promise<void> {
+    if (this.state.get().isBusy) return
     this.state.patch({ isBusy: true, notice: '' })
     try {
-      downloadBlob(await this.#api.downloadFinalCopyPdf(row.id), contractPdfFileName(row.title, 'SIGNED'))
+      downloadBlob(await this.#api.downloadFinalCopyPdf(id), contractPdfFileName(title, 'SIGNED'))
       this.state.patch({ isBusy: false, notice: text('Signed PDF downloaded.') })
     } catch (error) {
       const failed = text("Couldn't download the signed PDF. Try again.")
