@@ -1,6 +1,5 @@
 import { useState } from 'react'
-import { isFinalRefusal } from '@/lib/api/ApiError'
-import { createRequestKeys } from '@/lib/api/requestKeys'
+import { createRequestKeys, sendUnderKey } from '@/lib/api/requestKeys'
 
 /** The header by which the server knows a repeated request. */
 export type KeyHeader = { 'Idempotency-Key': string }
@@ -17,11 +16,8 @@ export function useSendOnce<Input, Result>(
   const [keys] = useState(() => createRequestKeys(kind))
   return async (input) => {
     try {
-      const result = await send(input, { 'Idempotency-Key': keys.keyFor(input) })
-      keys.forget(input)
-      return result
+      return await sendUnderKey(keys, input, (key) => send(input, { 'Idempotency-Key': key }))
     } catch (failure) {
-      if (isFinalRefusal(failure)) keys.forget(input)
       void readAgain()
       throw failure
     }

@@ -1,6 +1,7 @@
 import type { QueryClient, QueryKey } from '@tanstack/react-query'
 import { type AnyRecord } from '@protocol/fields'
 import { statusOf } from '@/lib/api/ApiError'
+import { createRequestKeys, sendUnderKey } from '@/lib/api/requestKeys'
 import { ensureConsoleSessionToken } from '../access/sessionGuard'
 import { consoleApiRequest, FINAL_STATUSES } from './consoleApiRequest'
 
@@ -33,13 +34,18 @@ export function createConsoleClient({
       await cache.invalidateQueries({ queryKey: key })
     }
   }
+  const send = <Answer = AnyRecord>(key: QueryKey, method: string, path: string, body?: unknown) =>
+    change(key, (authToken) => consoleApiRequest<Answer>(method, path, body, { authToken, accountId }))
+  const creations = createRequestKeys('console')
   return {
     change,
     read: <Answer = AnyRecord>(path: string) =>
       consoleApiRequest<Answer>('GET', path, undefined, { accountId }),
     /** A change that is one request. */
-    send: <Answer = AnyRecord>(key: QueryKey, method: string, path: string, body?: unknown) =>
-      change(key, (authToken) => consoleApiRequest<Answer>(method, path, body, { authToken, accountId })),
+    send,
+    /** Creates a record. If the answer is lost, the next press gets that record and no second one. */
+    create: (key: QueryKey, path: string, body: object) =>
+      sendUnderKey(creations, [path, body], (requestKey) => send(key, 'POST', path, { ...body, requestKey })),
   }
 }
 

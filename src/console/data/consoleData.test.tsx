@@ -41,6 +41,15 @@ test('a save that a web page answers has failed', async () => {
   await expect(rooms.createRoom({ roomName: 'A' })).rejects.toThrow('Request failed')
 })
 
+test('a room whose answer was lost is asked for again under the same key, so that there is one', async () => {
+  const answers = [refusal(502), { success: true }]
+  const sent = fakeApi({ 'POST /rooms': () => answers.shift() ?? { success: true } })
+  await expect(rooms.createRoom({ roomName: 'A' })).rejects.toThrow()
+  for (const roomName of ['A', 'A']) await rooms.createRoom({ roomName })
+  const [lost, again, another] = sent.map(({ body }) => (body as { requestKey: string }).requestKey)
+  expect([again === lost, another === lost]).toEqual([true, false])
+})
+
 test('nothing is written with the token of somebody else', async () => {
   const sent = fakeApi({})
   setAuthToken(tokenOf('other'))

@@ -21,7 +21,7 @@ export function useRoomPresets() {
 
 /** What the presets screen can do. */
 export const presetOperations = ({ client }: Workspace) => ({
-  savePreset: (preset: object) => client.send(PRESETS_KEY, 'POST', '/room-presets', preset),
+  savePreset: (preset: object) => client.create(PRESETS_KEY, '/room-presets', preset),
   /** Saves what was edited since the preset was opened, over whatever a colleague has changed in it meanwhile. */
   async changePreset(edited: RoomPreset, opened: RoomPreset) {
     const newest = (await readPresets({ client })).map(normalizeRoomPreset).find(({ id }) => id === edited.id)

@@ -21,7 +21,7 @@ export function roomOperations({ client, user }: Pick<Workspace, 'client' | 'use
 
   return {
     createRoom: (values: RoomFormValues) =>
-      client.send(ROOMS_KEY, 'POST', '/rooms', buildRoomSavePayload(values, { isUpdate: false, user })),
+      client.create(ROOMS_KEY, '/rooms', buildRoomSavePayload(values, { isUpdate: false, user })),
 
     async updateRoom(roomId: string, values: RoomFormValues): Promise<AnyRecord> {
       if (!user) throw new Error(text('User session is missing. Please sign in again.'))

@@ -1,3 +1,5 @@
+import { isFinalRefusal } from './ApiError'
+
 /**
  * Keys for requests that must not run twice: a ticket, a launch, a send, a payout, a refund. The server answers a
  * repeated key with the first result, so a retry after a lost answer has to carry the key of the first try.
@@ -34,5 +36,21 @@ export function createRequestKeys(kind: string): RequestKeys {
       return key
     },
     forget: (input) => void keys.delete(fingerprintOf(input)),
+  }
+}
+
+/** Sends a request under the key of its input, which stays until the outcome is known. */
+export async function sendUnderKey<Result>(
+  keys: RequestKeys,
+  input: unknown,
+  send: (key: string) => Promise<Result>,
+): Promise<Result> {
+  try {
+    const result = await send(keys.keyFor(input))
+    keys.forget(input)
+    return result
+  } catch (failure) {
+    if (isFinalRefusal(failure)) keys.forget(input)
+    throw failure
   }
 }
