@@ -91,13 +91,15 @@ test('links to an address that a room has given up open no other workspace', asy
   const take = (person: string, roomPermalink: string, roomName = roomPermalink) =>
     ask(person, 'POST', '/rooms', { roomName, roomPermalink })
   const { id } = (await take('host', 'our-talks')).body.data
+  const open = (name: string) => ask('host', 'GET', `/element/meeting-by-name?name=${name}`)
+  expect((await open('Our-Talks')).status).toBe(200)
   await ask('host', 'POST', `/rooms/${id}`, { roomPermalink: 'our-shows' })
+  expect((await open('our-talks')).body.code, 'also while the room is called so').toBe('ROOM_NOT_FOUND')
   expect((await take('other', 'our-talks')).body.code).toBe('ROOM_URL_TAKEN')
   await ask('host', 'DELETE', `/rooms/${id}`)
   expect((await take('other', 'our-shows')).body.code).toBe('ROOM_URL_TAKEN')
   // A link may also hold a room's name.
   const namesake = (await take('other', 'their-shows', 'Our-Shows')).body.data
-  const open = (name: string) => ask('host', 'GET', `/element/meeting-by-name?name=${name}`)
   expect((await open('our-shows')).body.code).toBe('ROOM_NOT_FOUND')
   await ask('other', 'POST', `/rooms/${namesake.id}`, { roomName: id })
   expect((await open(id)).body.code).toBe('ROOM_NOT_FOUND')

@@ -5,7 +5,7 @@ import { sameText } from '../../ground/storage/conditions'
 import { isId } from '../../ground/storage/ids'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { isSomebodysFormerAddress } from '../../workspace/rooms/formerAddresses'
+import { isFormerAddress } from '../../workspace/rooms/formerAddresses'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 
 /** What somebody's account is in a room: the owner's own room, or one that they help to run. */
@@ -18,10 +18,9 @@ export function findRoomRecord({ records }: Pick<Platform, 'records'>, name: str
   const rooms = records.of(ROOMS)
   const room = rooms.get(wanted) ?? rooms.find({ roomPermalink: wanted })
   if (room || isId(wanted)) return room
-  const namesake = rooms.find({ name: sameText(name.trim()), isStudioRoom: null })
-  // Anybody may call a room like an address that others have given up, or like the id of a room that is gone: old links
-  // would lead into it.
-  return namesake && !isSomebodysFormerAddress({ records }, wanted, namesake.ownerId) ? namesake : null
+  // Rooms are often called like their first address. Once that is given up, its links must lead nowhere.
+  if (isFormerAddress({ records }, wanted)) return null
+  return rooms.find({ name: sameText(name.trim()), isStudioRoom: null })
 }
 
 /** The one name of a room on sockets and in the media network, whatever a link called it. */

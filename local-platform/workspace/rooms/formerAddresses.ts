@@ -30,6 +30,10 @@ export function reserveForNobody({ records }: Ground, ownerId: string) {
   for (const { id } of addresses.list({ ownerId })) addresses.update(id, { ownerId: null })
 }
 
+/** Whether a room has given up this address. */
+export const isFormerAddress = ({ records }: Ground, permalink: string): boolean =>
+  records.of(FORMER_ADDRESSES).find({ permalink }) !== null
+
 /** Whether an address once led to a room of another workspace, or of one that is gone. */
 export function isSomebodysFormerAddress(
   { records }: Ground,

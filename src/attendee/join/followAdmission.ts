@@ -64,6 +64,7 @@ export function followAdmission(session: ViewerSession): () => void {
   let waitingPass = ''
   let busyAnswers = 0
   let heartbeatSeconds: number | null = null
+  let isRoomKnown = false
 
   const pace = (pending: boolean) => admissionPollInterval({ pending, heartbeatSeconds })
   /** Somebody who watches goes on watching while the server is in trouble. */
@@ -94,6 +95,12 @@ export function followAdmission(session: ViewerSession): () => void {
     // Without a body, it was a proxy that answered: this is no refusal.
     if (reply.status >= 500 || !reply.body) return bear('reconnecting')
 
+    // The room has got another link since this page looked it up.
+    if (answer.code === 'WEBINAR_ROOM_NOT_FOUND' && isRoomKnown) {
+      window.location.reload()
+      return null
+    }
+    isRoomKnown ||= verdict.is === 'admitted' || verdict.is === 'waiting'
     heartbeatSeconds = numberOrNull(answer.heartbeatSeconds)
     waitingPass = verdict.is === 'admitted' ? '' : textOf(answer.waitingPass) || waitingPass
     if (verdict.is === 'admitted') takeSeat(session, answer)

@@ -101,6 +101,18 @@ describe('the Viewer at the door', () => {
     })
   })
 
+  it('looks its link up anew if the room has got another one while people wait', async () => {
+    const reload = vi.spyOn(window.location, 'reload').mockReturnValue()
+    const gone: Step = [404, { code: 'WEBINAR_ROOM_NOT_FOUND' }]
+    door([gone])
+    expect((await openSession()).now().obstacle).toMatchObject({ screen: 'event-not-found' })
+    expect(reload).not.toHaveBeenCalled()
+    door([[202, { status: 'starting' }], gone])
+    await openSession()
+    await after(5)
+    expect(reload).toHaveBeenCalledOnce()
+  })
+
   it.each([
     ['a crowded server', refusal(503), 'letting-in'],
     ['a proxy whose server is away', new Response('<h1>503</h1>', { status: 503 }), 'reconnecting'],

@@ -126,6 +126,7 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
           planned={entry.planned}
           waitsAnyway={lookup?.to === 'room' && (lookup.isCancelled || lookup.isElsewhere)}
           onAdmitted={steps.admit}
+          onRoomDeleted={steps.onRoomDeleted}
         />,
       )
     case 'live':

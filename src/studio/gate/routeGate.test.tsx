@@ -3,8 +3,9 @@ import { cleanup, fireEvent, render, screen, waitFor as waitUntil } from '@testi
 import { useState } from 'react'
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import type { GuestWaitingRoomProps } from '@/entry/waiting-room/screen/GuestWaitingRoom'
 import { AuthProvider } from '@/lib/session/AuthProvider'
-import { fakeApi } from '@/lib/testing/fakeApi'
+import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { useChatComposerDraft } from '@/realtime/room/ChatComposerProvider'
 import type { StudioEntry, StudioGate } from '../state/StudioEntry'
 import { rememberPrejoin } from './prejoinMemory'
@@ -25,9 +26,14 @@ vi.mock('../StudioPage', () => ({
 }))
 const stays = vi.hoisted(() => ({ begun: 0 }))
 vi.mock('@/entry/waiting-room/screen/GuestWaitingRoom', () => ({
-  GuestWaitingRoom({ onAdmitted }: { onAdmitted: () => void }) {
+  GuestWaitingRoom({ meetingId, onAdmitted, onRoomUnknown }: GuestWaitingRoomProps) {
     useState(() => (stays.begun += 1))
-    return <button onClick={onAdmitted}>Waiting</button>
+    return (
+      <>
+        <button onClick={onAdmitted}>Waiting</button>
+        <button onClick={onRoomUnknown}>Knows {meetingId}</button>
+      </>
+    )
   },
 }))
 
@@ -106,7 +112,14 @@ function waitFor(entry: Partial<StudioEntry>, search = '') {
     <QueryClientProvider client={cache}>
       <MemoryRouter>
         <StudioWaitingRoom
-          {...{ entry: known, address, planned, isNotStarted: true, onAdmitted: vi.fn<() => void>() }}
+          {...{
+            entry: known,
+            address,
+            planned,
+            isNotStarted: true,
+            onAdmitted: vi.fn<() => void>(),
+            onRoomDeleted: vi.fn<() => void>(),
+          }}
         />
       </MemoryRouter>
     </QueryClientProvider>,
@@ -147,6 +160,8 @@ it('asks anew for a patient whose visit was over, once their doctor is back', as
   await waitUntil(() => expect(stays.begun).toBe(begun + 1))
 })
 
+const LOBBY = { id: 'm1', roomId: 'demo', waitingRoomEnabled: true }
+
 /** A guest who has passed the prejoin screen before. */
 function returnToRoom() {
   const scope = { roomScope: 'demo', registrationToken: '', webinarId: '' }
@@ -156,6 +171,19 @@ function returnToRoom() {
   )
   return openStudio('room=demo&guest=true')
 }
+
+it.each([
+  ['the room has another link now', () => ({ meeting: { ...LOBBY, roomId: 'new-link' } }), 'Knows new-link'],
+  ['it leads nowhere any more', () => refusal(400), 'This room is no longer available'],
+])('looks the link of people who wait up again when their room is gone: %s', async (_, answer, shown) => {
+  const routes = { 'GET /element/meeting-by-name': (): object => ({ meeting: LOBBY }) }
+  fakeApi(routes)
+  returnToRoom()
+  const gone = await screen.findByText('Knows demo', {}, PATIENCE)
+  routes['GET /element/meeting-by-name'] = answer
+  fireEvent.click(gone)
+  expect(await screen.findByText(shown, {}, PATIENCE)).toBeTruthy()
+})
 
 it('keeps what somebody was writing while they are sent to the waiting room', async () => {
   fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })

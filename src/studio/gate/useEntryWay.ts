@@ -29,7 +29,12 @@ interface Progress {
   returnsAfterHostEnd: boolean
   hasLostSignIn: boolean
   /** Where the room's door has sent the page; "inside" if it has let the page in. */
-  place: 'outside' | 'inside' | 'password' | 'waiting-room' | 'deleted'
+  place: 'outside' | 'inside' | 'password' | 'waiting-room'
+  /**
+   * The key of a room that the server no longer knows; empty for none. It was deleted, or its host has
+   * changed its link.
+   */
+  goneKey: string
   isAdmitted: boolean
   identityEpoch: number
   givenMediaUid: number | null
@@ -47,7 +52,13 @@ function begin(address: StudioAddress, user: User | null): Progress {
   const returnsAfterHostEnd = choices !== null && stored.returnsAfterHostEnd === true
   const needsNoAccount = user !== null || address.asksAsGuest || address.recorder !== null
   const hasLostSignIn = choices !== null && stored.hasAccount === true && !needsNoAccount
-  const untouched = { place: 'outside', isAdmitted: false, identityEpoch: 0, givenMediaUid: null } as const
+  const untouched = {
+    place: 'outside',
+    goneKey: '',
+    isAdmitted: false,
+    identityEpoch: 0,
+    givenMediaUid: null,
+  } as const
   return {
     address,
     choices,
@@ -72,12 +83,13 @@ function isHeldByRoom({ key, standing, record }: StudioRoom): boolean {
 export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
   const [progress, setProgress] = useState(() => begin(firstAddress, user))
   const advance = (changes: Partial<Progress>) => setProgress((before) => ({ ...before, ...changes }))
-  const { address, choices, place } = progress
+  const { address, choices, place, goneKey } = progress
   const isInside = place === 'inside'
-  const lookups = useEntryLookups(address, getUserId(user), { isInside })
+  const lookups = useEntryLookups(address, getUserId(user), { isInside, goneKey })
   const { lookup, isPending, isRoomMissing, registration, isVisitRoom } = lookups
   const found = lookup?.to === 'room' ? lookup : null
   const room = found?.room ?? readStudioRoom(address.requestedRoom || address.webinarId)
+  const isGone = goneKey !== '' && (isRoomMissing || room.key === goneKey)
   const isManager = room.standing !== null
   const isNew = !isManager && !progress.isExplicit
   const isMicOnByRule = initialMicOnForEntry({ isGuest: user === null, room: found?.room.record })
@@ -90,10 +102,10 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
     isInside,
     isLookupPending: isPending,
     hasLostSignIn: progress.hasLostSignIn,
-    isRoomMissing,
+    isRoomMissing: isRoomMissing && !isGone,
     leadsTo: lookup?.to ?? null,
     closedBecause: entryGateState({
-      roomDeleted: place === 'deleted',
+      roomDeleted: isGone,
       isStillIn: found?.isStillIn === true,
       roomEnded: found?.hasEnded === true && isNew,
       isCancelled: found?.isCancelled === true && isNew,
@@ -160,7 +172,8 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       advance({ place: 'outside', isAdmitted: true, isExplicit: true, choices: latest })
     },
     onWaitingRoomRequired: () => advance({ place: 'waiting-room' }),
-    onRoomDeleted: () => advance({ place: 'deleted' }),
+    /** Looks the link up again: it may name the room by its id, and lead there still. */
+    onRoomDeleted: () => advance({ place: 'outside', goneKey: room.key }),
     onRoomPasswordRequired() {
       forgetRoomPasswordToken(room.key)
       advance({ place: 'password' })

@@ -13,6 +13,8 @@ export interface GuestState extends AdmissionVerdict {
   /** The server has been unable to check the guest for a while. */
   policyDelayed: boolean
   roomServiceUnavailable: boolean
+  /** The server knows no room of this name, for example because its link was changed. */
+  isRoomUnknown: boolean
   /** The guest has just asked again. */
   retryCoolingDown: boolean
 }
@@ -26,6 +28,7 @@ export const INITIAL_GUEST_STATE: GuestState = {
   isBetweenSessions: false,
   policyDelayed: false,
   roomServiceUnavailable: false,
+  isRoomUnknown: false,
   retryCoolingDown: false,
 }
 

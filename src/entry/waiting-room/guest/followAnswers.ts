@@ -33,7 +33,7 @@ export function followAnswers(connection: GuestConnection): () => void {
   const noteAnswer = () => {
     patience.stop()
     socket.roomServicePaused = false
-    store.set({ policyDelayed: false, roomServiceUnavailable: false })
+    store.set({ policyDelayed: false, roomServiceUnavailable: false, isRoomUnknown: false })
   }
 
   socket.on('connect', () => {
@@ -61,7 +61,10 @@ export function followAnswers(connection: GuestConnection): () => void {
     policyRetryMs = Math.min(policyRetryMs * 2, POLICY_RETRY_MS.most)
   }
   socket.on('waiting-room-policy-unavailable', tryLater)
-  socket.on('waiting-room-join-failed', tryLater)
+  socket.on('waiting-room-join-failed', (notice) => {
+    tryLater(notice)
+    if (isOurs(notice) && isWaiting()) store.set({ isRoomUnknown: true })
+  })
 
   socket.on('waiting-room-session-pending', (notice) => {
     if (!isOurs(notice) || !isWaiting()) return

@@ -57,6 +57,8 @@ export interface GuestWaitingRoomProps {
    */
   isGuest?: boolean
   onAdmitted: () => void
+  /** The room is no longer known by its key. */
+  onRoomUnknown?: () => void
 }
 
 /**
@@ -79,6 +81,11 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
   useLayoutEffect(() => {
     if (isAdmitted) enter()
   }, [isAdmitted])
+
+  const lookAgain = useEffectEvent(() => props.onRoomUnknown?.())
+  useEffect(() => {
+    if (guest.isRoomUnknown) lookAgain()
+  }, [guest.isRoomUnknown])
 
   // The draft is kept here, so that it survives when the chat disappears for a while.
   const [draft, setDraft] = useState('')

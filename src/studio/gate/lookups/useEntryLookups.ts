@@ -34,7 +34,11 @@ export const visitQuery = (roomKey: string) => ({
 })
 
 /** All that is looked up before somebody enters: the room, the registration behind a personal link, a clinic's invite. */
-export function useEntryLookups(address: StudioAddress, userId: string, { isInside }: { isInside: boolean }) {
+export function useEntryLookups(
+  address: StudioAddress,
+  userId: string,
+  { isInside, goneKey }: { isInside: boolean; goneKey: string },
+) {
   const { requestedRoom, webinarId, registrationToken, pick, recorder } = address
   const isRoomNamed = requestedRoom !== '' || webinarId !== ''
   const room = useQuery({
@@ -42,7 +46,7 @@ export function useEntryLookups(address: StudioAddress, userId: string, { isInsi
     // During a meeting it isn't read again, even when all queries are: the link may lead elsewhere by
     // now, and the page would leave.
     staleTime: isInside ? 'static' : Infinity,
-    queryKey: ['studio-room', requestedRoom, webinarId, registrationToken, pick, userId],
+    queryKey: ['studio-room', requestedRoom, webinarId, registrationToken, pick, userId, goneKey],
     enabled: isRoomNamed && !recorder,
     queryFn: ({ signal }) => lookUpRoom(address, userId ? getAuthToken() : null, signal),
   })

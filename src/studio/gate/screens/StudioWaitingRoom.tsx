@@ -26,6 +26,7 @@ interface StudioWaitingRoomProps {
   /** They have read that it was called off or moved, and wait for the host all the same. */
   waitsAnyway?: boolean
   onAdmitted: () => void
+  onRoomDeleted: () => void
 }
 
 /** The waiting room with what its host has written for it. */
@@ -81,6 +82,7 @@ export default function StudioWaitingRoom(props: StudioWaitingRoomProps) {
       isNotStarted={isNotStarted}
       isGuest={!entry.user}
       onAdmitted={onAdmitted}
+      onRoomUnknown={props.onRoomDeleted}
     />
   )
 }
