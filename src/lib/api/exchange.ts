@@ -73,9 +73,10 @@ export async function exchange<Body>(
   const caller = call.signal ?? undefined
   const signal = limitSignal(caller, timeoutMs)
   const init = { ...buildInit({ ...call, token }), signal }
+  const askedAtMs = Date.now()
   try {
     const response = await send(base + path, init)
-    noteServerTime(response)
+    noteServerTime(response, askedAtMs)
     return { response, body: await readBody(response) }
   } catch (cause) {
     // Some browsers call it an abort, too, when the time is up.

@@ -14,3 +14,10 @@ it.each([
   const corrected = Math.round((serverNow() - Date.now()) / MINUTE_MS)
   expect(corrected).toBe(isCorrected ? serverIsAheadMinutes : 0)
 })
+
+it('learns nothing from an answer that waited while the device slept', () => {
+  const lastNight = Date.now() - 600 * MINUTE_MS
+  noteServerTime(answerOf(Date.now()))
+  noteServerTime(answerOf(lastNight), lastNight)
+  expect(Math.abs(serverNow() - Date.now())).toBeLessThan(MINUTE_MS)
+})

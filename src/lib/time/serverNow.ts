@@ -5,7 +5,9 @@ const NOTICEABLE_MS = 10 * 60_000
 let aheadMs = 0
 
 /** Learns from an answer whether this device's clock is wrong. */
-export function noteServerTime({ headers }: Response): void {
+export function noteServerTime({ headers }: Response, askedAtMs = Date.now()): void {
+  // The device has slept since it asked: the answer, and its time, may be hours old.
+  if (Date.now() - askedAtMs > NOTICEABLE_MS) return
   const ahead = Date.now() - Date.parse(headers.get('Date') ?? '')
   if (Number.isFinite(ahead)) aheadMs = Math.abs(ahead) > NOTICEABLE_MS ? ahead : 0
 }

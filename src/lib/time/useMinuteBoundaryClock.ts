@@ -8,15 +8,18 @@ const EARLY_MS = 50
 const minuteOf = (now: number): number => Math.floor((now + EARLY_MS) / MINUTE_MS) * MINUTE_MS
 
 function subscribeToMinutes(onChange: () => void): () => void {
-  let interval: ReturnType<typeof setInterval> | undefined
-  const start = (): void => {
-    interval = setInterval(onChange, MINUTE_MS)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  // Timers stand still while the device sleeps, so each minute is waited for anew.
+  const onMinute = (): void => {
+    clearTimeout(timer)
+    timer = setTimeout(onMinute, MINUTE_MS - (serverNow() % MINUTE_MS))
     onChange()
   }
-  const timeout = setTimeout(start, MINUTE_MS - (serverNow() % MINUTE_MS))
+  onMinute()
+  document.addEventListener('visibilitychange', onMinute)
   return () => {
-    clearTimeout(timeout)
-    clearInterval(interval)
+    clearTimeout(timer)
+    document.removeEventListener('visibilitychange', onMinute)
   }
 }
 

@@ -88,6 +88,7 @@ export function createContractRequest({ transport, isAvailable, basePath }: Requ
     cap: number,
   ) {
     ensureReady({ signal })
+    const askedAtMs = Date.now()
     let response: Response | undefined
     try {
       response = await transport?.(basePath + path, { method: 'GET', ...init, signal })
@@ -97,7 +98,7 @@ export function createContractRequest({ transport, isAvailable, basePath }: Requ
     }
     throwIfAborted(signal)
     if (!isResponse(response)) throw contractsError('invalid_response')
-    noteServerTime(response)
+    noteServerTime(response, askedAtMs)
     const bytes = await readBody(response, response.ok ? cap : CONTRACT_JSON_MAX_BYTES, signal)
     if (!response.ok) throw refusalOf(response.status, parseJsonBytes(bytes))
     return { response, bytes }
