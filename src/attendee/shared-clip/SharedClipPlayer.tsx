@@ -1,5 +1,7 @@
 import { Download, Pause, Play, Volume2, VolumeX } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
+import { HOUR_MS } from '@protocol/durations'
+import { useAction } from '@/components/actions/useAction'
 import { BrandLogo } from '@/components/branding/BrandLogo'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
@@ -10,11 +12,20 @@ import { isIosDevice } from '@/lib/platform/device'
 import { saveVideoAddress } from '@/recordings/files/downloads'
 import { MediaCore } from '@/recordings/player/MediaCore'
 import { PlayerButton, PlayOverlay, SeekBar } from '@/recordings/player/PlayerControls'
-import { type OpenedClip, reportWatching } from './sharedClip'
+import { useSignedSource } from '@/recordings/player/useSignedSource'
+import { type OpenedClip, openSharedClip, reportWatching } from './sharedClip'
 
 const FIRST_VOLUME = 80
+/** The address of a clip's file works for some hours. Browsers don't tell a page that a download has failed. */
+const ADDRESS_AGE_MS = HOUR_MS
 
-function Buttons({ core, clip }: { core: MediaCore; clip: OpenedClip }) {
+interface ButtonsProps {
+  core: MediaCore
+  /** Missing where the link allows no download. */
+  download?: { isBusy: boolean; run: () => unknown }
+}
+
+function Buttons({ core, download }: ButtonsProps) {
   const t = useTranslation()
   const { isPlaying, loudness } = useLive(core.state, (state) => ({
     isPlaying: state.isPlaying,
@@ -37,11 +48,12 @@ function Buttons({ core, clip }: { core: MediaCore; clip: OpenedClip }) {
           onValueChange={([volume = 0]) => core.setVolume(volume)}
         />
       )}
-      {clip.allowsDownload && (
+      {download && (
         <Button
           variant="ghost"
           className="ml-auto px-3"
-          onClick={() => void saveVideoAddress(clip.fileUrl, `${clip.title || 'shared-clip'}.mp4`)}
+          disabled={download.isBusy}
+          onClick={() => void download.run()}
         >
           <Download aria-hidden />
           {t('Download')}
@@ -57,12 +69,29 @@ function createCore() {
   return core
 }
 
+/** The clip's file: as the video plays it, and to save. */
+function useClipFile(core: MediaCore, token: string, clip: OpenedClip) {
+  const newest = useRef(clip)
+  async function renew() {
+    newest.current = await openSharedClip(token, clip.entered)
+    return newest.current.fileUrl
+  }
+  const { videoProps } = useSignedSource(core, clip.fileUrl, { onSourceExpired: renew })
+  const download = useAction(async () => {
+    const { fileUrl, openedAtMs } = newest.current
+    const isOld = Date.now() - openedAtMs > ADDRESS_AGE_MS
+    await saveVideoAddress(isOld ? await renew() : fileUrl, `${clip.title || 'shared-clip'}.mp4`)
+  })
+  return { videoProps, download }
+}
+
 /** A shared clip with its title and its controls. */
 export function SharedClipPlayer({ token, clip }: { token: string; clip: OpenedClip }) {
   const t = useTranslation()
   const [core] = useState(createCore)
   const video = useLive(core.state, (state) => state.video)
   const hasFailed = useLive(core.state, (state) => state.hasFailed)
+  const { videoProps, download } = useClipFile(core, token, clip)
   useEffect(() => (video ? reportWatching(token, clip.viewToken, video) : undefined), [token, clip, video])
   return (
     <div className="flex w-full max-w-4xl flex-col gap-5">
@@ -85,17 +114,16 @@ export function SharedClipPlayer({ token, clip }: { token: string; clip: OpenedC
             <video
               ref={core.attach}
               className="absolute inset-0 size-full"
-              src={clip.fileUrl}
               playsInline
               preload="metadata"
               onClick={core.togglePlay}
-              onError={core.fail}
+              {...videoProps}
             />
             <PlayOverlay core={core} />
           </div>
           <div className="flex flex-col gap-1 p-2 pt-3">
             <SeekBar core={core} />
-            <Buttons core={core} clip={clip} />
+            <Buttons core={core} download={clip.allowsDownload ? download : undefined} />
           </div>
         </div>
       </div>

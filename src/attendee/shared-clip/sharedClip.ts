@@ -18,6 +18,14 @@ export interface OpenedClip {
   allowsDownload: boolean
   /** Names this view in reports of what was watched. */
   viewToken: string
+  /** What the link's gates were given. The file's address expires, and a new one needs it again. */
+  entered: Entered
+  openedAtMs: number
+}
+
+interface Entered {
+  password: string
+  email: string
 }
 
 /** The page never sends a visitor's sign-in. */
@@ -43,7 +51,7 @@ export async function fetchGates(token: string, signal: AbortSignal): Promise<Ga
 /** Opens the clip with what its gates ask for. This counts as one view a day for each browser. */
 export async function openSharedClip(
   token: string,
-  entered = { password: '', email: '' },
+  entered: Entered = { password: '', email: '' },
 ): Promise<OpenedClip> {
   const body = { ...entered, viewerId: getAnalyticsSessionId() }
   const answer = await ask(token, '/access', { method: 'POST', body })
@@ -54,6 +62,8 @@ export async function openSharedClip(
     fileUrl: textOf(clip.file_url),
     allowsDownload: Boolean(recordOf(answer.share).allow_download),
     viewToken: textOf(answer.view_token),
+    entered,
+    openedAtMs: Date.now(),
   }
 }
 

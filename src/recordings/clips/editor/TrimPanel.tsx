@@ -94,10 +94,12 @@ function usePreview({ trim, onMeasure }: Omit<TrimProps, 'onChange'>) {
 
 function Preview({
   src,
+  onFailure,
   duration,
   preview,
 }: {
   src: string
+  onFailure: () => void
   duration: number
   preview: ReturnType<typeof usePreview>
 }) {
@@ -123,6 +125,7 @@ function Preview({
         playsInline
         className="size-full"
         onClick={togglePlay}
+        onError={onFailure}
       />
       <div className="absolute bottom-3 left-3 flex items-center gap-2.5 rounded-full bg-black/70 p-1 pr-3.5 text-xs text-white tabular-nums">
         <Button
@@ -142,8 +145,8 @@ function Preview({
 /** The picture, the timeline and the two exact times. */
 export function TrimPanel({ src, trim, onChange, onMeasure }: TrimProps & { src: string }) {
   const t = useTranslation()
-  // Keeps the first address: reloaded lists bring the same file with a new signature.
-  const [firstSrc] = useState(src)
+  // Reloaded lists bring the same file with a new signature. It is used once the earlier one has expired.
+  const [usedSrc, setUsedSrc] = useState(src)
   const preview = usePreview({ trim, onMeasure })
 
   function move(grip: TrimGrip, seconds: number) {
@@ -153,7 +156,12 @@ export function TrimPanel({ src, trim, onChange, onMeasure }: TrimProps & { src:
 
   return (
     <div className="flex min-w-0 flex-col gap-4">
-      <Preview src={firstSrc || src} duration={trim.duration} preview={preview} />
+      <Preview
+        src={usedSrc || src}
+        onFailure={() => setUsedSrc(src)}
+        duration={trim.duration}
+        preview={preview}
+      />
       <ClipTrimTimeline trim={trim} position={preview.position} onMove={move} />
       <div className="flex flex-wrap items-end gap-x-5 gap-y-3">
         {POINTS.map(({ point, label, name, ink, take }) => (

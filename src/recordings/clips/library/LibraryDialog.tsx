@@ -38,6 +38,8 @@ function EditClip({ clip, onClose }: { clip: RepurposedClip; onClose: () => void
         },
       ),
     gcTime: 0,
+    // The address of its video expires after some hours.
+    refetchOnWindowFocus: true,
     // Whoever has pressed "Edit" reads at once that it failed.
     retry: false,
   })
