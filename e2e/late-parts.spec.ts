@@ -36,3 +36,13 @@ test('a part that comes late knows what has happened meanwhile', async ({ person
   give()
   await expect(hana.button(/^Chat, 1 unread/)).toBeVisible()
 })
+
+test('a form keeps what was entered when a part of it is gone since a new release', async ({ person }) => {
+  const hana = await person('Hana', { signedIn: true })
+  await hana.opens('/NewEvent')
+  await hana.fills('Title', 'Spring fair')
+  await hana.page.route('**/assets/Timezone*.js', (route) => route.fulfill({ status: 404 }))
+  await hana.page.getByRole('button', { name: /^Timezone/ }).click()
+  await hana.reads(/^This could not be loaded/)
+  await expect(hana.field('Title')).toHaveValue('Spring fair')
+})

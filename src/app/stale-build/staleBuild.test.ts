@@ -24,6 +24,7 @@ describe('a file of the build that is gone', () => {
   const facts = {
     isStyleSheet: false,
     isLive: false,
+    hasUnsavedWork: false,
     isReloadUseless: false,
     wasReloaded: false,
   }
@@ -33,6 +34,8 @@ describe('a file of the build that is gone', () => {
     [{ wasReloaded: true }, 'fail'],
     [{ wasReloaded: true, isStyleSheet: true }, 'continue'],
     [{ isReloadUseless: true }, 'fail'],
+    [{ hasUnsavedWork: true }, 'fail'],
+    [{ hasUnsavedWork: true, isStyleSheet: true }, 'continue'],
     [{ isLive: true }, 'fail'],
     [{ isLive: true, isStyleSheet: true }, 'continue'],
   ])('with %o means: %s', (more, action) => {

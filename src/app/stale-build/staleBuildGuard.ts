@@ -1,3 +1,4 @@
+import { unsavedWork } from '@/lib/guards/unsavedWork'
 import {
   isCutOffScript,
   isOnlySpareLoading,
@@ -13,6 +14,7 @@ import { WEB_BUILD_INFO } from '@/lib/settings/buildEnv'
 interface FailureFacts {
   isStyleSheet: boolean
   isLive: boolean
+  hasUnsavedWork: boolean
   /** There is no network, or the page does without the file: a reload would only lose what is there. */
   isReloadUseless: boolean
   wasReloaded: boolean
@@ -24,9 +26,9 @@ interface Verdict {
   warning?: string
 }
 
-/** What to do about a file of the build that is gone. Nothing ever reloads a page on which somebody is live. */
+/** What to do about a file of the build that is gone. Nothing reloads a page with a meeting or with unsaved work. */
 export function judgeLoadFailure(facts: FailureFacts): Verdict {
-  const { isStyleSheet, isLive, isReloadUseless, wasReloaded } = facts
+  const { isStyleSheet, isLive, hasUnsavedWork, isReloadUseless, wasReloaded } = facts
   if (isLive && isStyleSheet) {
     return {
       action: 'continue',
@@ -38,6 +40,12 @@ export function judgeLoadFailure(facts: FailureFacts): Verdict {
     return {
       action: 'fail',
       warning: 'Stale module on a live session page - not reloading, so as not to drop the meeting.',
+    }
+  }
+  if (hasUnsavedWork) {
+    return {
+      action: isStyleSheet ? 'continue' : 'fail',
+      warning: 'Stale asset beside unsaved work - not reloading, so as not to lose it.',
     }
   }
   if (isReloadUseless) return { action: 'fail' }
@@ -79,6 +87,7 @@ function handleLoadFailure(event: LoadFailureEvent): void {
   const { action, warning } = judgeLoadFailure({
     isStyleSheet: message.startsWith('Unable to preload CSS'),
     isLive: isLiveSessionPage(),
+    hasUnsavedWork: unsavedWork.size > 0,
     isReloadUseless: !navigator.onLine || isOnlySpareLoading(),
     wasReloaded: hasRecentReloadFor(WEB_BUILD_INFO.id),
   })

@@ -1,5 +1,7 @@
 import { ChevronsUpDown, Globe } from 'lucide-react'
 import { Suspense, useEffect, useRef, useState, type ComponentProps } from 'react'
+import { FailedToOpen } from '@/components/parts/FailedToOpen'
+import { PartBoundary } from '@/components/parts/PartBoundary'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { useTranslation } from '@/lib/language/translate'
@@ -75,7 +77,11 @@ export function TimezonePicker({
     />
   )
   const panel = (
-    <Suspense fallback={<Skeleton className="h-80" />}>
+    <PartBoundary
+      id="timezones"
+      pending={<Skeleton className="h-80" />}
+      failed={<FailedToOpen isInForm onSaid={() => setIsOpen(false)} />}
+    >
       <TimezonePanel
         selectedKey={selected?.key}
         now={now}
@@ -83,7 +89,7 @@ export function TimezonePicker({
         isLarge={isNarrow}
         onPick={pick}
       />
-    </Suspense>
+    </PartBoundary>
   )
 
   if (isNarrow) {

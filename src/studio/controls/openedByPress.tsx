@@ -1,8 +1,8 @@
 import { useState, type ComponentProps, type ComponentType, type ReactElement, type RefCallback } from 'react'
+import { FailedToOpen } from '@/components/parts/FailedToOpen'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { preloadablePage } from '@/lib/lazy/lazyPage'
 import { loadAhead } from '../places/loadAhead'
-import { FailedToOpen } from './FailedToOpen'
 
 /** What a menu gets from the control that opens it. It is mounted by the first press, so it starts open. */
 export interface OpenedByPress {

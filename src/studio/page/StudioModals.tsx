@@ -1,7 +1,7 @@
 import type { ComponentType } from 'react'
+import { FailedToOpen } from '@/components/parts/FailedToOpen'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { useLive } from '@/lib/live/useLive'
-import { FailedToOpen } from '../controls/FailedToOpen'
 import { DIALOGS } from '../places/dialogs'
 import type { DialogProps } from '../places/Place'
 import type { DialogName } from '../state/StudioPanels'

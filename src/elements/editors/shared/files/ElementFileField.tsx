@@ -1,5 +1,7 @@
 import { FolderOpen, UploadCloud } from 'lucide-react'
-import { Suspense, useState, type ComponentProps, type ReactNode } from 'react'
+import { useState, type ComponentProps, type ReactNode } from 'react'
+import { FailedToOpen } from '@/components/parts/FailedToOpen'
+import { PartBoundary } from '@/components/parts/PartBoundary'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
 import { Input } from '@/components/ui/Input'
@@ -178,18 +180,19 @@ interface LibraryOpenerProps {
 /** A button that opens the media library. */
 export function LibraryOpener({ kind, onPick, children }: LibraryOpenerProps) {
   const [isOpen, setOpen] = useState(false)
+  const close = () => setOpen(false)
   return (
     <>
       {children(() => setOpen(true))}
-      <Suspense>
-        {isOpen && (
+      {isOpen && (
+        <PartBoundary id="media-library" failed={<FailedToOpen isInForm onSaid={close} />}>
           <AssetLibraryModal
             filterType={kind}
             onSelect={(asset) => onPick?.(pickedFileOf(asset))}
-            onClose={() => setOpen(false)}
+            onClose={close}
           />
-        )}
-      </Suspense>
+        </PartBoundary>
+      )}
     </>
   )
 }
