@@ -75,6 +75,8 @@ export class ChangeWatch {
       clearInterval(timer)
       if (pace) timer = setInterval(tick, pace === 'quick' ? QUICK_POLL_MS : between(SLOW_POLL_MS))
     })
+    // Whoever comes back to the page may press "Sign" at once.
+    document.addEventListener('visibilitychange', tick, { signal: life })
     life.addEventListener('abort', () => {
       unsubscribe()
       clearInterval(timer)

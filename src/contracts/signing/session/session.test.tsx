@@ -56,6 +56,15 @@ describe('by link', () => {
     expect(loadedCopyOf(state())?.view.signatures).toHaveLength(1)
   })
 
+  it('is current as soon as the signer comes back to the page', async () => {
+    const { setup, service } = fakeSigning()
+    const { state } = await open(setup)
+    service.view = viewOf({ signatures: [signatureBy('host')] })
+    document.dispatchEvent(new Event('visibilitychange'))
+    await pass(100)
+    expect(loadedCopyOf(state())?.view.signatures).toHaveLength(1)
+  })
+
   it('says so when nothing new arrives any more, because the time of the mailed code is over', async () => {
     const { setup, api } = fakeSigning()
     const { state } = await open(setup)
