@@ -2,8 +2,11 @@ import type { Server } from 'node:http'
 import type { Socket } from 'node:net'
 import { shareSpace } from '../shareSpace'
 
-/** The platform needs the rest for its database, for files and for other programs. */
-const SHARE_OF_CONNECTIONS = 3 / 4
+/**
+ * Each connection may also have a file open that it reads. The platform needs the rest for its
+ * database and for other programs.
+ */
+const SHARE_OF_CONNECTIONS = 3 / 8
 
 /** How many files and connections the system lets this process have open at once. Node asks for as many as it can get. */
 function mostOpen(): number {

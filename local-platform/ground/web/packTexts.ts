@@ -32,10 +32,21 @@ function chooseWay(acceptEncoding = ''): Way | null {
 
 const headersOf = (way: Way) => ({ 'Content-Encoding': way, Vary: 'Accept-Encoding' })
 
-/** Packs a text that is different each time, for a browser that understands it; null for others. */
-export async function packText(text: string, acceptEncoding?: string): Promise<PackedText | null> {
-  const way = chooseWay(acceptEncoding)
-  return way && { headers: headersOf(way), content: await WAYS[way](Buffer.from(text)) }
+/**
+ * Packs the page that every address answers with. It only changes with a new build or other
+ * settings, so each way is used once for everybody.
+ */
+export function openPagePacker() {
+  let latest = { page: '', packed: new Map<Way, Promise<Buffer>>() }
+  return async (page: string, acceptEncoding?: string): Promise<PackedText | null> => {
+    const way = chooseWay(acceptEncoding)
+    if (!way) return null
+    if (latest.page !== page) latest = { page, packed: new Map() }
+    const { packed } = latest
+    const packing = packed.get(way) ?? WAYS[way](Buffer.from(page))
+    packed.set(way, packing)
+    return { headers: headersOf(way), content: await packing }
+  }
 }
 
 /**

@@ -5,7 +5,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { type BuildSettings, withPageSettings } from '@protocol/buildSettings'
 import { inlineScriptsOf, pageHeaders } from '@protocol/contentPolicy'
 import { noteShared } from '../http/limitUnfinished'
-import { openFilePacker, packText } from './packTexts'
+import { openFilePacker, openPagePacker } from './packTexts'
 import type { PageSource } from './pageSource'
 
 /**
@@ -29,6 +29,7 @@ interface WebPages {
 /** Serves the web application: its files, and the index page for every address that a page may have. */
 export function serveWebPages(app: FastifyInstance, { pages, origin, settings }: WebPages) {
   const answerFile = openFileAnswers()
+  const packPage = openPagePacker()
   const answerPage = async (request: FastifyRequest, reply: FastifyReply) => {
     const pathname = request.url.split('?', 1)[0] ?? '/'
     const file = pages.folder && (await fileInFolder(pages.folder, pathname))
@@ -44,7 +45,8 @@ export function serveWebPages(app: FastifyInstance, { pages, origin, settings }:
         .send('The web application has not been built yet: run "npm start".')
     }
     const page = withPageSettings(html, settings())
-    const packed = await packText(page, request.headers['accept-encoding'])
+    const packed = await packPage(page, request.headers['accept-encoding'])
+    if (packed) noteShared(reply.raw)
     return reply
       .headers({ ...packed?.headers })
       .headers(pageHeaders({ pathname, inlineScriptHashes: inlineScriptsOf(page).map(hashOfScript) }))

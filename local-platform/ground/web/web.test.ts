@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, expect, it } from 'vitest'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { openPagePacker } from './packTexts'
 
 const BOOT = 'document.documentElement.className = "dark"'
 let folder: string
@@ -71,4 +72,11 @@ it("redirects the machine's other name to the one address that files and session
 it('notices a new build without a restart', async () => {
   await writeFile(join(folder, 'index.html'), '<html><head></head><body>Newer</body></html>')
   expect((await platform.call('GET', '/')).body).toContain('Newer')
+})
+
+it('packs the page once for everybody, however many open it', async () => {
+  const pack = openPagePacker()
+  const [first, second] = await Promise.all([pack('A page', 'br'), pack('A page', 'gzip, br')])
+  expect(second?.content).toBe(first?.content)
+  expect((await pack('A newer page', 'br'))?.content).not.toEqual(first?.content)
 })
