@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { Breadcrumb } from '../logging/diagnostics'
 import { digestSha256 } from '../safety/sha256'
+import { askBeforeClosing } from './askBeforeClosing'
 import { isMediaStatsRequestUrl, silenceMediaStatistics } from './mediaStatistics'
 import { addPromiseFinally, addPromiseWithResolvers } from './promiseMethods'
 import { addRandomUuid } from './randomUuid'
@@ -138,4 +139,14 @@ test('a page on a plain address gets random ids and digests all the same', async
   vi.stubGlobal('crypto', plain)
   expect(await digestSha256(bytes)).toBe(digest)
   vi.unstubAllGlobals()
+})
+
+test('the browser asks before a page is closed on which work runs, and no longer', async () => {
+  const closes = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  const { promise, reject } = Promise.withResolvers<void>()
+  const sending = askBeforeClosing(() => promise)
+  expect(closes()).toBe(false)
+  reject(new Error('Mail is down.'))
+  await expect(sending).rejects.toThrow('Mail is down.')
+  expect(closes()).toBe(true)
 })

@@ -6,6 +6,7 @@ import { apiClient } from '@/lib/api/apiClient'
 import { requestJson } from '@/lib/api/requestJson'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { layEditsOver } from '@/lib/forms/layEditsOver'
+import { askBeforeClosing } from '@/lib/guards/askBeforeClosing'
 import { text, useTranslation } from '@/lib/language/translate'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { toast } from '@/lib/toasts/toast'
@@ -45,7 +46,9 @@ export function useContractChanges() {
 
   const sending = useAction(
     async ({ id, signerName, signerEmail }: UploadedContract) => {
-      const { signerUrl, emailSent } = await refreshAfter(sendLocalSignatureLink(id, signerName, signerEmail))
+      const { signerUrl, emailSent } = await askBeforeClosing(() =>
+        refreshAfter(sendLocalSignatureLink(id, signerName, signerEmail)),
+      )
       setLatestLink(signerUrl)
       if (await copyTextWithFallback(signerUrl))
         toast.success(emailSent ? t('Signer link sent and copied.') : t('Signer link created and copied.'))
@@ -64,8 +67,10 @@ export function useContractChanges() {
 
   const saving = useAction(
     async (form: ContractForm, existing?: UploadedContract) => {
-      const saved = await refreshAfter(
-        existing ? change(form, existing) : Contract.create<AnyRecord>(buildContractRecord(form)),
+      const saved = await askBeforeClosing(() =>
+        refreshAfter(
+          existing ? change(form, existing) : Contract.create<AnyRecord>(buildContractRecord(form)),
+        ),
       )
       toast.success(existing ? t('Contract updated.') : t('Contract added.'))
       if (form.status === 'sent' && existing?.status !== 'sent') void sending.run(readUploadedContract(saved))

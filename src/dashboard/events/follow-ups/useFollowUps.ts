@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { apiClient } from '@/lib/api/apiClient'
+import { askBeforeClosing } from '@/lib/guards/askBeforeClosing'
 import { useTranslation } from '@/lib/language/translate'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { toast } from '@/lib/toasts/toast'
@@ -49,7 +50,9 @@ export function useFollowUps(folderId: string) {
   const send = useAction(
     async (id: string) => {
       try {
-        const count = await sendFollowUpCampaign({ id }, (done, total) => setProgress({ done, total }))
+        const count = await askBeforeClosing(() =>
+          sendFollowUpCampaign({ id }, (done, total) => setProgress({ done, total })),
+        )
         toast.success(
           t(count === 1 ? 'Follow-up sent to {count} registrant' : 'Follow-up sent to {count} registrants', {
             count,
