@@ -598,7 +598,11 @@ export interface RoomNotices
   'meeting-state:host-controls-changed': { hostControls: HostControls }
   'meeting-state:scene-changed': Pick<
     MeetingSnapshot,
-    'activeSceneId' | 'activeLayout' | 'activeSceneCanvasItems' | 'activeSceneBackgroundUrl'
+    | 'activeSceneId'
+    | 'activeSceneSince'
+    | 'activeLayout'
+    | 'activeSceneCanvasItems'
+    | 'activeSceneBackgroundUrl'
   > & { sceneTransition?: SceneTransitionStyle }
   'meeting-state:stage-layout-changed': { stageLayout: SharedStageLayout }
 

@@ -329,6 +329,8 @@ export interface MeetingSnapshot extends StageSurface {
   brbParticipants: Record<string, unknown>[]
   spotlightedParticipants: Record<string, unknown>[]
   activeSceneId: string | null
+  /** When the scene came on stage. */
+  activeSceneSince?: number | null
   activeLayout: string
   activeSceneCanvasItems: unknown[]
   activeSceneBackgroundUrl: string

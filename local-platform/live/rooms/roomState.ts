@@ -85,6 +85,7 @@ export const SHARED_FIELDS = [
   'brbParticipants',
   'spotlightedParticipants',
   'activeSceneId',
+  'activeSceneSince',
   'activeLayout',
   'activeSceneCanvasItems',
   'activeSceneBackgroundUrl',

@@ -11,8 +11,11 @@ const LARGEST_SCENE = 500_000
 export const sceneHandlers: Handlers = {
   'meeting-state:scene-change': (payload, caller) => {
     needManager(caller)
-    const { state, room } = caller
-    const scene = readActiveScene(needSize(payload, LARGEST_SCENE), state.sessionType)
+    const { state, room, live } = caller
+    const read = readActiveScene(needSize(payload, LARGEST_SCENE), state.sessionType)
+    const isShown = read.activeSceneId === state.activeSceneId
+    const activeSceneSince = isShown ? state.activeSceneSince : live.platform.clock.now()
+    const scene = { ...read, activeSceneSince }
     Object.assign(state, scene)
     room.tell('meeting-state:scene-changed', {
       ...scene,

@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest'
 import { screenShareUidFor } from '@protocol/mediaUids'
 import type { RoomNotices } from '@protocol/room/events'
 import { fillBallot } from '@/elements/records/poll'
+import { wait } from '@/lib/async/wait'
 import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
 import { LiveRoom } from '../rooms/liveRoom'
 import type { RoomCaller } from '../socket/roomCaller'
@@ -60,6 +61,20 @@ it("holds one element of each type, and keeps people's entries when one is edite
   ])
   await show(hana, { ...poll('Next'), id: 'e2' })
   expect((await gus.snapshot()).body.snapshot.activeElements).toMatchObject([{ id: 'e2' }])
+})
+
+it('remembers since when a scene is on stage, also while it is edited', async () => {
+  const hana = await test.host().enter()
+  const take = async (activeSceneId: string, activeLayout: string) => {
+    await hana.ask('meeting-state:scene-change', { activeSceneId, activeLayout })
+    const notice = await hana.next('meeting-state:scene-changed')
+    expect((await hana.snapshot()).body.snapshot.activeSceneSince).toBe(notice.activeSceneSince)
+    await wait(5)
+    return notice.activeSceneSince
+  }
+  const since = await take('a', 'gallery')
+  expect(await take('a', 'solo')).toBe(since)
+  expect(await take('b', 'solo')).toBeGreaterThan(since)
 })
 
 it.each([

@@ -209,6 +209,52 @@ describe('a scene that moves on by itself', () => {
     },
   )
 
+  it('shows the last slide until its presenter ends the deck', async () => {
+    const { studio, room, onScreen } = await startShow(rule('presentation_end', { element_id: idOf('1') }))
+    const deck = element('1', 'presentation')
+    const seen = []
+    for (const step of ['put on', 'taken off early', 'put on', 'last slide', 'taken off']) {
+      if (step === 'last slide') stageElementsOf(studio).ended.emit(deck)
+      else room.patch({ activeElements: step === 'put on' ? [deck] : [] })
+      await vi.advanceTimersByTimeAsync(0)
+      seen.push(onScreen())
+    }
+    expect(seen.join('')).toBe('aaaab')
+  })
+
+  it.each([
+    ['a poll', rule('poll_end', { element_id: idOf('1') })],
+    ['its time', rule('time', { duration_seconds: 3 })],
+  ])('waits for its host to come back from a breakout room: %s', async (_, waiting) => {
+    const { room, onScreen } = await startShow(waiting)
+    room.patch({ activeElements: [element('1', 'poll')] })
+    const visit = (roomId: string) => ({
+      status: 'active',
+      rooms: [{ roomId: 'r', participants: [], visitingHostUids: roomId ? ['7'] : [] }],
+    })
+    const participants = { me: { participantId: 'me', agoraUid: '7' } }
+    room.patch({
+      snapshot: { participants } as never,
+      stageScope: 'r',
+      activeElements: [],
+      breakoutSession: visit('r') as never,
+    })
+    await vi.advanceTimersByTimeAsync(5_000)
+    expect(onScreen()).toBe('a')
+    room.patch({ stageScope: '', breakoutSession: visit('') as never })
+    await vi.advanceTimersByTimeAsync(0)
+    expect(onScreen()).toBe('b')
+  })
+
+  it('counts on after a reload', async () => {
+    const { room, onScreen } = await startShow({}, rule('time', { duration_seconds: 60 }, 'a'))
+    room.patch({ activeSceneId: idOf('b'), activeSceneSince: Date.now() - 50_000 })
+    await vi.advanceTimersByTimeAsync(9_000)
+    expect(onScreen()).toBe('b')
+    await vi.advanceTimersByTimeAsync(2_000)
+    expect(onScreen()).toBe('a')
+  })
+
   it.each([[[]], [[element('1', 'poll', { status: 'closed' })]]])(
     'waits for a poll to end: %j',
     async (after) => {

@@ -13,6 +13,7 @@ import {
   stageElementId,
 } from '../../records/elements/stageElements'
 import { isStageLayoutId } from '../../records/stage/sharedStageLayout'
+import { getServerNow } from '../../socket/serverClock'
 import type { RoomCore } from '../RoomCore'
 import { changeElements, currentScope, stageIn } from '../state/stages'
 import { pressRoomControl } from './presses'
@@ -167,10 +168,12 @@ export function createStageActions(room: RoomCore): StageActions {
         activeSceneBackgroundUrl: backgroundUrl ?? '',
         sceneTransition,
       }
+      const isShown = activeSceneId === store.get().activeSceneId
       return pressRoomControl(room, 'meeting-state:scene-change', scene, {
         key: 'press:scene',
         changes: {
           activeSceneId: () => scene.activeSceneId,
+          activeSceneSince: (since) => (isShown ? since : getServerNow()),
           activeLayout: () => scene.activeLayout,
           activeSceneCanvasItems: () => scene.activeSceneCanvasItems,
           activeSceneBackgroundUrl: () => scene.activeSceneBackgroundUrl,

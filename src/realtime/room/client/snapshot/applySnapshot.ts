@@ -63,6 +63,7 @@ function readSessionState(snapshot: Snapshot, held: RoomState, sessionType: unkn
   const isCommentNewer = !isSameSession || featuredCommentUpdatedAt >= held.featuredCommentUpdatedAt
   return {
     ...readActiveScene(snapshot, sessionType),
+    activeSceneSince: snapshot.activeSceneSince,
     stageLayout: mergeSharedStageLayout(isSameSession ? held.stageLayout : null, snapshot.stageLayout),
     recording: readRecording(snapshot.recording, 'snapshot recording'),
     meetingStartedAt: snapshot.meetingStartedAt ?? null,

@@ -26,6 +26,7 @@ export function followSurfaces(room: SurfaceRoom): void {
     const sessionType = store.getConfirmed().snapshot.sessionType || inputs.sessionType
     store.set({
       ...readActiveScene(scene, sessionType),
+      activeSceneSince: scene.activeSceneSince,
       sceneTransition: readTransitionStyle(scene.sceneTransition),
     })
   })

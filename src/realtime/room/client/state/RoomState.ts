@@ -112,6 +112,7 @@ type Kept = Pick<
   | 'spotlightedParticipants'
   | 'brbParticipants'
   | 'activeSceneId'
+  | 'activeSceneSince'
   | 'activeLayout'
   | 'activeSceneCanvasItems'
   | 'activeSceneBackgroundUrl'
