@@ -48,6 +48,14 @@ it('leaves the prompter open when a scene changes the stage', () => {
   expect(shown()).toEqual(['prompter staged'])
 })
 
+it('leaves the prompter open, and no other preview, when its host goes to another stage', () => {
+  const { stage, shown } = start()
+  for (const type of ['prompter', 'poll'])
+    stage.activateElement({ id: type, type, data: {} }, { broadcast: false })
+  stage.dropPreviews()
+  expect(shown()).toEqual(['prompter staged'])
+})
+
 it.each([
   ['the next client', 'Ida', false, []],
   ['the next client, when its host says so', 'Ida', true, ['nda live']],

@@ -190,11 +190,12 @@ class StageElements implements Live<readonly ShownElement[]> {
 
   /**
    * Previews belong to one stage. They end when this person changes stages or may no longer control
-   * this one.
+   * this one. The prompter is the hosts' own, wherever they are.
    */
   readonly dropPreviews = (): void => {
     this.#contractLaunches.end()
-    this.#staged.set({})
+    const { prompter } = this.#staged.get()
+    this.#staged.set(prompter && this.#operates ? { prompter } : {})
   }
 
   get #room() {

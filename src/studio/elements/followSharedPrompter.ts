@@ -8,14 +8,22 @@ import { stageElementsOf } from './StageElements'
  */
 export function followSharedPrompter(studio: Studio, signal: AbortSignal): void {
   const { room, role } = studio
+  const { showSharedPrompter } = stageElementsOf(studio)
   let openedIn: string | undefined
   watch(
     room,
     ({ sharedPrompter }) => sharedPrompter,
     (shared) => {
       openedIn = room.get().liveSessionId
-      stageElementsOf(studio).showSharedPrompter(shared)
+      showSharedPrompter(shared)
     },
+    signal,
+  )
+  // Somebody who is made a host again gets the prompter back that was closed with their role.
+  watch(
+    role,
+    ({ controlsStage }) => controlsStage,
+    (isHost) => isHost && showSharedPrompter(room.get().sharedPrompter),
     signal,
   )
   const ask = ({ isDue }: { isDue: boolean }) => {
