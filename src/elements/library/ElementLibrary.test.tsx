@@ -6,9 +6,11 @@ import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { readAuction } from '../records/auction/auction'
 import type { ElementFolder, LibraryElement } from '../records/common/elementRecord'
+import { readLeadCapture } from '../records/lead-form/leadCapture'
 import { readAudio } from '../records/media/audio'
 import { readCheckout } from '../records/selling/checkout'
 import { normalizeProductShowcase } from '../records/showcase/productShowcase'
+import { readSpinWheelDraft } from '../records/wheel/wheelDraft'
 import { createElementLibrary } from './ElementLibrary'
 import type { LibrarySource } from './ElementLibraryStore'
 
@@ -203,6 +205,44 @@ it('keeps the volume and the folder that a colleague has chosen while somebody e
   expect(shown()[0]).toMatchObject({ name: 'Coffee', folder_id: 'g', data: { playback: { volume: 20 } } })
   await elements.save(shown()[0]!, { folder_id: 'f' })
   expect(shown()[0]).toMatchObject({ folder_id: 'f' })
+})
+
+it("keeps a prize's coupon that a colleague has replaced while somebody else changed another prize", async () => {
+  const wheel = (code: string) => {
+    const rewards = [
+      { id: 'tea', label: 'Tea', code },
+      { id: 'cup', label: 'Cup' },
+    ]
+    return inFolder('a', 0, { type: 'spin_wheel', name: 'Wheel', data: { rewards } })
+  }
+  const stored = [wheel('OLD')]
+  const { elements, shown } = await open(stored)
+  const opened = shown()[0]!
+  stored[0] = wheel('NEW')
+  const draft = readSpinWheelDraft({ name: 'Wheel', ...opened.data })
+  const rewards = draft.rewards.map((one) => (one.id === 'cup' ? { ...one, weight: 5 } : one))
+  await elements.save(opened, { ...draft, rewards })
+  expect(shown()[0]?.data).toMatchObject({ rewards: [{ code: 'NEW' }, { id: 'cup', weight: 5 }] })
+})
+
+it('keeps the address for leads that a colleague has replaced while somebody else reworded the thanks', async () => {
+  const form = (webhookUrl: string) => {
+    const data = readLeadCapture({ name: 'Form', submitBehavior: { webhookUrl, successMessage: 'Thanks' } })
+    return inFolder('a', 0, { type: 'lead_capture', name: 'Form', data: recordOf(normalizeApiRecord(data)) })
+  }
+  const stored = [form('https://old.test')]
+  const { elements, shown } = await open(stored)
+  const opened = shown()[0]!
+  stored[0] = form('https://new.test')
+  const draft = readLeadCapture(opened.data)
+  await elements.save(opened, {
+    ...draft,
+    submitBehavior: { ...draft.submitBehavior, successMessage: 'See you!' },
+  })
+  expect(readLeadCapture(shown()[0]?.data).submitBehavior).toMatchObject({
+    webhookUrl: 'https://new.test',
+    successMessage: 'See you!',
+  })
 })
 
 it('tells of a refused save once, and hands it on as told', async () => {

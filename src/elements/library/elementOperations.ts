@@ -63,8 +63,20 @@ const CHANGES_OF: Record<string, ChangesOf | undefined> = {
   auction: changesWithin(readAuction),
   product_showcase: changesWithin(normalizeProductShowcase),
 }
-const changesOfOthers = (opened: AnyRecord, edited: AnyRecord): AnyRecord =>
-  Object.fromEntries(Object.entries(edited).filter(([field, value]) => !isSameValue(value, opened[field])))
+const changesOfOthers: ChangesOf = (opened, edited, stored) => {
+  const changes = Object.entries(edited).filter(([field, value]) => !isSameValue(value, opened[field]))
+  // A field may hold a group or a list, such as a wheel's prizes, of which each changes another part.
+  const merged = changes.map(([field, value]) => {
+    const [newest, initial] = [stored[field], opened[field]]
+    return [
+      field,
+      isSameValue(newest, initial)
+        ? value
+        : layEditsOver({ newest }, { newest: value }, { newest: initial }).newest,
+    ]
+  })
+  return Object.fromEntries(merged) as AnyRecord
+}
 
 /** The API answers what lies in a field in several spellings, of which editors keep one. */
 const isSameValue = (edited: unknown, opened: unknown) =>
