@@ -1,6 +1,8 @@
 import { isRecurrenceFrequency, type RecurrenceFrequency } from '@/lib/time/recurrence'
 import { senderName } from '../../accounts/users/senderName'
 import { USERS } from '../../accounts/users/users'
+import { hasLeftSince } from '../../contracts/colleagues'
+import { normalizeEmail } from '../../ground/http/fields'
 import { type Letter, letter } from '../../ground/letters'
 import type { Message } from '../../ground/outbox'
 import { passwordMarkOf } from '../../live/doors/roomPassword'
@@ -47,9 +49,24 @@ function needsPassword(platform: Platform, session: EventRecord, { links = [] }:
   )
 }
 
+/**
+ * In whose name a mail goes out, and who gets the answers. An event that is over keeps its host's name
+ * and address, also after they have left the team. The owner then takes their place.
+ */
+function senderOf(platform: Platform, session: EventRecord): Pick<Letter, 'fromName' | 'replyTo'> {
+  const { fromName, replyTo } = readMailSettings(session)
+  const owner = platform.records.of(USERS).get(session.ownerId ?? '')
+  const hasLeft = [readFirstText(session, 'host_email'), replyTo].some((address) =>
+    hasLeftSince(platform, session.ownerId ?? '', normalizeEmail(address), session.createdAt),
+  )
+  const brand = brandNameOf(platform, session.ownerId)
+  return hasLeft
+    ? { fromName: senderName(owner), replyTo: owner?.email }
+    : { fromName: senderName(owner, fromName, brand), replyTo }
+}
+
 /** A mail in the host's name, with the event's title, time and host in a box under its text. */
 export function eventLetter(platform: Platform, session: EventRecord, content: Letter): Message {
-  const { fromName, replyTo } = readMailSettings(session)
   const brand = brandNameOf(platform, session.ownerId)
   const startMs = shownStartOf(session, platform.clock.now())
   const { zone, series } = readSchedule(session)
@@ -68,8 +85,7 @@ export function eventLetter(platform: Platform, session: EventRecord, content: L
     ],
   ] as const
   return letter({
-    fromName: senderName(platform.records.of(USERS).get(session.ownerId ?? ''), fromName, brand),
-    replyTo,
+    ...senderOf(platform, session),
     facts: facts.filter(([, value]) => value),
     ...content,
     smallPrint: [content.smallPrint, `Sent with ${brand}.`].filter(Boolean).join(' '),

@@ -59,6 +59,31 @@ it('gives the planned sessions of a removed team member to the owner, and leaves
   expect((await live.page('Ada', { room: roomId, token }).askDoor()).body.code).toBe('ROOM_NOT_STARTED')
 })
 
+it('writes to those who were at an event in the owner’s name once its host has left', async () => {
+  const { platform } = live
+  const [host, ada] = [await platform.signIn(), 'ada@example.com']
+  const ask = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { token: host, body })).body
+  const plan = { title: 'Show', session_type: 'webinar', scheduled_start: new Date() }
+  const named = { ...plan, host_name: 'Ada', host_email: ada, emailFromName: 'Ada' }
+  const { id } = await ask('POST', '/entities/scheduled-meeting', named)
+  const emails = ['gus@example.com']
+  await ask('POST', '/entities/webinar-registration', { webinarId: id, email: emails[0], firstName: 'Gus' })
+  await ask('PUT', `/entities/scheduled-meeting/${id}`, { status: 'completed' })
+  const message = { emails, subject: 'Slides', body: 'Here they are.' }
+  const senderOf = async () => {
+    await ask('POST', `/rooms/webinars/${id}/registrants/message`, message)
+    const mails: { to: string; fromName: string; replyTo: string }[] = (
+      await platform.call('GET', '/local/outbox')
+    ).body
+    const { fromName, replyTo } = mails.find(({ to }) => to === emails[0])!
+    return { fromName, replyTo }
+  }
+  expect(await senderOf()).toEqual({ fromName: 'Ada', replyTo: ada })
+  await ask('DELETE', `/team/members/${platform.records.of(TEAM_MEMBERS).find({ email: ada })!.id}`)
+  expect(await senderOf()).toEqual({ fromName: 'Demo Host', replyTo: 'host@example.com' })
+})
+
 it('sends a clinic’s requests for a specialist to its owner when the colleague who got them has left', async () => {
   const { platform } = live
   const token = await platform.signIn('klara@example.com')

@@ -36,6 +36,10 @@ it('creates an account that its client can close and open again, and nobody else
   expect((await other.call('POST', `${path}/suspend`)).status).toBe(404)
   expect((await other.call('GET', `/members/client/${host.id}`)).status).toBe(403)
 
+  await mia.call('PATCH', '/auth/profile', { name: 'Mia Moreno' })
+  const found = await host.call('GET', `/members/client/${host.id}?search=moreno`)
+  expect(found.body.data.members).toMatchObject([{ name: 'Mia Moreno' }])
+
   await host.call('POST', `${path}/suspend`)
   expect((await mia.call('GET', '/auth/profile')).status).toBe(401)
   expect((await host.call('POST', `${path}/flag`)).status).toBe(409)

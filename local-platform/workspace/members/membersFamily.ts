@@ -37,6 +37,13 @@ export const membersFamily: Family = {
         removeMember(platform, offer)
     })
 
+    // Clients search for their members by the name that they read.
+    events.on('account.renamed', ({ ownerId: userId }) => {
+      const members = records.of(CLIENT_MEMBERS)
+      const { name } = records.of(USERS).need(userId)
+      for (const { id } of members.list({ userId })) members.update(id, { name })
+    })
+
     events.on('account.deleting', ({ ownerId, data }) => {
       const members = records.of(CLIENT_MEMBERS)
       const isByStaff = data.isByStaff === true
