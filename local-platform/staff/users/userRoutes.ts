@@ -6,6 +6,7 @@ import { createAccount, needEmail, needName } from '../../accounts/users/newAcco
 import { type User, USERS } from '../../accounts/users/users'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
 import { badRequest, naming, notFound } from '../../ground/refusal'
+import { firstNameOfAgency, renameAgency } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { companyOf, WORKSPACES } from '../../workspace/account/workspaces'
 import type { StaffRoutes } from '../guard/staffRoutes'
@@ -60,11 +61,13 @@ function profileRoutes(routes: StaffRoutes, platform: Platform) {
     if (changes.length === 0) return { audit: null }
     const changed = Object.fromEntries(changes)
     if (changed.name !== undefined) changed.name = needName(changed.name)
+    const agencyName = firstNameOfAgency(platform, user.id)
     const { name, companyName } = users.update(user.id, changed)
     if (name !== user.name) platform.events.announce('account.renamed', user.id, { before: user.name })
     // Its owner has entered the company there.
     const workspace = 'companyName' in changed && workspaces.find({ ownerId: user.id })
     if (workspace) workspaces.update(workspace.id, { companyName: textOf(companyName) })
+    renameAgency(platform, user.id, agencyName)
     return { audit: aboutUser(user, `Changed ${Object.keys(changed).join(', ')}`) }
   })
 
