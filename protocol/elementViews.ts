@@ -162,8 +162,20 @@ export const withHidden = <Sent extends Fields>(
   source: Fields,
 ): Sent => restored(sent, source, HIDDEN.get(type.toLowerCase()) ?? []) as Sent
 
+/** The kind of the one element that carries all overlays of a room. */
+export const STREAM_OVERLAYS_ELEMENT_TYPE = 'stream_overlays'
+
+/** Hosts prepare overlays unseen, and keep those that they have shown to somebody else. */
+function withoutHiddenOverlays(element: StageElement): StageElement {
+  const { overlays } = element.data
+  if (element.type !== STREAM_OVERLAYS_ELEMENT_TYPE || !Array.isArray(overlays)) return element
+  const shown = overlays.filter((overlay) => isFields(overlay) && overlay.isVisible === true)
+  return { ...element, data: { ...element.data, overlays: shown } }
+}
+
 /** An element as people see it who don't run the room. */
-export const publicElement = (element: StageElement) => publicFields(element, element) as StageElement
+export const publicElement = (element: StageElement) =>
+  withoutHiddenOverlays(publicFields(element, element) as StageElement)
 
 /** Who has signed a contract, and how. */
 const OF_SIGNERS = ['signature_data', 'user_name', 'user_id', 'seen_signature'].map(

@@ -5,7 +5,7 @@ import type { WaitingGuest } from '@protocol/room/waitingRoom'
 import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
-import type { PageSettings, TestPage } from '../TestPage'
+import type { Any, PageSettings, TestPage } from '../TestPage'
 
 const test = startLiveTest()
 const room = 'riverside'
@@ -408,6 +408,46 @@ it('shows no patient the findings of the one before, but what the doctor has put
   await show('Paul’s scan')
   await share()
   expect(await shownTo(await seePatient('Paul'))).toEqual(['Paul’s scan', 'screen'])
+})
+
+it('takes all that was for one patient off the stage before the next, but leaves a family what they sign', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const token = await test.platform.signIn('klara@example.com')
+  const show = async (type: string, data: object) => {
+    const body = { type, name: type, data }
+    const { id } = (await test.platform.call('POST', '/api/entities/element', { token, body })).body
+    expect(await doctor.ask('meeting-state:element-add', { element: { id, ...body } })).toMatchObject({
+      ok: true,
+    })
+  }
+  const overlay = (id: string, isVisible: boolean) => ({ id, type: 'lower-third', isVisible })
+  const showOverlays = (...overlays: object[]) => {
+    const element = { id: 'stream-overlays', type: 'stream_overlays', data: { overlays } }
+    return doctor.ask('meeting-state:element-add', { element })
+  }
+  const stageOf = async (page: TestPage): Promise<string[]> =>
+    (await page.snapshot()).body.snapshot.activeElements.flatMap(({ type, data }: Any) =>
+      data.overlays ? data.overlays.map(({ id, isVisible }: Any) => `${id} ${isVisible}`) : type,
+    )
+  const leave = async (page: TestPage) => {
+    page.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+  }
+  const pia = await seePatient('Pia')
+  const products = [{ id: 'fee', name: 'Pia’s treatment', price: 80 }]
+  await show('checkout', { products, paymentMethods: [{ type: 'manual', enabled: true }] })
+  await show('cta', { text: 'Your results' })
+  await show('contract', { content: 'Pia agrees', signatures: { enabled: true } })
+  await showOverlays(overlay('Pia', true), overlay('prepared', false))
+  expect(await stageOf(pia)).toEqual(['checkout', 'cta', 'contract', 'Pia true'])
+  const husband = await seePatient('Her husband')
+  await leave(pia)
+  expect(await stageOf(husband)).toEqual(['contract'])
+
+  await leave(husband)
+  await showOverlays(overlay('Pia', false), overlay('prepared', false), overlay('Peter', true))
+  expect(await stageOf(await seePatient('Peter'))).toEqual(['Peter true'])
+  expect(await stageOf(doctor)).toEqual(['Pia false', 'prepared false', 'Peter true'])
 })
 
 it.each(['let in while they said goodbye', 'let in too early, and called in again'])(

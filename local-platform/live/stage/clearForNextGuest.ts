@@ -8,8 +8,8 @@ import type { LivePlatform } from '../live'
 import { isOfFormerGuest } from '../people/talks'
 import { takeQuestionsOff } from '../questions/takeQuestionsOff'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { clearFormerDocuments } from './clearFormerDocuments'
 import { clearFormerDrawings } from './clearFormerDrawings'
+import { clearFormerElements } from './clearFormerElements'
 import { clearFormerSpins } from './clearFormerSpins'
 import { clearFormerVotes } from './clearFormerVotes'
 
@@ -33,7 +33,7 @@ export function clearForNextGuest(live: LivePlatform, room: LiveRoom) {
   endFormerShares(live.platform, room, isFormer)
   clearFormerVotes(live, room, state)
   clearFormerSpins(room, state)
-  if (isForPatients(live, room)) clearFormerDocuments(room, state)
+  if (isForPatients(live, room)) clearFormerElements(live, room, state)
   clearFormerDrawings(room, state)
   const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
   if (featured && isFormer(featured.userId, featured.userName ?? ''))

@@ -1,4 +1,4 @@
-import { isForTeam, publicFields, withHidden } from '@protocol/elementViews'
+import { isForTeam, publicFields, STREAM_OVERLAYS_ELEMENT_TYPE, withHidden } from '@protocol/elementViews'
 import { listOf, recordOf } from '@protocol/fields'
 import type { RoomPayload } from '@protocol/room/events'
 import type { StageElement } from '@protocol/room/records'
@@ -31,6 +31,7 @@ import { elementsFor, rightsOf } from '../rooms/snapshot'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type RoomCaller } from '../socket/roomCaller'
 import { readersOf, showOnStage, takeOffStage } from './changeStage'
+import { datedOverlays } from './clearFormerElements'
 import { countVote, findChosen, type Vote, voteMarkOf, votesOf } from './countVote'
 import { needPresenter, renewDeck } from './deckHandlers'
 import { isTimeUp } from './isTimeUp'
@@ -210,6 +211,8 @@ function putOnStage(
     element._presenterKey = presenterKeyFor(caller, shown, takeOver === true)
   }
   element._shownAt = shown?._shownAt ?? caller.live.platform.clock.now()
+  if (element.type === STREAM_OVERLAYS_ELEMENT_TYPE)
+    element = datedOverlays(shown, element, caller.live.platform.clock.now())
   if (element.type === 'presentation') element = renewDeck(shown, element, takeOver === true)
   if (element.type === 'contract') element = renewContract(caller, shown, element)
   needPayeesToShow(caller, element)

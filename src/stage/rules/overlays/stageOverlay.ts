@@ -1,3 +1,4 @@
+import { STREAM_OVERLAYS_ELEMENT_TYPE } from '@protocol/elementViews'
 import {
   type AnyRecord,
   firstField,
@@ -9,9 +10,6 @@ import {
   textOf,
 } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
-
-/** The kind of the one stage element that carries a room's overlays. */
-const STREAM_OVERLAYS_ELEMENT_TYPE = 'stream_overlays'
 
 /** A broadcast graphic over the whole stage. */
 export interface StageOverlay {

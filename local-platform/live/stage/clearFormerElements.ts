@@ -1,0 +1,93 @@
+import { isDeepStrictEqual } from 'node:util'
+import { STREAM_OVERLAYS_ELEMENT_TYPE } from '@protocol/elementViews'
+import { listOf, numberOf, recordOf } from '@protocol/fields'
+import type { StageElement } from '@protocol/room/records'
+import { pauseRuns } from '../../commerce/auctions/auctionRuns'
+import { isOfVisit } from '../clinic/currentVisit'
+import { currentHandoffOf, listPatients } from '../clinic/handoffs'
+import type { LivePlatform } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { emptySurface, type RoomState } from '../rooms/roomState'
+import { showOnStage, takeOffStage } from './changeStage'
+import { setShare } from './screenShares'
+
+/**
+ * What asks every patient the same, without the answers of the one before. Everything else may be
+ * about that one: findings, advice, a link to results, an amount to pay.
+ */
+const FOR_EVERY_PATIENT = ['poll', 'spin_wheel', 'lead_capture']
+
+/** Whether somebody is the present patient, or has come along. */
+function isPresent({ currentVisit, talks, attendance = {}, personKeys }: RoomState, id: string): boolean {
+  const present = currentVisit ?? talks?.at(-1)
+  return !!attendance[id]?.names.some((name) => isOfVisit(present, personKeys[id] ?? [], name))
+}
+
+/** When each of the earlier patients has left. Somebody who is still there counts as Infinity. */
+function listDepartures({ platform }: LivePlatform, room: LiveRoom, state: RoomState): number[] {
+  const specialistId = currentHandoffOf(platform, room)?.claim?.participantId
+  const former = Object.entries(state.attendance ?? {}).filter(
+    ([id, { isHostOf }]) => !isHostOf && id !== specialistId && !isPresent(state, id),
+  )
+  return former.map(([, { stays }]) => stays.at(-1)?.to?.at ?? Infinity)
+}
+
+/**
+ * Whether all who are there now have met one who has left, as a family does. One of them may be
+ * signing the contract on stage.
+ */
+const haveMetFormer = ({ platform }: LivePlatform, room: LiveRoom, departures: readonly number[]): boolean =>
+  listPatients(platform, room).every(({ cameAt = 0 }) =>
+    departures.some((leftAt) => cameAt < leftAt && leftAt < Infinity),
+  )
+
+const overlaysIn = (element?: StageElement) => listOf(element?.data.overlays).map(recordOf)
+
+/** Notes in each overlay since when it is as it is now. All overlays of a room are one element. */
+export function datedOverlays(
+  shown: StageElement | undefined,
+  sent: StageElement,
+  now: number,
+): StageElement {
+  const known = overlaysIn(shown)
+  const overlays = overlaysIn(sent).map(({ _since, ...overlay }) => {
+    const before = known.find((one) => isDeepStrictEqual({ ...one, _since }, { ...overlay, _since }))
+    return { ...overlay, _since: before?._since ?? now }
+  })
+  return { ...sent, data: { ...sent.data, overlays } }
+}
+
+/** The overlays with those hidden that earlier patients have seen: the doctor can show them again. */
+function withoutFormerOverlays(element: StageElement, seenUntil: number): StageElement {
+  const overlays = overlaysIn(element).map((overlay) =>
+    numberOf(overlay._since) < seenUntil ? { ...overlay, isVisible: false } : overlay,
+  )
+  return { ...element, data: { ...element.data, overlays } }
+}
+
+/**
+ * Takes off the stage what earlier patients were shown, also on the doctor's shared screen. What the
+ * doctor has put there since is for the next one.
+ */
+export function clearFormerElements(live: LivePlatform, room: LiveRoom, state: RoomState) {
+  const departures = listDepartures(live, room, state)
+  const seenUntil = Math.max(0, ...departures)
+  const staying = haveMetFormer(live, room, departures)
+    ? [...FOR_EVERY_PATIENT, 'contract']
+    : FOR_EVERY_PATIENT
+  for (const [scope, stage] of Object.entries(state.stages)) {
+    const on = { scope, stage }
+    for (const element of stage.elements) {
+      const { id, type, _shownAt = 0 } = element
+      if (type === STREAM_OVERLAYS_ELEMENT_TYPE)
+        showOnStage(room, on, withoutFormerOverlays(element, seenUntil))
+      else if (!staying.includes(type) && _shownAt < seenUntil) {
+        takeOffStage(room, on, (one) => one.id === id, { elementId: id })
+        pauseRuns({ live, room, state }, [element])
+      }
+    }
+    const { isSharing, presenterId, startedAt } = stage.screenShare
+    if (isSharing && (startedAt ?? 0) < seenUntil && !isPresent(state, presenterId ?? ''))
+      setShare(room, on, { ...emptySurface().screenShare, hasEndedForNext: true })
+  }
+}
