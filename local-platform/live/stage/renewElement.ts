@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
-import { isNextQuestion, keepOptionVotes } from '@/elements/records/designed/keepOptionVotes'
+import { isNextQuestion, keepOptionVotes, moveChosen } from '@/elements/records/designed/keepOptionVotes'
 import { carryVideoRuntime } from '@/realtime/room/records/elements/liveElements'
 
 /** What only the room writes into an element's data. */
@@ -26,11 +26,18 @@ const startOf = ({ data }: StageElement) => (isRecord(data.design) ? data.design
 const prizesOf = ({ data }: StageElement) =>
   JSON.stringify(listOf(data.segments).map((segment) => recordOf(segment).label))
 
-/** The options of an edited poll with their votes. Stars and yes or no are counted by place, whatever is stored. */
-function optionsWithVotes(shown: Data, incoming: Data): unknown {
+/** The options of an edited poll, and its votes. Stars and yes or no are counted by place, whatever is stored. */
+function carryVotes(shown: Data, incoming: Data): Data {
   const isCountedByPlace = ['rating', 'yes_no'].includes(textOf(incoming.poll_type))
-  if (isCountedByPlace && shown.poll_type === incoming.poll_type) return shown.options
-  return Array.isArray(incoming.options) ? keepOptionVotes(shown.options, incoming.options) : incoming.options
+  if (isCountedByPlace && shown.poll_type === incoming.poll_type) return { options: shown.options }
+  if (!Array.isArray(incoming.options)) return {}
+  const options = keepOptionVotes(shown.options, incoming.options)
+  if (!Array.isArray(shown.votes)) return { options }
+  const votes = shown.votes.map(recordOf).map((vote) => {
+    const answers = moveChosen(shown.options, options, vote.answers)
+    return { ...vote, answers }
+  })
+  return { options, votes }
 }
 
 /** A poll as a page sends it, without votes: only the room counts those. */
@@ -60,7 +67,7 @@ export function renewElement(shown: StageElement | undefined, sent: StageElement
     ...incoming.data,
     ...pick(shown.data, (key) => ROOM_SLOTS.includes(key) || (key === 'votes' && incoming.type === 'poll')),
   }
-  if (incoming.type === 'poll') data.options = optionsWithVotes(shown.data, incoming.data)
+  if (incoming.type === 'poll') Object.assign(data, carryVotes(shown.data, incoming.data))
   // The spin names only the winner's place, where the new list may have somebody else.
   if (incoming.type === 'spin_wheel' && prizesOf(shown) !== prizesOf(incoming)) delete data._spinState
   return carryVideoRuntime(shown, { ...incoming, data })

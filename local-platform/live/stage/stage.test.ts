@@ -127,6 +127,8 @@ it('counts a vote as meant when the host changes the poll while it is on its way
   expect((await gus.ask('meeting-state:poll-vote', vote)).ok).toBe(true)
   const { options } = (await hana.snapshot()).body.snapshot.activeElements[0].data
   expect(options).toMatchObject([{ text: 'Coffee' }, { text: 'Water' }, { text: 'Tea', votes: 1 }])
+  // The votes are counted again when a guest has left.
+  expect(await ask('Drink?', 'Tea', 'Coffee')).toMatchObject({ votes: [{ answers: [0] }] })
 
   await ask('Which day?', 'Monday', 'Friday')
   expect((await ida.ask('meeting-state:poll-vote', vote)).ok, 'it was for the question before').toBe(false)

@@ -25,6 +25,14 @@ export function keepOptionVotes<Option>(before: unknown, edited: readonly Option
   })
 }
 
+/** Where the chosen options of a vote stand after the edit. */
+export function moveChosen(before: unknown, edited: unknown, chosen: unknown): number[] {
+  const places = earlierOptionPlaces(before, edited)
+  return listOf(chosen)
+    .map((place) => places.findIndex((earlier) => earlier === place))
+    .filter((place) => place >= 0)
+}
+
 /** Whether an edit makes it the next question: the question and all answers are different. */
 export function isNextQuestion(before: AnyRecord, edited: AnyRecord): boolean {
   const [earlier, labels] = [before, edited].map(({ options }) =>
