@@ -255,7 +255,7 @@ export async function furnishWorkspace(story: Story) {
       name: 'Team',
       description: 'Everybody talks.',
       category: 'meeting',
-      core_features: { breakout_rooms: true },
+      core_features: { recording: true, breakout_rooms: true },
     },
   })
   addPeople(story)

@@ -48,8 +48,10 @@ function refuseStart(studio: Studio): boolean {
       text('You can record again as soon as it finishes.'),
     )
   else if (!state.isAvailable) unavailable(text('Recording is temporarily unavailable.'))
-  else if (!recordingPolicyOf(studio).get().isAllowed)
+  else if (studio.entry.get().room.record.allowRecording === false)
     unavailable(text('Recording is disabled for this room.'))
+  else if (!recordingPolicyOf(studio).get().isAllowed)
+    unavailable(text('Recording is switched off in the preset of this room.'))
   else return false
   return true
 }
