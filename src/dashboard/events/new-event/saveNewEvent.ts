@@ -150,7 +150,7 @@ export async function saveNewEvent(form: NewEventFormState, options: SaveOptions
   const { saved, record } = await recordToStore(form, options)
   const created = await (options.created
     ? Event.update(idText(options.created.id), record)
-    : Event.create({ ...record, status: 'scheduled' }))
+    : Event.create({ ...record, status: 'scheduled', show_countdown: true }))
   options.onCreated(created)
   if (form.is_recurring) await RecurringEventRule.create(ruleRecordOf(form, created.id, saved))
   // The event stands, whether or not the mail arrives.
