@@ -70,9 +70,10 @@ it('records everything but the pauses, and tells the room', async () => {
   browser.captures(2.5)
   const ida = await test.page('Ida').enter()
   await ida.ask('meeting-state:leave')
+  await gus.ask('meeting-state:participant-rename', { agoraUid: gus.uid, name: 'Gus Vega' })
   expect((await ask('stop', { sid })).body).toEqual({ success: true, captureStopped: true })
   const recording = await saved(sid)
-  expect(recording.participants.map(({ name }) => name).toSorted()).toEqual(['Gus', 'Hana', 'Ida'])
+  expect(recording.participants.map(({ name }) => name).toSorted()).toEqual(['Gus Vega', 'Hana', 'Ida'])
   // After the pause, the recording continues with the next key frame.
   expect(recording.file).toMatchObject({
     duration: expect.closeTo(5, 1),

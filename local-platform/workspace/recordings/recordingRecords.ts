@@ -72,7 +72,8 @@ export interface Recording {
   partialReason?: string
   /** The guarded file in the file store. Pages never learn its key. */
   file?: MediaFacts & { key: string; size: number }
-  participants: { name: string }[]
+  /** While it runs, with their participant ids, because people may change their names meanwhile. */
+  participants: { name: string; uid?: string }[]
   /**
    * Participant ids of people who had left a clinic's room before, because several patients may
    * follow each other in one sitting.

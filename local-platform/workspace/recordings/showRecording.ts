@@ -51,7 +51,7 @@ export function showRecording(platform: Platform, recording: StoredRecording, ca
     meetingId: roomId,
     sessionId,
     sessionGroupId,
-    participants,
+    participants: participants.map(({ name }) => ({ name })),
     isBackstage: recording.isBackstage === true,
     isRegistrantsReplay: eventId !== null && findRegistrantsReplay(platform, eventId)?.id === id,
     ...(standing === 'owner'

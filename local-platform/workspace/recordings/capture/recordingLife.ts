@@ -151,7 +151,7 @@ export function openRecording(
     status: 'recording',
     startedAt: clock.isoNow(),
     orderedAt: new Date(orderedAt).toISOString(),
-    participants: listPresent(room, clock.now()),
+    participants: [...new Map(listPresent(room, clock.now()).map((one) => [one.name, one])).values()],
     ...(since !== undefined && { companySince: since }),
     ...listViewers(room, since),
     ...(record?.kind === 'visit' && { leftBefore }),
@@ -204,13 +204,14 @@ export function stopRecording(
     changeRecording(platform, id, end)
     return
   }
-  const names = new Set(
-    [
-      ...recording.participants,
-      ...listPresent(room, Date.parse(recording.startedAt), nextPatient),
-      ...listAttended(platform, recording, room),
-    ].map(({ name }) => name),
-  )
+  const named = [
+    ...listPresent(room, Date.parse(recording.startedAt), nextPatient),
+    ...listAttended(platform, recording, room),
+  ]
+  // People may have changed their names since the start.
+  const isNamed = new Set(named.map(({ uid }) => uid))
+  const others = recording.participants.filter(({ uid }) => !uid || !isNamed.has(uid))
+  const names = new Set([...others, ...named].map(({ name }) => name))
   if (room.state) keepChat(platform, recording, room.state)
   // Hosts also press Record before their next guest comes, and Stop when another one is there.
   const beganBeforeGuest = recording.companySince === undefined
@@ -301,7 +302,7 @@ function listPresent(room: LiveRoom, startedAt: number, nextPatient?: Participan
     (participant) =>
       participant !== nextPatient && !hadGone(room, participant.person.participantId, startedAt),
   )
-  return Array.from(new Set(present.map(({ person }) => person.name)), (name) => ({ name }))
+  return present.map(({ person }) => ({ uid: person.participantId, name: person.name }))
 }
 
 /**
@@ -312,7 +313,7 @@ function listAttended(platform: Platform, recording: StoredRecording, room: Live
   const startedAt = Date.parse(recording.startedAt)
   return (findSavedSession(platform, recording)?.participants ?? [])
     .filter(({ uid }) => !recording.leftBefore?.includes(uid) && !hadGone(room, uid, startedAt))
-    .map(({ uid, name }) => ({ name: room.participantOf(uid)?.person.name ?? name }))
+    .map(({ uid, name }) => ({ uid, name: room.participantOf(uid)?.person.name ?? name }))
 }
 
 /**
