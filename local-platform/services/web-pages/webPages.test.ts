@@ -4,6 +4,7 @@ import { expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import { readPage } from './openPage'
 import { isPublicAddress } from './publicAddresses'
+import { shareLoads } from './shareLoads'
 
 const test = startLiveTest()
 const SHOP = 'https://shop.example.com/'
@@ -132,4 +133,24 @@ it('lets guests load the site that is on stage, and no other, for a while', asyn
   expect(await statusOf(SHOP, (await renew()).token)).toBe(200)
   await hana.ask('meeting-state:element-remove', { elementId: 'web' })
   expect((await renew()).token).toBeUndefined()
+})
+
+it('loads a page once for a whole room, and only a few at once for one person', async () => {
+  const loaded: string[] = []
+  const load = shareLoads(async (asker, { address }: { address: string }) => {
+    loaded.push(`${asker} ${address}`)
+    await new Promise((resolve) => setTimeout(resolve, 10))
+    return address
+  })
+  const room = await Promise.all(
+    Array.from({ length: 50 }, (_, guest) => load(`${guest}`, { address: SHOP })),
+  )
+  expect(new Set(room)).toEqual(new Set([SHOP]))
+  expect(loaded).toEqual([`0 ${SHOP}`])
+  const many = Promise.allSettled(
+    Array.from({ length: 30 }, (_, page) => load('Mallory', { address: `${SHOP}${page}` })),
+  )
+  expect(await load('Gus', { address: SHOP })).toBe(SHOP)
+  expect((await many).filter(({ status }) => status === 'fulfilled')).toHaveLength(10)
+  expect(await load('Mallory', { address: SHOP })).toBe(SHOP)
 })

@@ -1,13 +1,16 @@
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { numberOf, recordOf, textOf } from '@protocol/fields'
 import { networkOf } from '../../ground/effort'
+import { MB } from '../../ground/http/bodyLimits'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
+import { letOthersWork } from '../../ground/inPieces'
 import { badRequest, forbidden, notSignedIn, Refusal } from '../../ground/refusal'
 import type { Family, Platform } from '../../platform'
-import { type OpenedPage, openPage, readPage } from './openPage'
+import { openPage, readPage } from './openPage'
 import { failureDocument, PROXIED_HEADERS, proxiedDocument, proxiedType } from './proxiedDocument'
 import { type ProxyPass, readProxyToken, signLinksToken, signProxyToken, siteOf } from './proxyTokens'
 import { UnsafeTarget } from './publicAddresses'
+import { shareLoads } from './shareLoads'
 
 /** Both end before the page that asked gives up. */
 const CHECK_TIMEOUT_MS = 6_000
@@ -35,7 +38,22 @@ async function checkPage({ faults }: Platform, address: string) {
   }
 }
 
-async function sendPage(reply: FastifyReply, page: OpenedPage, linksToken: string | null) {
+interface ShownPage {
+  type: string
+  content: Buffer
+}
+
+interface WantedPage {
+  address: string
+  holder: string
+  isInteractive: boolean
+}
+
+async function loadPage(
+  platform: Platform,
+  { address, holder, isInteractive }: WantedPage,
+): Promise<ShownPage> {
+  const page = await openPage(platform.faults, address, AbortSignal.timeout(PAGE_TIMEOUT_MS))
   if (page.status >= 300) {
     page.body.destroy()
     const retryAfterSeconds = numberOf(page.headers['retry-after']) || undefined
@@ -44,9 +62,10 @@ async function sendPage(reply: FastifyReply, page: OpenedPage, linksToken: strin
   }
   const type = proxiedType(page.headers['content-type'])
   const content = await readPage(page)
-  return reply
-    .type(type)
-    .send(/^text\/html/i.test(type) ? proxiedDocument(content, page.url, linksToken) : content)
+  if (!/^text\/html/i.test(type)) return { type, content }
+  await letOthersWork()
+  const linksToken = isInteractive ? signLinksToken(platform, holder, page.url) : null
+  return { type, content: proxiedDocument(content, page.url, linksToken) }
 }
 
 function sendFailure(reply: FastifyReply, error: unknown) {
@@ -60,6 +79,12 @@ function sendFailure(reply: FastifyReply, error: unknown) {
 export const webPagesFamily: Family = {
   routes(api, platform) {
     const requests = new RateLimit(platform.clock.now, { allowed: REQUESTS_A_MINUTE, windowMs: 60_000 })
+    const load = shareLoads(async (asker, wanted: WantedPage) => {
+      const page = await loadPage(platform, wanted)
+      // A large page counts as several.
+      requests.count(asker, Math.floor(page.content.length / MB))
+      return page
+    })
 
     /** The address that is asked for, and for whom, once the caller is known, may ask for it and has been counted. */
     function admit(request: FastifyRequest) {
@@ -71,7 +96,7 @@ export const webPagesFamily: Family = {
       // can't use up the limit for all.
       const asker = caller ? pass.holder : `${pass.holder} ${networkOf(request.ip)}`
       countTry(requests, asker, 'Too many webpage requests.', 'rate_limited')
-      return { address: textOf(url), holder: pass.holder }
+      return { address: textOf(url), holder: pass.holder, asker }
     }
 
     api.get('/proxy/token', (request) => ({
@@ -85,10 +110,10 @@ export const webPagesFamily: Family = {
       try {
         // In a window of its own, a stranger's page could ask for passwords under the platform's address.
         if (request.headers['sec-fetch-dest'] === 'document') throw forbidden()
-        const { address, holder } = admit(request)
-        const page = await openPage(platform.faults, address, AbortSignal.timeout(PAGE_TIMEOUT_MS))
+        const { address, holder, asker } = admit(request)
         const isInteractive = recordOf(request.query).mode !== 'static'
-        return await sendPage(reply, page, isInteractive ? signLinksToken(platform, holder, page.url) : null)
+        const { type, content } = await load(asker, { address, holder, isInteractive })
+        return await reply.type(type).send(content)
       } catch (error) {
         return sendFailure(reply, error)
       }
