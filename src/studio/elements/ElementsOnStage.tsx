@@ -14,7 +14,8 @@ export default function ElementsOnStage() {
   const { isPlaybackAuthority, presenterKey, branding, stageScope, socket } = useLive(
     studio.room,
     (room) => ({
-      isPlaybackAuthority: controlsStage && playsForStage(room),
+      // What ends while the page is cut off is taken off the stage once it is back.
+      isPlaybackAuthority: controlsStage && !room.isReconnecting && playsForStage(room),
       presenterKey: room.presenterKey,
       branding: room.liveBrandKit,
       stageScope: room.stageScope,

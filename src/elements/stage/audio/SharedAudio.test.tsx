@@ -61,6 +61,7 @@ function copyOf(role: Partial<SharedAudioInputs>, data: object = {}) {
   return {
     shared,
     media,
+    inputs,
     sent,
     receives: (runtime: PlaybackRuntime) => shared.setInputs({ ...inputs, runtime }),
   }
@@ -164,6 +165,16 @@ it.each([
   media.reaches(media.currentTime)
   expect(media).toMatchObject(after)
   expect(onAudioEnd).toHaveBeenCalledTimes(ends)
+})
+
+it('ends once its page plays for the room again', () => {
+  const onAudioEnd = vi.fn<() => void>()
+  const { shared, media, inputs } = copyOf({ isHost: true }, { playback: { autoplay: true, end_at: 20 } })
+  media.arrives()
+  media.reaches(20.2)
+  shared.setInputs({ ...inputs, onAudioEnd })
+  vi.advanceTimersByTime(5_000)
+  expect(onAudioEnd).toHaveBeenCalledOnce()
 })
 
 it('starts at the next gesture after a refusal, and ducks only while it plays', async () => {

@@ -11,7 +11,7 @@ import { isMeetingSoundOff } from '@/stage/audio/meetingSound'
 import { isNotificationSoundGateEligible, type AudioPayload } from '../../records/media/audio'
 import type { PlaybackRuntime } from '../../records/media/playback'
 import { isAutoplayRefusal, shouldStartStageMedia, waitForVideoBufferedAhead } from '../playback/buffering'
-import { OwnReports } from '../playback/OwnReports'
+import { CROSSING_MS, OwnReports } from '../playback/OwnReports'
 import { playOnChosenSpeaker } from '../playback/playOnChosenSpeaker'
 import { shouldResumeAfterGesture, watchNextUserGesture } from '../playback/watchNextUserGesture'
 
@@ -110,13 +110,16 @@ export class SharedAudio {
   }
 
   setInputs(inputs: SharedAudioInputs): void {
-    const { runtime: before, audio: edited } = this.#inputs
+    const { runtime: before, audio: edited, onAudioEnd: endedBefore } = this.#inputs
     this.#inputs = inputs
     const { volume, loop, ducking } = inputs.audio.playback
     if (volume !== edited.playback.volume) this.#setVolume(volume)
     if (loop !== edited.playback.loop) this.#setLooping(loop)
     if (ducking !== edited.playback.ducking) inputs.onDuckingChange?.(ducking && this.view.get().isPlaying)
     if (inputs.runtime && !isSameContent(before, inputs.runtime)) this.#follow(inputs.runtime, before)
+    // The sound may have ended while its host's page was cut off. First hear what the room did since.
+    if (inputs.onAudioEnd && !endedBefore && this.#hasEnded)
+      setTimeout(() => this.#media && this.#hasEnded && this.#inputs.onAudioEnd?.(), CROSSING_MS)
   }
 
   /** Whether it plays for the room; where no room says, whether it plays here. */

@@ -77,7 +77,8 @@ export default function SoundEffectRenderer({ element, isStaged, stage }: Elemen
     if (!hasEnded) return
     const timer = setTimeout(takeOff, LATE_PAGES_MS)
     return () => clearTimeout(timer)
-  }, [hasEnded])
+    // Another page may take over the stage only after the end.
+  }, [hasEnded, stage.isPlaybackAuthority])
   if (stage.view === 'preview') {
     return (
       <div className="absolute inset-0 m-auto flex size-fit max-w-4/5 flex-col items-center gap-1 rounded-3xl border border-white/15 bg-black/75 px-14 py-9 text-center text-white">

@@ -2,7 +2,7 @@ import type { PlaybackRuntime } from '../../records/media/playback'
 
 const REMEMBERED = 64
 /** A report that was sent before a press comes no later than this after it. */
-const CROSSING_MS = 1_500
+export const CROSSING_MS = 1_500
 
 /** Marks what a player sends to the room, and tells what it must not follow when the room sends it on. */
 export class OwnReports {

@@ -40,6 +40,7 @@ function copyOf(role: Partial<SharedVideoInputs>, data: object = {}) {
     onVideoEnd,
     receives: (runtime: VideoRuntime | undefined) =>
       shared.setInputs({ ...inputs, runtime: runtime ?? null }),
+    becomes: (changes: Partial<SharedVideoInputs>) => shared.setInputs({ ...inputs, ...changes }),
     reaches(currentTime: number) {
       player.at = currentTime
       shared.hear({ sample: true, currentTime })
@@ -128,6 +129,27 @@ it('ends once at the end of the trim, for the room only on the authority', () =>
   // A report from just before the end must not start the guest's copy over.
   guest.receives({ isPlaying: true, currentTime: 19.8, seq: 1 })
   expect(guest.player.isPlaying).toBe(false)
+})
+
+it.each([
+  ['has ended', undefined, 1],
+  ['a co-host has started again', { isPlaying: true, currentTime: 3, seek: true, seq: 9 }, 0],
+])('a page that plays for the room again takes off a video that %s', async (_, heard, ends) => {
+  const { becomes, reaches, onVideoEnd } = copyOf({ isHost: true }, { playback: { end_at: 20 } })
+  reaches(20.1)
+  becomes(AUTHORITY)
+  becomes({ ...AUTHORITY, runtime: heard ?? null })
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect(onVideoEnd).toHaveBeenCalledTimes(ends)
+})
+
+it('takes the sound that its host sets in the editor, and keeps what was set on stage through other edits', () => {
+  const { shared, player, sent, becomes } = copyOf(AUTHORITY)
+  shared.setVolume(70)
+  becomes({ ...AUTHORITY, video: readVideo({ file_url: '/clip.webm', name: 'New' }) })
+  expect(sent.at(-1)).toMatchObject({ volume: 70, isMuted: false })
+  becomes({ ...AUTHORITY, video: readVideo({ file_url: '/clip.webm', playback: { audio_mode: 'muted' } }) })
+  expect([player.isMuted, sent.at(-1)?.isMuted]).toEqual([true, true])
 })
 
 it('loops a background video silently, and takes the loop’s end for the neighbor of its start', () => {

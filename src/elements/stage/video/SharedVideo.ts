@@ -15,7 +15,7 @@ import {
   type VideoPayload,
   type VideoRuntime,
 } from '../../records/media/video'
-import { OwnReports } from '../playback/OwnReports'
+import { CROSSING_MS, OwnReports } from '../playback/OwnReports'
 import { pickAudibleVolume, type PlayerReport, type StagePlayer } from './players/StagePlayer'
 
 /** How often the authority reports its position to the room. */
@@ -106,9 +106,13 @@ export class SharedVideo {
   }
 
   setInputs(inputs: SharedVideoInputs): void {
-    const before = this.#inputs.runtime
+    const { runtime: before, video: edited, isBroadcastAuthority: playedBefore } = this.#inputs
     this.#inputs = inputs
     if (inputs.runtime && !isSameContent(before, inputs.runtime)) this.#follow(inputs.runtime, before)
+    if (inputs.video !== edited) this.#takeEditedSound(edited)
+    // The video may have ended while its host's page was cut off. First hear what the room did since.
+    if (inputs.isBroadcastAuthority && !playedBefore && this.#hasEnded)
+      setTimeout(() => this.#player && this.#hasEnded && this.#tellEnd(), CROSSING_MS)
   }
 
   /** Takes a report of the player. */
@@ -178,6 +182,16 @@ export class SharedVideo {
   #position(): number {
     const { isLoaded, currentTime } = this.view.get()
     return isLoaded ? (this.#player?.position?.() ?? currentTime) : this.#shared.currentTime
+  }
+
+  /** If the video's editor has set another sound, that replaces the one that was set on stage. */
+  #takeEditedSound(edited: VideoPayload): void {
+    const before = openingPlayback(edited)
+    const { volume, isMuted } = openingPlayback(this.#inputs.video)
+    if (before.volume === volume && before.isMuted === isMuted) return
+    this.#shared = { ...this.#shared, volume, isMuted }
+    if (this.view.get().sound === 'shared') this.#setSound(volume, isMuted)
+    if (this.#inputs.isBroadcastAuthority) this.#publish({})
   }
 
   #begin(): void {
@@ -258,7 +272,7 @@ export class SharedVideo {
   }
 
   #reachEnd(): void {
-    const { video, isBroadcastAuthority, onVideoEnd } = this.#inputs
+    const { video } = this.#inputs
     if (isLoopingVideo(video)) {
       this.#jump(video.playback.start_at)
       if (this.#shared.isPlaying) this.#player?.play()
@@ -267,6 +281,11 @@ export class SharedVideo {
     if (this.#hasEnded) return
     this.#hasEnded = true
     this.#player?.pause()
+    this.#tellEnd()
+  }
+
+  #tellEnd(): void {
+    const { video, isBroadcastAuthority, onVideoEnd } = this.#inputs
     if (!isBroadcastAuthority) return
     const currentTime = Math.min(this.#position(), video.playback.end_at ?? Infinity)
     this.#intent = { intent: false, at: Date.now() }

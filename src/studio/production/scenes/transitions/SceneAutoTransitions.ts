@@ -1,4 +1,4 @@
-import type { StageElement } from '@protocol/room/records'
+import type { RoomParticipant, StageElement } from '@protocol/room/records'
 import { stageScopeOfPerson } from '@/realtime/room/client/breakouts/breakoutChannel'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { getServerNow } from '@/realtime/room/socket/serverClock'
@@ -102,12 +102,15 @@ function awaitTrigger(
   } else if (elementId) awaitEnd(studio, elementId, ends, onMet, signal)
 }
 
-/** Whose page moves the show on. Hosts who are guests have no account, and so no scenes. */
-const moverIn = (room: MeetingStateValue) =>
-  playbackAuthorityIn(
-    room,
-    (person) => person.accountUserId !== null && stageScopeOfPerson(room.breakoutSession, person) === '',
-  )
+/**
+ * Whose page moves the show on; null while nobody can. Hosts who are guests have no account, and so
+ * no scenes.
+ */
+function moverIn(room: MeetingStateValue): string | null {
+  const canMoveOn = (person: RoomParticipant) =>
+    person.accountUserId !== null && stageScopeOfPerson(room.breakoutSession, person) === ''
+  return room.isReconnecting ? null : playbackAuthorityIn(room, canMoveOn)
+}
 
 /**
  * Shows the next scene when the rule of the present one says so. The pages of all hosts wait for
@@ -137,8 +140,8 @@ export function runSceneTransitions(studio: Studio, signal: AbortSignal): void {
       if (moverIn(room) === room.participantId)
         applyScene(rule.next_scene_id, undefined, { transition: rule.transition_style })
     }
-    // While all who could move the show on are in breakout rooms, it waits for the first to come
-    // back, and always until the room has told all its listeners of a change.
+    // While the hosts are in breakout rooms, or this page is cut off, the show waits for their
+    // return, and always until the room has told all its listeners of a change.
     const moveOnSoon = () => watch(studio.room, moverIn, () => queueMicrotask(moveOn), own.signal)
     awaitTrigger(studio, { rule, ends, since: since ?? getServerNow() }, moveOnSoon, own.signal)
   }
