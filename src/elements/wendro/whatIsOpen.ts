@@ -1,6 +1,8 @@
+import { recordOf } from '@protocol/fields'
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import { text } from '@/lib/language/text'
 import { readCta } from '../records/cta/cta'
+import { readWheelSegments } from '../records/wheel/spinWheel'
 import { lacksCoins } from './builders/announceBuilders'
 import { lacksScores, lacksSegments } from './builders/listBuilders'
 import { lacksPrice, mayMisreadPrice, UNKNOWN_CURRENCY } from './lacksPrice'
@@ -25,7 +27,16 @@ export function whatIsOpen(kind: ElementKind, data: unknown, prompt: string): st
 }
 
 /** A new checkout never takes cards at first, even if the host has connected a service. */
-export const PAID_DIRECTLY = text('Buyers pay you directly. Edit it to choose how else they can pay.')
+const PAID_DIRECTLY = text('Buyers pay you directly. Edit it to choose how else they can pay.')
+
+/** What buyers and winners depend on, in English; null for other elements. */
+function describePromise(kind: ElementKind, data: unknown): string | null {
+  if (kind === 'checkout') return PAID_DIRECTLY
+  const hasCodes = kind === 'spin_wheel' && readWheelSegments(recordOf(data).rewards).some(({ code }) => code)
+  return hasCodes
+    ? text('A checkout takes a code only once you add it to that checkout’s discount codes.')
+    : null
+}
 
 /** Whether the audience would press a button that leads nowhere. */
 const lacksLink = (kind: ElementKind, data: unknown) =>
@@ -33,15 +44,13 @@ const lacksLink = (kind: ElementKind, data: unknown) =>
   readCta(data).buttons.some(({ text: words, url, enabled }) => enabled !== false && words && !url)
 
 /** What the host hears of an element that is on stage already, in English. */
-export function describeShipped(kind: ElementKind, data: unknown): string {
-  if (kind === 'checkout') return PAID_DIRECTLY
-  return lacksLink(kind, data)
+export const describeShipped = (kind: ElementKind, data: unknown): string =>
+  describePromise(kind, data) ??
+  (lacksLink(kind, data)
     ? text('Added to the meeting. Edit it to give its button a link.')
-    : text('Added to the meeting and saved.')
-}
+    : text('Added to the meeting and saved.'))
 
 /** What the host hears of an element that is in the library now, in English; null where it is complete. */
-export function describeDrafted(kind: ElementKind, data: unknown): string | null {
-  if (kind === 'checkout') return PAID_DIRECTLY
-  return lacksLink(kind, data) ? text('Its button leads nowhere yet. Edit it to add a link.') : null
-}
+export const describeDrafted = (kind: ElementKind, data: unknown): string | null =>
+  describePromise(kind, data) ??
+  (lacksLink(kind, data) ? text('Its button leads nowhere yet. Edit it to add a link.') : null)

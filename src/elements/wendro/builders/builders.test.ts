@@ -149,3 +149,11 @@ test.each([
   const data = fromModel('cta', { headline: 'Bowls', buttons: [{ text: 'Claim offer', url }] })
   expect(describeDrafted('cta', data) !== null).toBe(isTold)
 })
+
+test.each([
+  ['Discount wheel with 10%, 20%, free shipping', true],
+  ['Wheel with Anna, Tom and Ben', false],
+])('the host of "%s" hears that its codes must be known to a checkout: %s', (request, isTold) => {
+  const { data } = buildWendroElementDirect('spin_wheel', request)
+  expect(describeDrafted('spin_wheel', data) !== null).toBe(isTold)
+})
