@@ -157,11 +157,11 @@ function isAnybodyMissing(platform: Platform, session: EventRecord): boolean {
 }
 
 /** Everybody who has come into a session: an account is one person, on however many pages. */
-const listPeople = ({ attendance = {}, identities }: RoomState) =>
+const listPeople = ({ attendance, identities }: RoomState) =>
   new Set(Object.keys(attendance).map((id) => identities[id] ?? id))
 
 function hasHadGuests(state: RoomState): boolean {
-  const { attendance = {}, identities, seats } = state
+  const { attendance, identities, seats } = state
   const people = listPeople(state)
   const hasOnlyWatched = (id: string) => isViewerId(id) && !people.has(identities[id] ?? id)
   return (

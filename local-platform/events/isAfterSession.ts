@@ -27,7 +27,7 @@ const GOODBYE_MS = 3 * 60_000
  * When all guests of an appointment had left, because it often ends early. Infinity if they
  * haven't.
  */
-function goodbyeBefore({ attendance = {}, awayUntil = {} }: RoomState, nextGuestAt: number): number {
+function goodbyeBefore({ attendance, awayUntil }: RoomState, nextGuestAt: number): number {
   const guests = Object.entries(attendance).filter(
     ([, { isHostOf, stays }]) => !isHostOf && (stays[0]?.from.at ?? nextGuestAt) < nextGuestAt - GOODBYE_MS,
   )

@@ -98,7 +98,7 @@ function hasWon({ state, id, participant }: RoomCaller, run: Stored<AuctionRun>)
   if (winner === null || !isBidder(state, id, winner)) return false
   // Several people may use one computer, each under their own name. Only an account certainly
   // belongs to the winner.
-  const names = state.attendance?.[id]?.names ?? [participant.person.name]
+  const names = state.attendance[id]?.names ?? [participant.person.name]
   const isTheirAccount = !isGuestBidder(winner) && bidderIdIn(state, id) === winner
   return isTheirAccount || isNameOfOne(names, run.highestBidderName)
 }

@@ -62,7 +62,7 @@ function blockRemoved(platform: Platform, roomId: string, participantId: string)
       ({ socket, person }) =>
         socket && person.participantId !== participantId && isBidder(state, person.participantId, bidderId),
     )
-  const names = state.attendance?.[participantId]?.names ?? []
+  const names = state.attendance[participantId]?.names ?? []
   // Several people may bid from one computer, so the name must match, too.
   const isTheirs = (bidderId: string, name: string) =>
     bidderIdIn(state, participantId) === bidderId ||

@@ -45,7 +45,7 @@ export function bidderAt({ live, state, participant, id }: RoomCaller, run: Stor
   const userId = oneOf(otherIdsOf(state, id).map((other) => bidderIdIn(state, other)))
   const formers = bidders.list({ sessionId: run.id, userId }, { descending: true })
   // Somebody who comes back stays the same bidder. Otherwise they could outbid themselves.
-  const names = state.attendance?.[id]?.names ?? [participant.person.name]
+  const names = state.attendance[id]?.names ?? [participant.person.name]
   const same = formers.find(({ userName }) => isNameOfOne(names, userName))
   if (same) return { ...showBidder(same), user_name: row.user_name, ...who }
   return { ...(formers[0] ? newPageRow(participant, showBidder(formers[0])) : row), ...who }

@@ -1,6 +1,7 @@
 import { pagesLetInAs } from '../../live/doors/registrationSeats'
 import { liveOf } from '../../live/live'
 import { leaveRoom } from '../../live/people/leaveRoom'
+import { setEntry } from '../../live/rooms/entries'
 import { dropRole } from '../../live/rooms/roles'
 import { forgetGuest } from '../../live/waiting-room/keptGuests'
 import { waitingRoomOf } from '../../live/waiting-room/waitingRoomOf'
@@ -50,7 +51,7 @@ export function putOutOfRoom(platform: Platform, { id }: { id: string }) {
       leaveRoom(live, room, participant, 'removed_by_host')
     }
     // Without this id, the grant doesn't match its seat any more.
-    state.seats[id] = { ...seat, participantId: '' }
+    setEntry(state.seats, id, { ...seat, participantId: '' })
     const pages = [participantId, ...(seat.heldBy ?? [])]
     state.admittedIds = state.admittedIds.filter((other) => !pages.includes(other))
     for (const page of pages) dropRole(state, page)

@@ -2,6 +2,10 @@ import type { DatabaseConnection } from './database'
 import type { Records } from './records'
 import { Statements } from './statements'
 
+/** A part that is written again keeps its place in the order. */
+const WRITE =
+  'INSERT INTO session_parts VALUES (?, ?, ?) ON CONFLICT (room_id, name) DO UPDATE SET body = excluded.body'
+
 /** The running sessions of rooms, each in many named parts: they change far too often to be written as one record. */
 export class SessionParts {
   readonly #sql: Statements
@@ -18,7 +22,7 @@ export class SessionParts {
       .map(({ id }) => id)
   }
 
-  /** In the order in which they were written. */
+  /** In the order in which they were first written. */
   read(roomId: string): { name: string; body: string }[] {
     return this.#sql.rows('SELECT name, body FROM session_parts WHERE room_id = ? ORDER BY rowid', [roomId])
   }
@@ -29,7 +33,7 @@ export class SessionParts {
       for (const [name, body] of changes) {
         if (body === null)
           this.#sql.run('DELETE FROM session_parts WHERE room_id = ? AND name = ?', [roomId, name])
-        else this.#sql.run('INSERT OR REPLACE INTO session_parts VALUES (?, ?, ?)', [roomId, name, body])
+        else this.#sql.run(WRITE, [roomId, name, body])
       }
     })
   }

@@ -86,7 +86,7 @@ function noteAttendance(room: LiveRoom, state: RoomState): Pick<OxaMeeting, 'sta
   return { stays, hostUserIds: [...hostUserIds] }
 }
 
-const listGuests = ({ attendance = {} }: RoomState) =>
+const listGuests = ({ attendance }: RoomState) =>
   Object.values(attendance).filter(({ isHostOf }) => !isHostOf)
 
 /** The assistant's presence in one room: her visit with its workspace, her mood, and how the room is told of them. */

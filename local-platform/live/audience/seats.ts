@@ -4,7 +4,9 @@ import { Refusal } from '../../ground/refusal'
 import { noteAbsence } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
 import { staySilenced } from '../people/carryDecisions'
+import { noteKeys } from '../people/idsOfPeople'
 import type { PersonKey } from '../people/personKey'
+import { setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import type { Standing } from '../rooms/roomRecords'
@@ -115,9 +117,9 @@ export function seatAttendee(
   if (known) return seat
 
   room.audience.seats.set(id, seat)
-  state.identities[id] = attendee.accountUserId
-  state.personKeys[id] = attendee.personKeys
-  if (!state.admittedIds.includes(doorId)) state.admittedIds.push(doorId)
+  setEntry(state.identities, id, attendee.accountUserId)
+  noteKeys(state, id, attendee.personKeys)
+  if (!state.admittedIds.includes(doorId)) state.admittedIds = [...state.admittedIds, doorId]
   for (const one of [id, doorId]) if (state.letInAt) delete state.letInAt[one]
   if (!attendee.standing) staySilenced(room, state, id)
   room.changed()

@@ -134,7 +134,7 @@ export function leaveBreakouts(room: LiveRoom, participant: Participant, keepsSe
   const isBack =
     !!breakouts &&
     [...room.participants.values()].some(({ person }) =>
-      state.attendance?.[person.participantId]?.otherIds?.includes(participantId),
+      state.attendance[person.participantId]?.otherIds?.includes(participantId),
     )
   if (state && !isBack && !runsRoom(state, participant)) {
     const left = breakoutOf(state, participant)
@@ -167,7 +167,7 @@ export function keepBreakoutAssignment(room: LiveRoom, before: string, now: stri
 }
 
 /** The ids of all pages of one person. Only the later page's entry names the earlier one. */
-export const pagesOf = ({ attendance = {} }: RoomState, participantId: string): string[] => [
+export const pagesOf = ({ attendance }: RoomState, participantId: string): string[] => [
   participantId,
   ...(attendance[participantId]?.otherIds ?? []),
   ...Object.keys(attendance).filter((id) => attendance[id]?.otherIds?.includes(participantId)),

@@ -62,7 +62,7 @@ function readQuote(
 
 /** How somebody is called in the room, or was when they left. */
 const nameIn = (room: LiveRoom, participantId: string): string | undefined =>
-  room.anyParticipantOf(participantId)?.person.name ?? room.state?.attendance?.[participantId]?.names.at(-1)
+  room.anyParticipantOf(participantId)?.person.name ?? room.state?.attendance[participantId]?.names.at(-1)
 
 /**
  * The room's record of a new message. The page only says what was written; who wrote it, and when,

@@ -47,7 +47,7 @@ const wasSpokenTo = (room: LiveRoom, participantId: string | null, at: number): 
  * device, people have another id. At a shared computer, the next guest may have the same one.
  */
 function isPerson({ state }: LiveRoom, participantId: string, id = '', name = ''): boolean {
-  const { names, otherIds = [] } = state?.attendance?.[participantId] ?? {}
+  const { names, otherIds = [] } = state?.attendance[participantId] ?? {}
   // Attendees in the Viewer, and people in sessions of earlier versions, have no names here.
   return (id === participantId || otherIds.includes(id)) && (!names || isNameOfOne(names, name))
 }

@@ -3,6 +3,7 @@ import { USERS } from '../../accounts/users/users'
 import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { isSamePerson, type PersonKey } from '../people/personKey'
+import { setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { dropRole } from '../rooms/roles'
@@ -79,7 +80,9 @@ export function earlierSelves(
   { person: { participantId } }: Participant,
   { before, appointmentId, now }: { before: Participant | null; appointmentId?: string; now: number },
 ): (id: string) => boolean {
-  const { currentVisit, attendance = {}, awayUntil = {}, removals = [] } = room.state ?? {}
+  const { currentVisit, awayUntil = {}, removals = [] } = room.state ?? {}
+  // As it is now: their arrival takes the place of what is noted under earlier ids.
+  const attendance = { ...room.state?.attendance }
   const knock = knockOf(room, participantId)
   const cameAt = knock?.guest.joinedAt ?? now
   const isSameAppointment = appointmentId !== undefined && appointmentId === currentVisit?.appointmentId
@@ -239,12 +242,9 @@ export function goOnWithout(
 
 /** Notes a new name, so that nobody is taken for another patient when they come back with it. */
 export function noteNewName(state: RoomState, { person, standing }: Participant) {
-  const { [person.participantId]: known } = state.attendance ?? {}
-  if (known)
-    state.attendance = {
-      ...state.attendance,
-      [person.participantId]: { ...known, names: [...new Set([...known.names, person.name])] },
-    }
+  const { [person.participantId]: known } = state.attendance
+  const names = [...new Set([...(known?.names ?? []), person.name])]
+  if (known) setEntry(state.attendance, person.participantId, { ...known, names })
   if (standing) return
   if (state.currentVisit) state.currentVisit = extend(state.currentVisit, [], person.name)
   state.talks = state.talks?.map((talk) =>

@@ -149,6 +149,20 @@ it('keeps a patient whose connection was lost out of the next visit, and tells n
   expect(await peter.join()).toBe('door_changed')
 })
 
+it('goes on with a patient who was cut off and is let in again on a new page', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const pia = await seePatient('Pia')
+  const data = { question: 'Pain?', options: [{ text: 'Yes' }, { text: 'No' }] }
+  await doctor.ask('meeting-state:element-add', { element: { id: 'poll', type: 'poll', data } })
+  await pia.ask('meeting-state:poll-vote', { elementId: 'poll', optionIndices: [0] })
+  pia.cut()
+  await doctor.next('meeting-state:participant-connection')
+  await test.moveClock(60_000)
+  await seePatient('Pia')
+  const { elements } = await doctor.ask('meeting-state:stage-sync')
+  expect(elements).toMatchObject([{ data: { votes: [{ answers: [0] }] } }])
+})
+
 it('keeps a patient whose phone has slept out of the next visit, even where nobody else has to wait', async () => {
   const { doctor, seePatient, inviteOfSitting } = await openConsultingHours()
   const pia = await seePatient('Pia')

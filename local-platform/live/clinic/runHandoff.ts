@@ -172,7 +172,7 @@ const isPatientPresent = ({ platform }: LivePlatform, room: LiveRoom, handoff: H
  */
 function wasLostBeforeNext(room: LiveRoom, { claim, createdAt }: StoredHandoff): boolean {
   const nextSince = visitStartOf(room)
-  const lostAt = room.state?.attendance?.[claim?.participantId ?? '']?.stays.at(-1)?.to?.at ?? Infinity
+  const lostAt = room.state?.attendance[claim?.participantId ?? '']?.stays.at(-1)?.to?.at ?? Infinity
   return nextSince > Date.parse(createdAt) && lostAt < nextSince
 }
 

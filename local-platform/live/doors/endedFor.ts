@@ -52,7 +52,7 @@ function isAwayForLong(platform: Platform, room: LiveRoom, participantId: string
   // Somebody who has only watched has no stays. They may be away no longer than for a broken
   // connection.
   if (stays.length === 0) {
-    const awayUntil = state.awayUntil?.[participantId]
+    const awayUntil = state.awayUntil[participantId]
     return awayUntil !== undefined && platform.clock.now() - awayUntil > BROKEN_LINK_MS
   }
   const ends = stays.flatMap(({ to }) => to?.at ?? [])

@@ -2,6 +2,7 @@ import { canPresentRole, isManagerRole } from '@protocol/roles'
 import type { LivePlatform } from '../live'
 import { isSamePerson } from '../people/personKey'
 import { isForAllWhoCome } from '../people/talks'
+import { setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { roleOf } from '../rooms/roles'
@@ -20,12 +21,9 @@ export function noteAbsence(
   lastSeenAt: number | null,
 ) {
   if (lastSeenAt !== null && standing === null) state.guestLostAt = lastSeenAt
-  const awayUntil = (state.awayUntil ??= {})
-  if (lastSeenAt === null) awayUntil[id] = 0
-  else {
-    const wasHereMs = Math.max(0, lastSeenAt - (cameAt ?? lastSeenAt))
-    awayUntil[id] = Math.max(awayUntil[id] ?? 0, lastSeenAt + wasHereMs)
-  }
+  if (lastSeenAt === null) return setEntry(state.awayUntil, id, 0)
+  const wasHereMs = Math.max(0, lastSeenAt - (cameAt ?? lastSeenAt))
+  setEntry(state.awayUntil, id, Math.max(state.awayUntil[id] ?? 0, lastSeenAt + wasHereMs))
 }
 
 /** The ids by which the door knows those who are there, or have their place kept for them. */
@@ -74,7 +72,7 @@ export function forgetAbsentGuests({ platform }: LivePlatform, room: LiveRoom) {
   const hasPutOut = state.removals.length > 0
   const present = listPresent(room)
   const isKnown = (id: string) => state.personKeys[id]?.some((key) => !key.startsWith('device:')) === true
-  const isExpectedBack = (id: string) => (state.awayUntil?.[id] ?? 0) > platform.clock.now()
+  const isExpectedBack = (id: string) => (state.awayUntil[id] ?? 0) > platform.clock.now()
   const mayReturn = (id: string) => (hasPutOut ? isExpectedBack(id) : !hasSaidGoodbye(state, id))
   state.admittedIds = state.admittedIds.filter(
     (id) => present.has(id) || isKnown(id) || canPresentRole(roleOf(state, id)) || mayReturn(id),

@@ -24,7 +24,7 @@ export function hasSignedOut(
   if (signIn?.endedAt !== null) return true
   const { renewals = 0, renewedIn } = signIn
   const isCopy = !!renewedIn && device !== undefined && device !== renewedIn
-  const latest = isCopy ? renewals : (state?.signInRenewals?.[signInId] ?? 0)
+  const latest = isCopy ? renewals : (state?.signInRenewals[signInId] ?? 0)
   return signInRenewals < latest
 }
 

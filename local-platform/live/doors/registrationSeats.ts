@@ -1,6 +1,7 @@
 import type { LivePlatform } from '../live'
 import { leaveRoom } from '../people/leaveRoom'
 import { moveRole } from '../people/moveRole'
+import { setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import type { AdmissionGrant } from './admissionGrants'
@@ -54,12 +55,12 @@ export function takeRegistrationSeat(live: LivePlatform, room: LiveRoom, wish: S
   if (isInUse && seat.device !== device && !asksToMove(seat, wish)) return false
   if (others.length > 0) moveRole(state, seat.participantId, participantId)
   for (const participant of others) moveAway(live, room, participant)
-  state.seats[registrationId] = {
+  setEntry(state.seats, registrationId, {
     participantId,
     device,
     heldBy: [...new Set([...(seat.heldBy ?? []), participantId])],
     usedPresses: switchBackPress ? [...seat.usedPresses, switchBackPress] : seat.usedPresses,
-  }
+  })
   room.changed()
   return true
 }

@@ -4,6 +4,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { dropRole } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
+import { idsWith } from './idsOfPeople'
 import { moveRole } from './moveRole'
 import { isSamePerson, ownKeysOf } from './personKey'
 
@@ -11,9 +12,7 @@ const LIMITS = ['lockedParticipants', 'greenRoomParticipants', 'shadowBannedPart
 
 /** The other identities of this session that are the same person's. */
 export const otherIdsOf = ({ personKeys }: RoomState, participantId: string): string[] =>
-  Object.keys(personKeys).filter(
-    (id) => id !== participantId && isSamePerson(personKeys[id], personKeys[participantId]),
-  )
+  idsWith(personKeys, personKeys[participantId]).filter((id) => id !== participantId)
 
 export type PeopleList = (typeof LIMITS)[number]
 

@@ -9,6 +9,7 @@ import { earlierSelves, noteVisitor } from '../clinic/currentVisit'
 import { patientOf } from '../clinic/handoffs'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
+import { setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { entersAsCohost } from '../rooms/rights'
@@ -29,6 +30,7 @@ import { clearFormerGuests } from './clearFormerGuests'
 import { enterRoom } from './enterRoom'
 import { muteOnEntry } from './forceMutes'
 import { identifyEntrant } from './identifyEntrant'
+import { noteKeys } from './idsOfPeople'
 import { leaveRoom } from './leaveRoom'
 import { isSamePerson, personKeysOf } from './personKey'
 import { removeOtherPages } from './removeOtherPages'
@@ -70,10 +72,10 @@ export function joinRoom(
   // If a meeting has just begun with them, it has withdrawn the uids of people who were not there
   // yet.
   room.uidOwners.set(grant.agoraUid, participantId)
-  state.identities[participantId] = grant.accountUserId
-  state.personKeys[participantId] = personKeysOf(grant)
+  setEntry(state.identities, participantId, grant.accountUserId)
+  noteKeys(state, participantId, personKeysOf(grant))
   if (grant.signInId && grant.signInRenewals)
-    state.signInRenewals = { ...state.signInRenewals, [grant.signInId]: grant.signInRenewals }
+    setEntry(state.signInRenewals, grant.signInId, grant.signInRenewals)
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   if (!before) carryDecisions(room, state, participant)
   const { appointmentId } = grant
@@ -82,7 +84,7 @@ export function joinRoom(
     : () => true
   const calledFor = patientOf(live.platform, room, participantId)
   noteArrival(live, room, state, { participant, before, calledFor, mayBe })
-  if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
+  if (!state.admittedIds.includes(participantId)) state.admittedIds = [...state.admittedIds, participantId]
   if (state.letInAt) delete state.letInAt[participantId]
   forgetFormerGuests(room, state)
 

@@ -130,7 +130,7 @@ it('knows whom it has banned after a restart, also in a session from before peop
   await put(hana, 'ban', gus)
   // Sessions of earlier versions have no `personKeys`.
   const database = openDatabase(test.platform.dataFolder)
-  database.exec("DELETE FROM session_parts WHERE name = 'field personKeys'")
+  database.exec("DELETE FROM session_parts WHERE name LIKE 'personKeys %'")
   database.close()
   await test.platform.restart()
   await hana.connect()

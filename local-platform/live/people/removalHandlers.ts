@@ -83,7 +83,7 @@ function remove({ live, room, state, participant }: RoomCaller, target: Particip
  * The admissions that remain when somebody is put out. Two people may share a browser, so its open
  * pages keep theirs. Its closed pages may be of the person who is put out.
  */
-function admittedBeside({ live, room, state }: RoomCaller, target: Participant): string[] {
+function admittedBeside({ live, room, state }: RoomCaller, target: Participant): readonly string[] {
   const closed = otherIdsOf(state, target.person.participantId).filter(
     (id) => !room.anyParticipantOf(id)?.socket,
   )

@@ -1,6 +1,7 @@
 import type { Socket } from 'socket.io'
 import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import type { LivePlatform } from '../live'
+import { setEntry } from '../rooms/entries'
 import type { RoomState } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/roomCaller'
@@ -27,7 +28,7 @@ export function needNewestPage(
   { clientSessionId }: JoinPayload,
 ) {
   if (!caller) return
-  const pages = room.state?.pages?.[caller.user.id] ?? []
+  const pages = room.state?.pages[caller.user.id] ?? []
   const since = pages.indexOf(shortText(clientSessionId, 128))
   const newer = since < 0 ? [] : pages.slice(since + 1)
   const participant = [...room.participants.values()].find(
@@ -47,8 +48,8 @@ export function removeOtherPages(
 ) {
   if (!caller) return
   const newPage = shortText(clientSessionId, 128)
-  const pages = state.pages?.[caller.user.id]?.filter((page) => page !== newPage) ?? []
-  state.pages = { ...state.pages, [caller.user.id]: [...pages, newPage].slice(-REMEMBERED_PAGES) }
+  const pages = state.pages[caller.user.id]?.filter((page) => page !== newPage) ?? []
+  setEntry(state.pages, caller.user.id, [...pages, newPage].slice(-REMEMBERED_PAGES))
   for (const participant of room.participants.values()) {
     if (participant.person.accountUserId !== caller.user.id || participant.clientSessionId === newPage)
       continue

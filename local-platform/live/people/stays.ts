@@ -1,7 +1,9 @@
 import type { LivePlatform } from '../live'
+import { removeEntry, setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
+import { idsWith } from './idsOfPeople'
 import { isHostSince, isOneGuest, nameOnArrival, nextMoment } from './talks'
 
 /**
@@ -82,13 +84,16 @@ export function noteArrival(
   state: RoomState,
   { participant, before, calledFor, mayBe = () => true }: Arrival,
 ) {
-  const { attendance = {}, personKeys, identities } = state
+  const { attendance, personKeys, identities } = state
   const { participantId, name } = participant.person
   const now = momentNow(live, state)
   const listOf = (person: string, called: string) =>
-    Object.entries(attendance).filter(([id, { names }]) =>
-      isOneGuest({ personKeys: personKeys[id] ?? [], names }, personKeys[person] ?? [], called),
-    )
+    idsWith(personKeys, personKeys[person]).flatMap((id): [string, RoomAttendance][] => {
+      const { [id]: one } = attendance
+      const isThem =
+        one && isOneGuest({ ...one, personKeys: personKeys[id] ?? [] }, personKeys[person] ?? [], called)
+      return isThem ? [[id, one]] : []
+    })
   const own = listOf(participantId, nameOnArrival(state, participantId, name)).filter(([id]) => mayBe(id))
   const ownIds = own.map(([id]) => id)
   const ofPatient = calledFor ? listOf(calledFor.id, calledFor.name) : []
@@ -112,15 +117,13 @@ export function noteArrival(
   // read the recap.
   const isNeeded = (id: string) =>
     room.participantOf(id) !== null || (!!identities[id] && identities[id] !== identities[participantId])
-  state.attendance = {
-    ...Object.fromEntries(Object.entries(attendance).filter(([id]) => !ownIds.includes(id) || isNeeded(id))),
-    [participantId]: {
-      names: [...names],
-      otherIds: [...otherIds].slice(-MAX_STAYS),
-      stays: stays.slice(-MAX_STAYS),
-      ...hostOf(participant),
-    },
-  }
+  for (const id of ownIds) if (!isNeeded(id)) removeEntry(attendance, id)
+  setEntry(attendance, participantId, {
+    names: [...names],
+    otherIds: [...otherIds].slice(-MAX_STAYS),
+    stays: stays.slice(-MAX_STAYS),
+    ...hostOf(participant),
+  })
 }
 
 /**
@@ -129,21 +132,18 @@ export function noteArrival(
  */
 export function noteDeparture(live: LivePlatform, state: RoomState, participant: Participant) {
   const { participantId, disconnectedAt } = participant.person
-  const { [participantId]: known } = state.attendance ?? {}
+  const { [participantId]: known } = state.attendance
   const last = known?.stays.at(-1)
   if (!known || !last) return
   const now = momentNow(live, state)
   const wasCutOff = disconnectedAt && disconnectedAt < now.at
   const to = last.to ?? (wasCutOff ? momentAt(disconnectedAt) : now)
   const { isHostOf: _, stays, ...who } = known
-  state.attendance = {
-    ...state.attendance,
-    [participantId]: {
-      ...who,
-      stays: [...stays.slice(0, -1), { from: last.from, to }],
-      ...hostOf(participant),
-    },
-  }
+  setEntry(state.attendance, participantId, {
+    ...who,
+    stays: [...stays.slice(0, -1), { from: last.from, to }],
+    ...hostOf(participant),
+  })
 }
 
 /**
@@ -155,12 +155,12 @@ export function noteStageEntry(
   state: RoomState,
   { person: { participantId } }: Participant,
 ) {
-  const { [participantId]: known } = state.attendance ?? {}
+  const { [participantId]: known } = state.attendance
   const [first] = known?.stays ?? []
   if (!known || !first || state.onAirSince === undefined) return
   // What was written to them alone since they first came is still theirs.
   const stays = [{ from: first.from, to: first.from }, { from: momentNow(live, state) }]
-  state.attendance = { ...state.attendance, [participantId]: { ...known, stays } }
+  setEntry(state.attendance, participantId, { ...known, stays })
 }
 
 /**
@@ -168,12 +168,12 @@ export function noteStageEntry(
  * they had gone.
  */
 export function forgetHost(state: RoomState, participantId: string) {
-  const { [participantId]: known } = state.attendance ?? {}
-  if (known) state.attendance = { ...state.attendance, [participantId]: { ...known, isHostOf: undefined } }
+  const { [participantId]: known } = state.attendance
+  if (known) setEntry(state.attendance, participantId, { ...known, isHostOf: undefined })
 }
 
 /** When somebody was there, also by what they have brought along to another page. */
-export const staysOf = ({ attendance = {} }: RoomState, participantId: string): Stay[] =>
+export const staysOf = ({ attendance }: RoomState, participantId: string): Stay[] =>
   Object.entries(attendance).flatMap(([id, { otherIds, stays }]) =>
     id === participantId || otherIds?.includes(participantId) ? stays : [],
   )
@@ -186,7 +186,7 @@ export const isWithin = (stays: readonly Stay[], key: keyof Moment, value: Momen
   stays.some(({ from, to }) => from[key] <= value && (!to || value < to[key]))
 
 /** Whether the hosts of a call were among themselves at a time, before or after their guests. */
-export function wereHostsAlone({ sessionType, attendance = {} }: RoomState, at: number): boolean {
+export function wereHostsAlone({ sessionType, attendance }: RoomState, at: number): boolean {
   const guests = Object.values(attendance).filter(({ isHostOf }) => !isHostOf)
   return (
     sessionType === 'meeting' && guests.length > 0 && !guests.some(({ stays }) => isWithin(stays, 'at', at))
@@ -207,7 +207,7 @@ const staysOfEvent = ({ eventSince }: RoomState, stays: readonly Stay[]): Stay[]
  * the room by their account.
  */
 export function staysToRead(room: LiveRoom, state: RoomState, participantId: string): readonly Stay[] | null {
-  const { stays = [], isHostOf } = state.attendance?.[participantId] ?? {}
+  const { stays = [], isHostOf } = state.attendance[participantId] ?? {}
   const participant = room.participantOf(participantId)
   const isHostNow = participant ? hostOf(participant).isHostOf : isHostOf
   if (isHostNow === 'room') return null
@@ -223,7 +223,7 @@ export function wasThere(room: LiveRoom, participantId: string | null, at: numbe
   const { state } = room
   const participant = room.anyParticipantOf(participantId)
   if (state && participant && isHostSince(state, participant, at)) return true
-  const stays = state?.attendance?.[participantId]?.stays
+  const stays = state?.attendance[participantId]?.stays
   // Attendees in the Viewer, and people in sessions of earlier versions, have no stays.
   return stays ? isWithin(stays, 'at', at) : (participant?.cameAt ?? Infinity) <= at
 }
@@ -232,14 +232,14 @@ export function wasThere(room: LiveRoom, participantId: string | null, at: numbe
  * Whether somebody had come by then, even if they had left again. Private messages to them wait.
  */
 export function hadCome(room: LiveRoom, participantId: string, at: number): boolean {
-  const first = room.state?.attendance?.[participantId]?.stays[0]
+  const first = room.state?.attendance[participantId]?.stays[0]
   return first ? first.from.at <= at : wasThere(room, participantId, at)
 }
 
 /** The last moment up to a time at which somebody was there; null when they had not come by then. */
 export function lastMomentThere(room: LiveRoom, participantId: string, at: number): number | null {
   if (wasThere(room, participantId, at)) return at
-  const stays = room.state?.attendance?.[participantId]?.stays ?? []
+  const stays = room.state?.attendance[participantId]?.stays ?? []
   const ends = stays.flatMap(({ to }) => (to && to.at <= at ? to.at - 1 : []))
   return ends.length > 0 ? Math.max(...ends) : null
 }

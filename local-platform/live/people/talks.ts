@@ -129,7 +129,7 @@ const LOOK_MS = 3 * 60_000
  * the full name must fit, because the next guest may have the same first name.
  */
 function goesOn(
-  { attendance = {}, awayUntil = {}, personKeys: known }: RoomState,
+  { attendance, awayUntil, personKeys: known }: RoomState,
   talk: Talk,
   { personKeys, name, now }: { personKeys: readonly PersonKey[]; name: string; now: number },
 ): boolean {

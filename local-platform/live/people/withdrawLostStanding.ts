@@ -64,7 +64,7 @@ function forgetEntryByAccount(
   ids: readonly string[],
 ) {
   // Attendees in the Viewer have no `attendance`.
-  const hasRunIt = ids.some((id) => isViewerId(id) || state.attendance?.[id]?.isHostOf)
+  const hasRunIt = ids.some((id) => isViewerId(id) || state.attendance[id]?.isHostOf)
   if (!hasRunIt || ids.some((id) => room.anyParticipantOf(id) !== null)) return
   // The door knows people who watch a meeting by another id.
   const isTheirs = (id: string) => ids.includes(id) || ids.includes(attendeeIdOf(platform, id))

@@ -53,7 +53,7 @@ export function peopleOf({ identities, seats }: RoomState): Map<string, string> 
 
 /** How many people run the session or speak in it: they belong to no audience. */
 function countTeam(platform: Platform, state: RoomState): number {
-  const { attendance = {}, personKeys, eventId, formerEventId } = state
+  const { attendance, personKeys, eventId, formerEventId } = state
   const speakers = speakersIn(platform).list({ webinarId: eventId ?? formerEventId ?? '' })
   const isOfTeam = (id: string) =>
     attendance[id]?.isHostOf !== undefined ||

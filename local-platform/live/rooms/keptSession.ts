@@ -1,9 +1,18 @@
-import { type AnyRecord, listOf, recordOf } from '@protocol/fields'
+import { recordOf } from '@protocol/fields'
+import type { AnnotationStroke } from '@protocol/room/records'
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
 import type { Platform } from '../../platform'
 import { personKeysOf } from '../people/personKey'
+import {
+  changesOfGrowing,
+  isGrowing,
+  markGrowingSaved,
+  nothingYet,
+  readGrowing,
+  type ReadParts,
+} from './growingParts'
 import type { LiveRoom } from './liveRoom'
-import type { KeptMessage, RoomState, Stage } from './roomState'
+import type { RoomState, Stage } from './roomState'
 
 /** A piece of a session that is stored by itself. */
 interface Part {
@@ -37,52 +46,59 @@ function partsOfDrawing(scope: string, { strokes, ...annotation }: Stage['annota
 }
 
 function partsOf(state: RoomState): Part[] {
-  const { messages: _, stages, assistant, attendance, waiting, ...fields } = state
+  const { stages, assistant, places, waiting, ...others } = state
+  const fields = Object.entries(others).filter(([name]) => !(name in nothingYet()))
   return [
-    ...Object.entries(fields).map(([name, value]) => ({ name: `field ${name}`, value })),
-    { name: 'field waiting', value: waiting.map(({ messages: __, ...guest }) => guest) },
-    // Anybody may wait and write. Their messages are parts of their own, so that other changes
-    // don't write them again.
-    ...waiting.map(({ guest: { odId }, messages }) => ({
-      name: `waiting-chat ${odId}`,
-      value: messages.length > 0 ? messages : undefined,
-      version: messages.at(-1)?.id,
-    })),
-    // Each change replaces these objects, so the object itself is the version.
+    ...fields.map(([name, value]) => ({ name: `field ${name}`, value })),
+    // Each person is stored apart, because a change mostly concerns one of them.
+    ...places.map((place) => ({ name: `place ${place.person.agoraUid}`, value: place })),
+    ...waiting.flatMap(({ messages, ...entry }) => [
+      { name: `waiting ${entry.guest.odId}`, value: entry },
+      {
+        name: `waiting-chat ${entry.guest.odId}`,
+        value: messages.length > 0 ? messages : undefined,
+        version: messages.at(-1)?.id,
+      },
+    ]),
+    // Each change replaces this object, so the object itself is the version.
     { name: 'field assistant', value: assistant, version: assistant },
-    { name: 'field attendance', value: attendance, version: attendance },
     ...Object.entries(stages).flatMap(([scope, { elements, annotation, ...surface }]) => [
       { name: `stage ${scope}`, value: surface },
       {
         name: `stage-elements ${scope}`,
         value: { elements },
-        version: `${fields.sessionId} ${surface.revision}`,
+        version: `${others.sessionId} ${surface.revision}`,
       },
       ...partsOfDrawing(scope, annotation),
     ]),
   ]
 }
 
-type Change = [name: string, body: string | null]
+/** Puts the stages together again: their elements, their drawings, and the pieces of each line. */
+function readStages(parts: ReadParts): Record<string, Stage> {
+  const stages = new Map<string, object>()
+  for (const kind of ['stage', 'stage-elements', 'stage-drawing'])
+    for (const { key, value } of parts(kind)) stages.set(key, { ...stages.get(key), ...recordOf(value) })
+  const points = new Map<string, AnnotationStroke['points']>()
+  for (const { key, value } of parts('stroke')) {
+    const [scope, id] = JSON.parse(key) as string[]
+    const stroke = JSON.stringify([scope, id])
+    points.set(stroke, [...(points.get(stroke) ?? []), ...(value as AnnotationStroke['points'])])
+  }
+  const restored = Object.fromEntries(stages) as Record<string, Stage>
+  for (const [scope, { annotation }] of Object.entries(restored))
+    for (const stroke of annotation.strokes)
+      stroke.points = [...stroke.points, ...(points.get(JSON.stringify([scope, stroke.id])) ?? [])]
+  return restored
+}
 
 /**
  * The name under which the last session's removals are stored. They are read back with the parts of
  * a session, but belong to none.
  */
-const FORMER_REMOVALS = 'former removals'
+const FORMER_REMOVALS = 'removals'
 /** When the last session ended, if its host had shut the door. */
-const FORMER_DOOR = 'former door'
-
-/** A busy chat changes all the time and is long, so only what differs is looked at. A changed message is a new object. */
-function changesOfChat(before: readonly KeptMessage[], now: readonly KeptMessage[]): Change[] {
-  if (before === now) return []
-  const [known, kept] = [new Set(before), new Set(now)]
-  const nameOf = ({ serverTs }: KeptMessage) => `message ${serverTs}`
-  return [
-    ...before.filter((one) => !kept.has(one)).map((one): Change => [nameOf(one), null]),
-    ...now.filter((one) => !known.has(one)).map((one): Change => [nameOf(one), JSON.stringify(one)]),
-  ]
-}
+const FORMER_DOOR = 'door'
 
 /** The stored copy of one room's session. Each save writes only what differs, so it can come before every answer. */
 export class KeptSession {
@@ -90,7 +106,7 @@ export class KeptSession {
   readonly #platform: Pick<Platform, 'records' | 'sessionParts'>
   /** The version, or else the text, of each part as it is stored. */
   #stored = new Map<string, unknown>()
-  #messages: readonly KeptMessage[] = []
+  #growing = nothingYet()
 
   constructor(room: LiveRoom, platform: Pick<Platform, 'records' | 'sessionParts'>) {
     this.#room = room
@@ -99,68 +115,53 @@ export class KeptSession {
 
   save() {
     const { records, sessionParts } = this.#platform
-    const [stored, messages] = [this.#stored, this.#messages]
+    const [stored, growing] = [this.#stored, this.#growing]
     const state = this.#room.record()
+    let unmarks: (() => void)[] = []
+    records.onRollback(() => {
+      this.#stored = stored
+      this.#growing = growing
+      for (const unmark of unmarks) unmark()
+      this.#room.changed()
+    })
     // Nothing stays of a session that is over, also when the next one has begun at once.
     if (stored.size > 0 && stored.get('field sessionId') !== JSON.stringify(state?.sessionId)) {
       const { id, formerRemovals, wasShutAt } = this.#room
       sessionParts.remove(id)
       if (formerRemovals?.removals.length)
-        sessionParts.write(id, [[FORMER_REMOVALS, JSON.stringify(formerRemovals)]])
-      if (wasShutAt) sessionParts.write(id, [[FORMER_DOOR, JSON.stringify(wasShutAt)]])
+        sessionParts.write(id, [[`former ${FORMER_REMOVALS}`, JSON.stringify(formerRemovals)]])
+      if (wasShutAt) sessionParts.write(id, [[`former ${FORMER_DOOR}`, JSON.stringify(wasShutAt)]])
       this.#stored = new Map()
-      this.#messages = []
+      this.#growing = nothingYet()
     }
-    const unmarks = state ? this.#saveChanges(state) : []
-    records.onRollback(() => {
-      this.#stored = stored
-      this.#messages = messages
-      for (const unmark of unmarks) unmark()
-      this.#room.changed()
-    })
+    if (state) unmarks = this.#saveChanges(state)
   }
 
   /** Gives the room its stored session back; false when it has none. */
   restore(): boolean {
     const room = this.#room
-    const messages: KeptMessage[] = []
-    const stages: AnyRecord = {}
-    const fields: AnyRecord = {}
-    const waitingChats = new Map<string, WaitingRoomMessage[]>()
-    const strokes = new Map<string, unknown[]>()
-    for (const { name, body } of this.#platform.sessionParts.read(room.id)) {
-      const [, kind = '', key = ''] = /^(\S+) (.*)$/s.exec(name) ?? []
-      const value: unknown = JSON.parse(body)
-      if (name === FORMER_REMOVALS) {
-        room.formerRemovals = value as LiveRoom['formerRemovals']
-        continue
-      }
-      if (name === FORMER_DOOR) {
-        room.wasShutAt = value as number
-        continue
-      }
-      const receipts = room.receipts.get(kind)
-      if (receipts) receipts.restore(JSON.parse(key) as string, value)
-      else if (kind === 'field') fields[key] = value
-      else if (kind === 'message') messages.push(value as KeptMessage)
-      else if (kind === 'stroke') {
-        const [scope, id] = JSON.parse(key) as string[]
-        const stroke = JSON.stringify([scope, id])
-        strokes.set(stroke, [...(strokes.get(stroke) ?? []), ...listOf(value)])
-      } else if (kind === 'waiting-chat') waitingChats.set(key, value as WaitingRoomMessage[])
-      else stages[key] = { ...recordOf(stages[key]), ...recordOf(value) }
-      if (!receipts && kind !== 'message') this.#stored.set(name, body)
+    const parts = this.#readParts()
+    for (const { key, value } of parts('former')) {
+      if (key === FORMER_REMOVALS) room.formerRemovals = value as LiveRoom['formerRemovals']
+      if (key === FORMER_DOOR) room.wasShutAt = value as number
     }
+    for (const [kind, receipts] of room.receipts)
+      for (const { key, value } of parts(kind)) receipts.restore(JSON.parse(key) as string, value)
     if (this.#stored.size === 0) return false
-    messages.sort((one, other) => one.serverTs - other.serverTs)
-    this.#messages = messages
-    // Sessions from before the keys of people were kept have none.
-    room.state = { personKeys: {}, ...fields, messages, stages } as unknown as RoomState
-    for (const [scope, { annotation }] of Object.entries(room.state.stages))
-      for (const stroke of annotation.strokes)
-        stroke.points = [...stroke.points, ...(strokes.get(JSON.stringify([scope, stroke.id])) ?? [])]
-    for (const entry of room.state.waiting ?? [])
-      entry.messages = waitingChats.get(entry.guest.odId) ?? entry.messages ?? []
+    this.#growing = readGrowing(parts)
+    // Earlier versions stored all of it as fields.
+    const fields = Object.fromEntries(parts('field').map(({ key, value }) => [key, value]))
+    room.state = {
+      ...this.#growing,
+      places: parts('place').map(({ value }) => value),
+      waiting: parts('waiting').map(({ value }) => value),
+      stages: readStages(parts),
+      ...fields,
+    } as unknown as RoomState
+    const waitingChats = new Map(parts('waiting-chat').map(({ key, value }) => [key, value]))
+    for (const entry of room.state.waiting)
+      entry.messages =
+        (waitingChats.get(entry.guest.odId) as WaitingRoomMessage[] | undefined) ?? entry.messages ?? []
     for (const participant of room.state.places) {
       participant.personKey ??= personKeysOf(participant.person)[0]
       room.participants.set(participant.person.agoraUid, {
@@ -172,10 +173,24 @@ export class KeptSession {
     return true
   }
 
-  #saveChanges(state: RoomState) {
+  #readParts(): ReadParts {
+    const byKind = new Map<string, { key: string; value: unknown }[]>()
+    for (const { name, body } of this.#platform.sessionParts.read(this.#room.id)) {
+      const [, kind = '', key = ''] = /^(\S+) (.*)$/s.exec(name) ?? []
+      const parts = byKind.get(kind) ?? []
+      byKind.set(kind, parts)
+      parts.push({ key, value: JSON.parse(body) })
+      const isOfSession = kind !== 'former' && !this.#room.receipts.has(kind)
+      if (isOfSession && !isGrowing(kind)) this.#stored.set(name, body)
+    }
+    return (kind) => byKind.get(kind) ?? []
+  }
+
+  /** Returns functions that take back what is noted as saved. */
+  #saveChanges(state: RoomState): (() => void)[] {
     const { id, receipts } = this.#room
     const current = new Map<string, unknown>()
-    const changes = changesOfChat(this.#messages, state.messages)
+    const changes = changesOfGrowing(this.#growing, state)
     for (const { name, value, version } of partsOf(state)) {
       if (value === undefined) continue
       const mark = version ?? JSON.stringify(value)
@@ -190,7 +205,7 @@ export class KeptSession {
     }
     if (changes.length > 0) this.#platform.sessionParts.write(id, changes)
     this.#stored = current
-    this.#messages = state.messages
-    return [...receipts.values()].map((kept) => kept.markSaved())
+    this.#growing = state
+    return [markGrowingSaved(state), ...Array.from(receipts.values(), (kept) => kept.markSaved())]
   }
 }

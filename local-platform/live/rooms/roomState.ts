@@ -19,6 +19,7 @@ import type { RoomAttendance } from '../people/stays'
 import type { Talk } from '../people/talks'
 import type { TranslationChoices } from '../translation/translationChoices'
 import type { WaitingRecord } from '../waiting-room/waitingRoom'
+import type { Entries } from './entries'
 import type { ParticipantRecord } from './participant'
 
 export interface Stage extends StageSurface {
@@ -121,25 +122,24 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   /** People whose screen share stays off until they are promoted again, and why. */
   shareBlocks: Record<string, 'demoted_from_admin' | 'presenter_repromotion_required'>
   /** Who may come back in through a locked door or past the waiting room. */
-  admittedIds: string[]
+  admittedIds: readonly string[]
   /** When a host has let somebody in who has not come yet. */
   letInAt?: Record<string, number>
   /**
    * For people who are gone: until when they may be away. After a lost connection that is as long
-   * as they were here; 0 means that they have said goodbye (`hasSaidGoodbye`). Absent until
-   * somebody has gone.
+   * as they were here; 0 means that they have said goodbye (`hasSaidGoodbye`).
    */
-  awayUntil?: Record<string, number>
-  /** When guests were in the room, by participant id. Absent until one has come. */
-  attendance?: Readonly<Record<string, RoomAttendance>>
+  awayUntil: Entries<number>
+  /** When guests were in the room, by participant id. */
+  attendance: Entries<RoomAttendance>
   /** Every identity of this sitting and its account: nobody else may come in under it. */
-  identities: Record<string, string | null>
+  identities: Entries<string | null>
   /** By account: the pages on which its person has been here, the newest last. */
-  pages?: Readonly<Record<string, readonly string[]>>
+  pages: Entries<readonly string[]>
   /** For each sign-in that has got new tokens, the newest one by which its person has come in. */
-  signInRenewals?: Record<string, number>
+  signInRenewals: Entries<number>
   /** All that is known of the person behind each identity, the surest first. */
-  personKeys: Record<string, readonly PersonKey[]>
+  personKeys: Entries<readonly PersonKey[]>
   /** When the last of those who have left was surely still there. */
   lastSeenAt?: number
   /** The room's key when this was stored. Set in sessions that a restart has interrupted. */
@@ -165,7 +165,7 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   /** For an event that came into a running session: when the talk began that went on then. */
   eventSince?: number
   /** By the registration's id. */
-  seats: Record<string, RegistrationSeat>
+  seats: Entries<Readonly<RegistrationSeat>>
   stages: Record<string, Stage>
   /** By the stage's scope. */
   shareReservations: Record<string, ShareReservation>
@@ -214,7 +214,19 @@ export function stageOf(state: RoomState, scope: string): Stage {
 
 /** Whether somebody has left on purpose, instead of losing the connection. */
 export const hasSaidGoodbye = ({ awayUntil }: Pick<RoomState, 'awayUntil'>, id: string): boolean =>
-  awayUntil?.[id] === 0
+  awayUntil[id] === 0
+
+/** The records to which everybody adds who comes. */
+export const nobodyYet = () =>
+  ({
+    identities: {},
+    personKeys: {},
+    attendance: {},
+    awayUntil: {},
+    pages: {},
+    signInRenewals: {},
+    seats: {},
+  }) satisfies Partial<RoomState>
 
 export interface SessionStart {
   sessionId: string
@@ -254,11 +266,9 @@ export function newRoomState(start: SessionStart): RoomState {
       __waitingRoomPolicyRevision: 1,
     },
     admittedIds: [],
-    identities: {},
-    personKeys: {},
+    ...nobodyYet(),
     removals: [],
     eventId: start.eventId || null,
-    seats: {},
     lockedParticipants: [],
     greenRoomParticipants: [],
     shadowBannedParticipants: [],

@@ -15,6 +15,7 @@ import { changeControls } from '../people/controlHandlers'
 import { idsOf, applyNewRole } from '../people/roleHandlers'
 import { isHost, nextMoment } from '../people/talks'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
+import { removeEntry, setEntry } from '../rooms/entries'
 import { accountNamedIn, type LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import { roleOf, runsRoom } from '../rooms/roles'
@@ -77,8 +78,8 @@ function seatForNext({ platform }: LivePlatform, room: LiveRoom, state: RoomStat
     const formerId = formerRegistrationOf(room, participantId)
     const seat = formerId && state.seats[formerId]
     if (!registration || !seat) continue
-    state.seats[registration.id] ??= seat
-    delete state.seats[formerId]
+    if (!state.seats[registration.id]) setEntry(state.seats, registration.id, seat)
+    removeEntry(state.seats, formerId)
   }
 }
 

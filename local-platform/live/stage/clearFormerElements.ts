@@ -18,7 +18,7 @@ import { setShare } from './screenShares'
 const FOR_EVERY_PATIENT = ['poll', 'spin_wheel', 'lead_capture']
 
 /** Whether somebody is the present patient, or has come along. */
-function isPresent({ currentVisit, talks, attendance = {}, personKeys }: RoomState, id: string): boolean {
+function isPresent({ currentVisit, talks, attendance, personKeys }: RoomState, id: string): boolean {
   const present = currentVisit ?? talks?.at(-1)
   return !!attendance[id]?.names.some((name) => isOfVisit(present, personKeys[id] ?? [], name))
 }

@@ -50,7 +50,7 @@ export function findAdmission(
   const spend = () => {
     entry.enteredAs = participantId
     state.letInAt = { ...state.letInAt, [participantId]: letInAtOf(entry) }
-    if (!state.admittedIds.includes(participantId)) state.admittedIds.push(participantId)
+    if (!state.admittedIds.includes(participantId)) state.admittedIds = [...state.admittedIds, participantId]
   }
   return { isAdmitted: true, isByRule: entry.isLetInByRule === true, spend }
 }

@@ -342,7 +342,7 @@ it("lets a guest in whom an earlier version kept waiting for the host's decision
   await gus.next('waiting-room-join-complete')
   const database = openDatabase(test.platform.dataFolder)
   const held = `replace(body, '"isRegistered"', '"requiresHostDecision":true,"isRegistered"')`
-  database.exec(`UPDATE session_parts SET body = ${held} WHERE name = 'field waiting'`)
+  database.exec(`UPDATE session_parts SET body = ${held} WHERE name LIKE 'waiting %'`)
   database.close()
   await test.platform.restart()
   await hana.connect()
