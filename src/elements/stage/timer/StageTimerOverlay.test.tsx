@@ -11,8 +11,10 @@ afterEach(() => {
 })
 
 function showTimer(view: StageView, stored: object) {
-  const told = { reportEnd: vi.fn<() => void>(), takeOff: vi.fn(), run: vi.fn() }
+  const told = { reportEnd: vi.fn<() => void>(), takeOff: vi.fn(), run: vi.fn(), comeBack: () => {} }
   function Room() {
+    const [isPlaybackAuthority, playForRoom] = useState(false)
+    told.comeBack = () => act(() => playForRoom(true))
     const [data, setData] = useState({ durationSeconds: 3, ...stored })
     const setRuntime = (_: unknown, slots: object) => {
       told.run(slots)
@@ -23,7 +25,7 @@ function showTimer(view: StageView, stored: object) {
       <StageTimerOverlay
         element={{ id: 't', type: 'timer', data }}
         isStaged={false}
-        stage={{ view, isPlaybackAuthority: false, actions }}
+        stage={{ view, isPlaybackAuthority, actions }}
       />
     )
   }
@@ -47,6 +49,13 @@ it('starts by itself, tells its end once, and then leaves the stage', () => {
   expect([shown(), reportEnd.mock.calls.length]).toEqual([undefined, 1])
   // The room checks this, for this page may have missed a new start.
   expect(takeOff.mock.calls).toEqual([[expect.anything(), { isOver: true }]])
+})
+
+it('is taken off once more by a page that was cut off at the end', () => {
+  const { takeOff, comeBack } = showTimer('host', {})
+  pass(6000)
+  comeBack()
+  expect(takeOff).toHaveBeenCalledTimes(2)
 })
 
 it('waits for "Start" after a reset, and ends once for each round of a loop', () => {

@@ -22,15 +22,11 @@ const isLooping = (timer: TimerPayload) =>
   timer.loopOnZero && timer.timer_type === 'countdown_duration' && timer.durationSeconds > 0
 
 /** Whether a finished countdown has left. Every screen decides it alone, so it also leaves while no host is there. */
-function useHasLeft(isOver: boolean, onLeft?: () => void): boolean {
+function useHasLeft(isOver: boolean): boolean {
   const [hasLeft, setHasLeft] = useState(false)
-  const leave = useEffectEvent(() => {
-    setHasLeft(true)
-    onLeft?.()
-  })
   useEffect(() => {
     if (!isOver) return undefined
-    const pending = setTimeout(leave, ZERO_SHOWN_MS)
+    const pending = setTimeout(() => setHasLeft(true), ZERO_SHOWN_MS)
     return () => {
       clearTimeout(pending)
       setHasLeft(false)
@@ -60,14 +56,19 @@ export default function StageTimerOverlay({ element, isStaged, stage }: ElementR
 
   useTimerCompletion(timer, run, value, () => {
     if (!isStaged) reportEnd?.(element)
-    if (isLooping(timer)) write(nextTimerRound(timer, run, serverSeconds()))
   })
 
   const isAtZero = run.status === 'running' && timer.timer_type !== 'countup' && value <= 0
   const hidesAtZero =
     timer.actionOnZero === 'hide' && !isLooping(timer) && stage.view !== 'preview' && !isStaged
-  const leave = takeOff && (() => takeOff(element, { isOver: true }))
-  if (useHasLeft(isAtZero && hidesAtZero, leave)) return null
+  const hasLeft = useHasLeft(isAtZero && hidesAtZero)
+  const tellRoom = useEffectEvent(() => {
+    if (hasLeft) takeOff?.(element, { isOver: true })
+    else if (isAtZero && isLooping(timer)) write(nextTimerRound(timer, run, serverSeconds()))
+  })
+  // Once more when a page plays for the room again: it may have been cut off at zero.
+  useEffect(() => tellRoom(), [isAtZero, hasLeft, stage.isPlaybackAuthority])
+  if (hasLeft) return null
 
   return (
     <StageInsets>
