@@ -12,8 +12,9 @@ const CONNECT_AFTER_MS = 2_000
 /** Signs an open page out as soon as its session is ended elsewhere. Live pages hear that from their room. */
 export function useFollowedSession(isWanted: boolean) {
   const { user, authError, checkAppState } = useAuth()
-  // A new sign-in needs a new connection: the one of the session that has ended is refused for good.
-  const userId = authError?.type === 'sign_in_again' ? '' : getUserId(user)
+  const isCovered = authError?.type === 'sign_in_again' || authError?.type === 'account_changed'
+  // A new sign-in needs a new connection: the one before is of another session.
+  const userId = isCovered ? '' : getUserId(user)
   const checkSession = useEffectEvent(() => void checkAppState())
   useEffect(() => {
     if (!isWanted || !userId) return
