@@ -1,16 +1,13 @@
 import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
-import { toast } from '@/lib/toasts/toast'
 import { SessionScheduler } from './SessionScheduler'
 
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'me' } }) }))
-afterEach(() => {
-  cleanup()
-  vi.restoreAllMocks()
-})
+afterEach(cleanup)
 
 const minutesAhead = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()
 const session = (title: string, more: object) => ({
@@ -164,11 +161,9 @@ it.each([
     showScheduler(button === 'Publish' ? `/?manage=${id}` : `/?edit=${id}`)
     const press = await screen.findByRole('button', { name: button })
     stored.status = status
-    const [said, refused] = [vi.spyOn(toast, 'success'), vi.spyOn(toast, 'error')]
+    const toasts = collectToasts()
     fireEvent.click(press)
-    await vi.waitFor(() =>
-      expect([...said.mock.calls, ...refused.mock.calls]).toEqual([[expect.stringMatching(words)]]),
-    )
+    await vi.waitFor(() => expect(toasts.titles()).toEqual([expect.stringMatching(words)]))
     for (const { method, body } of api)
       if (method === 'PUT' && button !== 'Publish') expect(body).not.toHaveProperty('status')
   },

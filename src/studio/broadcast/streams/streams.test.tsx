@@ -449,6 +449,14 @@ it.each([
   },
 )
 
+it('starts nothing for an event that a colleague has cancelled meanwhile, and says so', async () => {
+  const routes = { 'GET /auth/webinar/event/public': () => ({ webinar: { status: 'cancelled' } }) }
+  const { studio, emitSessionUpdate, toasts } = openStudio(routes, 'event')
+  await goLive(studio)
+  expect(toasts.titles()).toEqual(['This event was cancelled'])
+  expect(emitSessionUpdate).not.toHaveBeenCalled()
+})
+
 it('asks whether it is early for the event that the room holds, not for the one before', async () => {
   const inDays = (days: number) => ({
     webinar: { scheduled_start: new Date(Date.now() + days * 24 * 3_600_000).toISOString() },

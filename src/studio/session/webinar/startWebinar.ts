@@ -7,6 +7,7 @@ import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { serverNow } from '@/lib/time/serverNow'
 import { toast } from '@/lib/toasts/toast'
+import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
 import type { Studio } from '../../state/Studio'
 import { heldEventOf } from '../heldEvent'
@@ -82,19 +83,26 @@ async function startPlannedStreams(studio: Studio): Promise<void> {
 /** A host who starts earlier than this probably doesn't mean the real start, and is asked. */
 const EARLY_MS = 60 * 60_000
 
-/** When the room's event was planned to start, of a series its next date; NaN when nobody can tell. */
-async function plannedStartOf(studio: Studio): Promise<number> {
+/** The room's event as it stands now; null without one, and when nobody can tell. */
+async function readHeldEvent(studio: Studio): Promise<object | null> {
   const eventId = await heldEventOf(studio).ask()
-  if (!eventId) return NaN
   // There is no time limit, because a busy page may read the answer late, and the question must
   // still be asked.
-  const event = await webinarsApi.getPublic(eventId, { asHost: true }).catch(() => null)
-  return event ? Date.parse(readEventStart(event)) : NaN
+  return eventId ? webinarsApi.getPublic(eventId, { asHost: true }).catch(() => null) : null
 }
 
 /** The press on "Start Webinar". */
 export async function askToStartWebinar(studio: Studio): Promise<void> {
-  const startsAt = await plannedStartOf(studio)
+  const event = await readHeldEvent(studio)
+  // A colleague may have cancelled it since this host came.
+  if (event && normalizeEventStatus(event) === 'cancelled')
+    return tellTrouble(
+      translate('This event was cancelled'),
+      translate('Nobody can come to it any more. Schedule a new event to run it.'),
+      'destructive',
+    )
+  // Of a series, its next date.
+  const startsAt = event ? Date.parse(readEventStart(event)) : NaN
   if (startsAt - serverNow() > EARLY_MS) studio.panels.openDialog('startEarly', { startsAt })
   else askAboutGuests(studio)
 }
