@@ -1,3 +1,4 @@
+import { senderName } from '../accounts/users/senderName'
 import { TEAM_MEMBERS, type User, USERS } from '../accounts/users/users'
 import type { Stored } from '../ground/storage/records'
 import type { Platform } from '../platform'
@@ -28,6 +29,9 @@ export function managerAddressOf(platform: Platform, { ownerId, sender }: Pick<C
   return (manages ? colleague : platform.records.of(USERS).need(ownerId)).email
 }
 
-/** Where a copy's sender is reached: with the workspace's owner once the sender has left it. */
-export const senderAddressOf = (ground: Ground, { ownerId, sender }: Pick<Copy, 'ownerId' | 'sender'>) =>
-  (findColleague(ground, ownerId, sender.userId) ?? ground.records.of(USERS).need(ownerId)).email
+/** Who writes to a copy's people and gets their answers: its sender, or the workspace's owner once the sender has left. */
+export function writerOf(ground: Ground, { ownerId, sender }: Pick<Copy, 'ownerId' | 'sender'>) {
+  if (findColleague(ground, ownerId, sender.userId)) return { name: sender.name, email: sender.email }
+  const owner = ground.records.of(USERS).need(ownerId)
+  return { name: senderName(owner), email: owner.email }
+}

@@ -12,7 +12,7 @@ import { containing } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
-import { findColleague, hasLeftSince, managerAddressOf, senderAddressOf } from '../colleagues'
+import { findColleague, hasLeftSince, managerAddressOf, writerOf } from '../colleagues'
 import { CONTRACT_FILES } from '../contractFiles'
 import { type RefusalCode, refuseUnless } from '../refusals'
 import { signerLinkOf } from '../signing/signerLinks'
@@ -25,10 +25,10 @@ const LONGEST_MESSAGE = 10_000
 export const DEFAULT_SUBJECT = 'Please review and sign {{contract_name}}'
 
 /** A mail in the sender's name; answers go to them. */
-export const mailAsSender = (platform: Platform, copy: Pick<Copy, 'ownerId' | 'sender'>, content: Letter) =>
-  platform.outbox.send(
-    letter({ fromName: copy.sender.name, replyTo: senderAddressOf(platform, copy), ...content }),
-  )
+export function mailAsSender(platform: Platform, copy: Pick<Copy, 'ownerId' | 'sender'>, content: Letter) {
+  const { name: fromName, email: replyTo } = writerOf(platform, copy)
+  platform.outbox.send(letter({ fromName, replyTo, ...content }))
+}
 
 /** Before mails that somebody sends to addresses of their choice, in their own words: refuses what would flood them. */
 export function countMails(
@@ -59,20 +59,20 @@ const fillIn = (text: string, title: string, name: string) =>
     key === 'recipientName' ? name : title,
   )
 
-const factsOf = ({
-  title,
-  sender,
-  expiresAt,
-}: Pick<Copy, 'title' | 'sender' | 'expiresAt'>): Letter['facts'] => [
+const factsOf = (
+  { title, sender, expiresAt }: Pick<Copy, 'title' | 'sender' | 'expiresAt'>,
+  writer: string,
+): Letter['facts'] => [
   ['Contract', title],
-  ['From', [sender.name, sender.company].filter(Boolean).join(', ')],
+  ['From', [writer, sender.company].filter(Boolean).join(', ')],
   ...(expiresAt ? [['Open until', describeDeadline(expiresAt)] as const] : []),
 ]
 
 /** Asks a party to sign: a signer by their private link, the host's side in the application. */
 export function invite(platform: Platform, copy: StoredCopy, party: Party) {
   if (!party.email) return
-  const { title, mail, sender, revision } = copy
+  const { title, mail, revision } = copy
+  const { name: writer } = writerOf(platform, copy)
   // This must also be true for people who are invited for the first time.
   const changed =
     revision > 1
@@ -100,10 +100,10 @@ export function invite(platform: Platform, copy: StoredCopy, party: Party) {
     subject: fillIn(mail.subject, title, party.name),
     lines: [
       cutText(fillIn(mail.message, title, party.name), LONGEST_MESSAGE) ||
-        `${sender.name} asks you to review and sign a contract.`,
+        `${writer} asks you to review and sign a contract.`,
       ...changed,
     ],
-    facts: factsOf(copy),
+    facts: factsOf(copy, writer),
     links: [{ label: 'Review and sign', address: signerLinkOf(platform, copy, party) }],
     smallPrint: 'This link is for you alone. We will email you a code to confirm that it is you.',
     files: mail.files,
@@ -163,16 +163,17 @@ export function tellObservers(
   copy: Omit<Copy, 'creationKey'>,
   signerNames: readonly string[],
 ) {
-  const { title, mail, sender } = copy
+  const { title, mail } = copy
+  const { name: writer } = writerOf(platform, copy)
   for (const { name, email } of copy.observers) {
     mailAsSender(platform, copy, {
       to: email,
       subject: fillIn(mail.subject, title, name),
       lines: [
-        `${sender.name} has sent this contract to ${signerNames.join(', ')}. You do not need to sign it.`,
+        `${writer} has sent this contract to ${signerNames.join(', ')}. You do not need to sign it.`,
         fillIn(mail.message, title, name),
       ],
-      facts: factsOf(copy),
+      facts: factsOf(copy, writer),
       files: mail.files,
     })
   }
@@ -239,7 +240,7 @@ export function tellProposer(
   mailAsSender(platform, copy, {
     to: party.email,
     subject: `Your proposed change to ${copy.title} was not accepted`,
-    lines: [`${copy.sender.name} leaves the contract as it is. You proposed:`, text],
+    lines: [`${writerOf(platform, copy).name} leaves the contract as it is. You proposed:`, text],
     links: canSign ? [{ label: 'Review and sign', address: signerLinkOf(platform, copy, party) }] : [],
   })
 }

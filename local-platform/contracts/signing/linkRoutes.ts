@@ -3,6 +3,7 @@ import { isContractExpired } from '@protocol/contracts/expiry'
 import type { LinkRecovery, SignerIntro } from '@protocol/contracts/records'
 import { recordOf, textOf } from '@protocol/fields'
 import type { Platform } from '../../platform'
+import { writerOf } from '../colleagues'
 import { changeCopy } from '../copies/changeCopy'
 import { hasSigned } from '../copies/copyLife'
 import type { Copy } from '../copies/copyRecord'
@@ -14,11 +15,11 @@ import { recipientRoutes } from './signingRoutes'
 
 const PATH = '/sign/:id'
 
-const showSender = ({ title, sender }: Copy) => ({
-  contractName: title,
-  senderName: sender.name,
-  senderCompany: sender.company,
-  brandColor: sender.brandColor,
+const showSender = (platform: Platform, copy: Copy) => ({
+  contractName: copy.title,
+  senderName: writerOf(platform, copy).name,
+  senderCompany: copy.sender.company,
+  brandColor: copy.sender.brandColor,
 })
 
 /** Only for an expired link. If a link was replaced, the signer has the newer one in their mail. */
@@ -46,7 +47,7 @@ export function linkRoutes(api: FastifyInstance, platform: Platform) {
   api.get(`${PATH}/intro`, (request): SignerIntro => {
     const link = needCurrentLink(request)
     const maskedEmail = maskAddress(link.party.email)
-    return { ...showSender(link.copy), maskedEmail, sentCode: sentCodeOf(platform, link) }
+    return { ...showSender(platform, link.copy), maskedEmail, sentCode: sentCodeOf(platform, link) }
   })
 
   api.post(`${PATH}/code`, (request) => sendCode(platform, needCurrentLink(request)))
@@ -59,7 +60,7 @@ export function linkRoutes(api: FastifyInstance, platform: Platform) {
     const link = readLink(request)
     const { expiresAt, linkRequestedAt } = link.copy
     return {
-      ...showSender(link.copy),
+      ...showSender(platform, link.copy),
       expiresAt,
       canRequest: canRequestLink(link, platform.clock.now()),
       requestedAt: linkRequestedAt,

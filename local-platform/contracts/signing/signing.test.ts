@@ -519,10 +519,17 @@ it('keeps a fully signed contract until its PDF can be written', async () => {
 
 it('writes to the workspace’s owner once the sender has left the team', async () => {
   const ada = await connectTestClients(platform, 'ada@example.com')
-  const { signers } = await sendTestContract(ada.sender, { name: 'Lease', settings: { sequential: true } })
+  const { copyId, signers } = await sendTestContract(ada.sender, {
+    name: 'Lease',
+    settings: { sequential: true },
+  })
   const members = platform.records.of(TEAM_MEMBERS)
   const place = members.find({ email: 'ada@example.com' })?.id ?? ''
   members.update(place, { status: 'removed' })
+  await host.manager.resendCopy(copyId, 1, freshKey())
+  const [reminder] = await readMessages(platform, signers[0]!.email)
+  expect(reminder).toMatchObject({ fromName: 'Demo Host', replyTo: 'host@example.com' })
+  expect(reminder?.text).not.toContain('Ada')
 
   await signByTestLink(platform.origin, signers[0])
   const newsFor = async (email: string) =>
