@@ -13,6 +13,7 @@ import { breakoutHandlers } from './breakouts/breakoutHandlers'
 import { runTimers } from './breakouts/breakoutTimers'
 import { attachmentRoute } from './chat/attachmentRoute'
 import { chatHandlers } from './chat/chatHandlers'
+import { forgetChatFiles } from './chat/forgetChatFiles'
 import { endLostVisits } from './clinic/beginNextVisit'
 import { patientHandlers } from './clinic/patientHandlers'
 import { endMeetingRoute } from './doors/endMeetingRoute'
@@ -141,6 +142,7 @@ export const liveFamily: Family = {
     }
     live.rooms.restoreAll()
     storeQuietRooms(live)
+    forgetChatFiles(live)
     // A session and the records that belong to it are stored as one, and before any page hears of it.
     platform.records.beforeEachCommit(live.rooms.saveChanges)
     holdOutgoing(platform.sockets, live.rooms.saveChanges)

@@ -210,6 +210,15 @@ export class Records extends Transactions {
     return this.#run(`DELETE FROM records WHERE rowid IN (${some})`, values) === REMOVED_AT_ONCE
   }
 
+  /** Which of these files the records of an account refer to, leaving out one kind of record. */
+  findReferredFiles(ownerId: string, keys: readonly string[], except: RecordKind<unknown>): string[] {
+    // The cross join reads each record once, however many files there are.
+    const sql = `SELECT DISTINCT file.value AS key FROM records CROSS JOIN json_each(?) AS file
+      WHERE owner_id = ? AND kind <> ? AND instr(body, '/api/files/') AND instr(body, file.value)`
+    const values = [JSON.stringify(keys), ownerId, except.name]
+    return this.#sql.rows<{ key: string }>(sql, values).map(({ key }) => key)
+  }
+
   removeAll() {
     this.#database.exec('DELETE FROM records; DELETE FROM kept_answers; DELETE FROM session_parts;')
   }

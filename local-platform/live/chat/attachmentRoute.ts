@@ -35,15 +35,21 @@ export function attachmentRoute(api: FastifyInstance, live: LivePlatform) {
     const reason = room.state && chatRefusal(room.state, grant.participantId)
     if (reason) throw badRequest('Chat is disabled by the host.', { code: reason })
     const { files: store } = live.platform
+    const sessionId = room.state?.sessionId
     const { files } = await receiveUpload(request, store, {
       field: 'file',
       ownerId: room.ownerId,
       largestBytes: CHAT_FILE_LIMIT_BYTES,
       mostFiles: 1,
       chatRoomId: room.id,
+      isInChat: true,
       chatAuthor: personKeysOf(grant)[0],
     })
     const [file] = files
+    if (room.state?.sessionId !== sessionId) {
+      if (file) store.remove(file)
+      throw forbidden('You are not in this room.')
+    }
     const fileType = file && chatFileTypeOf(file.name)
     if (!fileType) {
       if (file) store.remove(file)

@@ -23,6 +23,8 @@ export interface StoredFile {
   isGuarded?: boolean
   /** The room for whose chat it was uploaded. */
   chatRoomId?: string
+  /** The room's running session may show it in its chat. */
+  isInChat?: true
   /** The person who uploaded it to the chat. */
   chatAuthor?: string
   /** For pictures in a chat: the number of pixels. */
@@ -62,7 +64,7 @@ const KEPT_FROM_RECORDINGS = 2 ** 27
 
 const DELETED_AT_ONCE = 25
 
-export const FILES = recordKind<StoredFile>('file', ['key', 'isComing', 'isGoing', 'shownKey'])
+export const FILES = recordKind<StoredFile>('file', ['key', 'isComing', 'isGoing', 'shownKey', 'chatRoomId'])
 
 /**
  * The files of users, in one folder. Everybody who knows a file's address can read it, unless it is
@@ -106,7 +108,7 @@ export class FileStore {
     name: string,
     content: AsyncIterable<Buffer> | Buffer | string,
     ownerId: string | null,
-    more: Pick<StoredFile, 'slideNotes' | 'isGuarded' | 'chatRoomId' | 'chatAuthor'> = {},
+    more: Pick<StoredFile, 'slideNotes' | 'isGuarded' | 'chatRoomId' | 'isInChat' | 'chatAuthor'> = {},
     use: (file: Stored<StoredFile>) => void = () => {},
   ): Promise<Stored<StoredFile>> {
     const key = randomBytes(16).toString('hex') + safeEnding(name)

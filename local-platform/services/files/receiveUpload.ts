@@ -21,6 +21,7 @@ interface UploadRules {
   /** The files get no open address. */
   isGuarded?: boolean
   chatRoomId?: string
+  isInChat?: true
   chatAuthor?: string
 }
 

@@ -1,0 +1,64 @@
+import { expect, it, vi } from 'vitest'
+import { openDatabase } from '../../ground/storage/database'
+import { FILES } from '../../services/files/fileStore'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { startLiveTest } from '../startLiveTest'
+import type { TestPage } from '../TestPage'
+
+const test = startLiveTest()
+
+async function upload(page: TestPage): Promise<string> {
+  const body = new FormData()
+  body.append('file', new Blob(['GIF89a']), 'picture.gif')
+  const headers = { 'X-Halvo-Admission': page.grant ?? '' }
+  return (await test.platform.call('POST', '/api/upload/chat', { body, headers })).body.url
+}
+
+async function send(page: TestPage): Promise<string> {
+  const image = await upload(page)
+  const message = { id: image, message: '', image }
+  expect(await page.ask('meeting-state:chat-message', { message })).toMatchObject({ ok: true })
+  return image
+}
+
+const isThere = async (address: string) =>
+  (await test.platform.call('GET', new URL(address).pathname)).status === 200
+const isGone = (address: string) => vi.waitUntil(async () => !(await isThere(address)), { timeout: 5_000 })
+
+it('deletes the files of a chat with its session, but none that the host shows elsewhere', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const [sent, unsent, logo] = [await send(gus), await upload(gus), await send(gus)]
+  const { token } = hana.settings
+  const body = { type: 'image', name: 'Logo', data: { url: logo } }
+  await test.platform.call('POST', '/api/entities/element', { token, body })
+  expect([await isThere(sent), await isThere(unsent)]).toEqual([true, true])
+  await hana.ask('meeting-state:end')
+  await isGone(sent)
+  await isGone(unsent)
+  const next = await send(await test.host().enter())
+  expect([await isThere(logo), await isThere(next)]).toEqual([true, true])
+})
+
+it('deletes what earlier versions have left, but nothing of a session that goes on', async () => {
+  const hana = await test.host().enter()
+  const [left, sent] = [await send(hana), await send(hana)]
+  const { records } = test.platform
+  const { id: chatRoomId } = records.of(ROOMS).find({ roomPermalink: 'lobby' })!
+  const change = (address: string, changes: object) => {
+    const { id } = records.of(FILES).find({ key: address.slice(address.lastIndexOf('/') + 1) })!
+    records.of(FILES).update(id, { isInChat: undefined, ...changes })
+  }
+  change(left, { chatRoomId })
+  change(sent, {})
+  const database = openDatabase(test.platform.dataFolder)
+  database.exec("DELETE FROM facts WHERE name = 'earlier-chat-files'")
+  database.close()
+  await test.platform.restart()
+  await isGone(left)
+  expect(await isThere(sent)).toBe(true)
+  await hana.connect()
+  await hana.join()
+  await hana.ask('meeting-state:end')
+  await isGone(sent)
+})
