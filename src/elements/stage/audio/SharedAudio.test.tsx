@@ -172,9 +172,20 @@ it('ends once its page plays for the room again', () => {
   const { shared, media, inputs } = copyOf({ isHost: true }, { playback: { autoplay: true, end_at: 20 } })
   media.arrives()
   media.reaches(20.2)
-  shared.setInputs({ ...inputs, onAudioEnd })
+  shared.setInputs({ ...inputs, ...AUTHORITY, onAudioEnd })
   vi.advanceTimersByTime(5_000)
   expect(onAudioEnd).toHaveBeenCalledOnce()
+})
+
+it('tells the room of a pause that was pressed while its host was cut off', () => {
+  const { shared, media, sent, inputs } = copyOf({ isHost: true }, { playback: { autoplay: true } })
+  media.arrives()
+  media.reaches(12)
+  shared.pause()
+  sent.length = 0
+  shared.setInputs({ ...inputs, ...AUTHORITY })
+  vi.advanceTimersByTime(5_000)
+  expect(sent).toMatchObject([{ isPlaying: false, currentTime: 12 }])
 })
 
 it('starts at the next gesture after a refusal, and ducks only while it plays', async () => {

@@ -110,16 +110,23 @@ export class SharedAudio {
   }
 
   setInputs(inputs: SharedAudioInputs): void {
-    const { runtime: before, audio: edited, onAudioEnd: endedBefore } = this.#inputs
+    const { runtime: before, audio: edited, isBroadcastAuthority: playedBefore } = this.#inputs
     this.#inputs = inputs
     const { volume, loop, ducking } = inputs.audio.playback
     if (volume !== edited.playback.volume) this.#setVolume(volume)
     if (loop !== edited.playback.loop) this.#setLooping(loop)
     if (ducking !== edited.playback.ducking) inputs.onDuckingChange?.(ducking && this.view.get().isPlaying)
     if (inputs.runtime && !isSameContent(before, inputs.runtime)) this.#follow(inputs.runtime, before)
-    // The sound may have ended while its host's page was cut off. First hear what the room did since.
-    if (inputs.onAudioEnd && !endedBefore && this.#hasEnded)
-      setTimeout(() => this.#media && this.#hasEnded && this.#inputs.onAudioEnd?.(), CROSSING_MS)
+    // A page that was cut off first hears what the room has done since.
+    if (inputs.isBroadcastAuthority && !playedBefore) setTimeout(() => this.#takeOver(), CROSSING_MS)
+  }
+
+  /** Tells the room how the sound stands here. A press or the end may not have reached it. */
+  #takeOver(): void {
+    if (!this.#media) return
+    if (this.#hasEnded) this.#inputs.onAudioEnd?.()
+    // A sound that still waits for data is not paused.
+    else if (this.#isPlayingForRoom === !this.#media.paused) this.#reportState()
   }
 
   /** Whether it plays for the room; where no room says, whether it plays here. */

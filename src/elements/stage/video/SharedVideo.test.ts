@@ -143,6 +143,16 @@ it.each([
   expect(onVideoEnd).toHaveBeenCalledTimes(ends)
 })
 
+it('tells the room of a pause that was pressed while its host was cut off', async () => {
+  const { shared, sent, reaches, becomes } = copyOf({ isHost: true })
+  reaches(12)
+  shared.pause()
+  sent.length = 0
+  becomes(AUTHORITY)
+  await vi.advanceTimersByTimeAsync(5_000)
+  expect(sent).toMatchObject([{ isPlaying: false, currentTime: 12 }])
+})
+
 it('takes the sound that its host sets in the editor, and keeps what was set on stage through other edits', () => {
   const { shared, player, sent, becomes } = copyOf(AUTHORITY)
   shared.setVolume(70)

@@ -110,9 +110,8 @@ export class SharedVideo {
     this.#inputs = inputs
     if (inputs.runtime && !isSameContent(before, inputs.runtime)) this.#follow(inputs.runtime, before)
     if (inputs.video !== edited) this.#takeEditedSound(edited)
-    // The video may have ended while its host's page was cut off. First hear what the room did since.
-    if (inputs.isBroadcastAuthority && !playedBefore && this.#hasEnded)
-      setTimeout(() => this.#player && this.#hasEnded && this.#tellEnd(), CROSSING_MS)
+    // A page that was cut off first hears what the room has done since.
+    if (inputs.isBroadcastAuthority && !playedBefore) setTimeout(() => this.#takeOver(), CROSSING_MS)
   }
 
   /** Takes a report of the player. */
@@ -182,6 +181,13 @@ export class SharedVideo {
   #position(): number {
     const { isLoaded, currentTime } = this.view.get()
     return isLoaded ? (this.#player?.position?.() ?? currentTime) : this.#shared.currentTime
+  }
+
+  /** Tells the room how the video stands here. A press or the end may not have reached it. */
+  #takeOver(): void {
+    if (!this.#player || !this.view.get().isLoaded) return
+    if (this.#hasEnded) this.#tellEnd()
+    else if (this.#inputs.isBroadcastAuthority) this.#publish({})
   }
 
   /** If the video's editor has set another sound, that replaces the one that was set on stage. */
