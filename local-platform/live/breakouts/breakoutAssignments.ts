@@ -155,14 +155,17 @@ export function leaveBreakouts(room: LiveRoom, participant: Participant, keepsSe
   tellOfPlaces(room)
 }
 
-/** Gives the seat in a breakout room to the new media uid of a page that has come back. */
-export function keepBreakoutAssignment(room: LiveRoom, before: string, now: string) {
-  const breakouts = room.state?.breakouts
-  const member = breakouts?.rooms
+/** For the seat in a breakout room of somebody who has a new name, or whose page has come back with a new media uid. */
+export function changeBreakoutSeat(
+  room: LiveRoom,
+  uid: string,
+  changes: Partial<BreakoutRoom['participants'][number]>,
+) {
+  const member = room.state?.breakouts?.rooms
     .flatMap(({ participants }) => participants)
-    .find(({ odId }) => odId === before)
-  if (!breakouts || !member) return
-  member.odId = now
+    .find(({ odId }) => odId === uid)
+  if (!member) return
+  Object.assign(member, changes)
   tellOfPlaces(room)
 }
 

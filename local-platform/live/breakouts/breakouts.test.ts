@@ -120,8 +120,9 @@ it('accepts a call for help only for the present stay, and forgets a visit when 
   hana.tell('breakout:register-host', { visitingRoomId: null })
   await hana.ask('breakout:get-limit')
   await gus.ask('breakout:cancel-help')
+  await gus.ask('meeting-state:participant-rename', { agoraUid: gus.uid, name: 'Gus Vega' })
   expect((await gus.all('breakout:session-updated')).at(-1).rooms).toMatchObject([
-    { visitingHostUids: [], participants: [{ helpRequestedAt: null }] },
+    { visitingHostUids: [], participants: [{ odName: 'Gus Vega', helpRequestedAt: null }] },
   ])
 })
 

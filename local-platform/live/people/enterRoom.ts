@@ -1,6 +1,6 @@
 import type { JoinPayload } from '@protocol/room/events'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
-import { keepBreakoutAssignment } from '../breakouts/breakoutAssignments'
+import { changeBreakoutSeat } from '../breakouts/breakoutAssignments'
 import type { LivePlatform } from '../live'
 import type { Participant } from '../rooms/participant'
 import { isOfEventOnly } from '../rooms/roomRecords'
@@ -30,7 +30,7 @@ export function enterRoom(
   const { participantId, agoraUid } = grant
   if (before && before.person.agoraUid !== agoraUid) {
     leaveRoom(live, room, before, 'account_uid_rekey')
-    keepBreakoutAssignment(room, before.person.agoraUid, agoraUid)
+    changeBreakoutSeat(room, before.person.agoraUid, { odId: agoraUid })
   }
   const known = before?.person
   const sentName = cleanDisplayName(payload.participantName) || known?.name || 'Guest'

@@ -1,5 +1,6 @@
 import type { RoomParticipant } from '@protocol/room/records'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
+import { changeBreakoutSeat } from '../breakouts/breakoutAssignments'
 import { noteNewName } from '../clinic/currentVisit'
 import type { Participant } from '../rooms/participant'
 import { personForOthers } from '../rooms/personForOthers'
@@ -75,6 +76,7 @@ function rename({ room, state, live }: RoomCaller, participant: Participant, nam
   person.name = name
   person.displayName = name
   noteNewName(state, participant)
+  changeBreakoutSeat(room, person.agoraUid, { odName: name })
   person.nameUpdatedAt = Math.max(live.platform.clock.now(), (person.nameUpdatedAt ?? 0) + 1)
   const { agoraUid, nameUpdatedAt } = person
   const notice = { agoraUid, name, nameUpdatedAt }
