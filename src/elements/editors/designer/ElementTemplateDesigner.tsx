@@ -8,6 +8,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { isLiveElementType, type LiveElementType } from '../../records/designed/liveElementCatalog'
 import type { ElementDesignerProps } from '../router/ElementEditorProps'
+import { useTypedWork } from '../shared/useTypedWork'
 import { DesignerForm } from './form/DesignerForm'
 import { DesignerPreview } from './preview/DesignerPreview'
 import { DESIGNER_TYPE_INFO } from './rules/designerFields'
@@ -119,6 +120,8 @@ function DesignerFooter({
 function DesignerDialog(props: ElementDesignerProps & { type: LiveElementType }) {
   const designer = useDesigner(props.type, props)
   const { step } = designer.draft
+  const { leave, noteInput } = useTypedWork()
+  const { onClose, onUseClassic } = props
   const panel = useRef<HTMLDivElement>(null)
   useDialogOpenEffect(true)
   useEffect(() => panel.current?.focus(), [step])
@@ -127,11 +130,12 @@ function DesignerDialog(props: ElementDesignerProps & { type: LiveElementType })
     requestAnimationFrame(() => panel.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus())
   }
   return (
-    <Dialog open onOpenChange={() => designer.isBusy || props.onClose()}>
+    <Dialog open onOpenChange={() => designer.isBusy || void leave(onClose)}>
       <DialogContent
         ref={panel}
         closeButton={false}
         className={cn(PANEL, PANEL_ON_PHONES)}
+        onInput={noteInput}
         onOpenAutoFocus={(event) => {
           event.preventDefault()
           panel.current?.focus()
@@ -139,7 +143,11 @@ function DesignerDialog(props: ElementDesignerProps & { type: LiveElementType })
       >
         <DesignerHeader designer={designer} />
         {step === 'template' ? <TemplateStep designer={designer} /> : <EditStep designer={designer} />}
-        <DesignerFooter designer={designer} onSave={() => void save()} onUseClassic={props.onUseClassic} />
+        <DesignerFooter
+          designer={designer}
+          onSave={() => void save()}
+          onUseClassic={onUseClassic && (() => void leave(onUseClassic))}
+        />
       </DialogContent>
     </Dialog>
   )

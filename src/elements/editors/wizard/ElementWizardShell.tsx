@@ -1,6 +1,5 @@
 import { Check, ChevronLeft, ChevronRight, Eye, EyeOff, X, type LucideIcon } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
-import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
@@ -11,6 +10,7 @@ import { cn } from '@/lib/look/classNames'
 import type { ElementFolder } from '../../records/common/elementRecord'
 import type { CreateFolder } from '../router/ElementEditorProps'
 import { RunningUploads } from '../shared/files/useFileUpload'
+import { useTypedWork } from '../shared/useTypedWork'
 import { FolderCard, keepEscapeInField } from './FolderCard'
 import { ScaledStagePreview } from './MockStagePreview'
 import { BottomStepBar, TopStepBar, type WizardStep } from './StepBars'
@@ -188,8 +188,7 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
   const t = useTranslation()
   const [showsPreview, setShowsPreview] = useState(true)
   const [travel, setTravel] = useState<'forward' | 'back'>()
-  const [hasTyped, setHasTyped] = useState(false)
-  const leave = useUnsavedWork(hasTyped)
+  const { leave, noteInput } = useTypedWork()
   const [uploads, countUploads] = useState(0)
   const isUploading = uploads > 0
 
@@ -257,7 +256,7 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
                 key={current}
                 data-travel={travel}
                 className="element-wizard-step flex flex-col gap-6"
-                onInput={({ target }) => setHasTyped(hasTyped || isText(target))}
+                onInput={noteInput}
               >
                 <RunningUploads value={countUploads}>{props.children}</RunningUploads>
               </div>
@@ -297,10 +296,6 @@ export function ElementWizardShell(props: ElementWizardShellProps) {
     </Dialog>
   )
 }
-
-/** Only typed text counts as unsaved work, not a search or a switch. */
-const isText = (target: EventTarget): boolean =>
-  target instanceof HTMLTextAreaElement || (target instanceof HTMLInputElement && target.type === 'text')
 
 /** The field that was wrong may lie far down a long step. */
 function revealError(alert: HTMLElement | null): void {
