@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest'
+import { USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any } from '../../live/TestPage'
 import { entityKind } from '../../workspace/entities/entityRules'
@@ -418,7 +419,8 @@ describe('an attendee', () => {
   it('is counted once for the co-host whose link it was, whatever the page says', async () => {
     const of = (name: string) => live.platform.records.of(entityKind(name))
     const ownerId = sessionsIn(live.platform).need(eventOf('Product tour')).ownerId
-    const cohost = of('co-host').create({ ownerId, userName: 'Cole', userEmail: 'cole@example.com' })
+    const { id: userId } = live.platform.records.of(USERS).find({ email: 'cole@example.com' })!
+    const cohost = of('co-host').create({ ownerId, userId, userName: 'Cole', userEmail: 'cole@example.com' })
     const link = of('attribution-link').create({
       ownerId,
       meetingId: 'm',
@@ -433,6 +435,9 @@ describe('an attendee', () => {
     ])
     expect(JSON.stringify((await call('GET', `co-host?id=${cohost.id}`)).body)).not.toContain('@')
     const click = await post('/entities/link-click', { link_id: link.id, session_id: 's' })
+    const tried = { link_id: link.id, session_id: 'own' }
+    const cole = await live.platform.signIn('cole@example.com')
+    await live.platform.call('POST', '/api/entities/link-click', { token: cole, body: tried })
     await call('PUT', `attribution-link/${link.id}`, { total_clicks: 500 })
     const joined = { link_click_id: click.body.id, session_id: 's', action_type: 'join', cohost_id: 'other' }
     await post('/entities/attribution', joined)

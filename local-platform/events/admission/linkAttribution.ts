@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { textOf } from '@protocol/fields'
 import { bodyOf, type Fields, queryOf } from '../../ground/http/fields'
 import { openKeptVisits } from '../../ground/http/keptVisits'
 import { deviceMarkOf } from '../../live/people/personKey'
@@ -111,8 +112,12 @@ function answerVisitor(
   const isOwn = isRead && about?.ownerId === platform.callers.find(request)?.accountId
   if (!about || isOwn) return null
   const keep = keepers.get(stepName)
-  // When the limit is reached, nothing is stored. The page still needs an id to continue.
-  return keep ? (keep(request, () => answer(about)) ?? { id: platform.records.nextId() }) : answer(about)
+  if (!keep) return answer(about)
+  const holderId = recordsOf(platform, 'co-host').get(textOf(about.cohostId))?.userId
+  const isByHolder = holderId !== undefined && holderId === platform.callers.find(request)?.user.id
+  // Nothing is stored when the limit is reached, or for the holder of the link. The page still needs
+  // an id to continue.
+  return (!isByHolder && keep(request, () => answer(about))) || { id: platform.records.nextId() }
 }
 
 /**

@@ -128,6 +128,8 @@ it('counts clicks and registrations once, and only for active links', async () =
       token: clicked,
       analytics_session_id: 's',
     })
+  const { data: own } = await manage('create', { holder_email: 'host@example.com' })
+  await call('POST', '/functions/event-share-link-click', { event_id: id, token: own.token })
   await register('gus@x.org', ada.token)
   await register('gus@x.org', ada.token)
   await manage('remove', { link_id: ada.id })

@@ -116,7 +116,8 @@ export const campaignsFamily: Family = {
     }))
     const keepVisit = openKeptVisits(platform)
     api.post('/functions/event-share-link-click', OPEN_TO_VISITORS, (request) => {
-      keepVisit(request, () => countClick(platform, bodyOf(request)))
+      const visitorEmail = platform.callers.find(request)?.user.email
+      keepVisit(request, () => countClick(platform, bodyOf(request), visitorEmail))
       return { success: true }
     })
 

@@ -16,10 +16,13 @@ const findLiveLink = (platform: Platform, eventId: string, token: string) =>
     ? shareLinksIn(platform).find({ eventId, token, status: 'active' })
     : null
 
-/** Counts a visit by a share link, once for each of a visitor's browsing sessions. Null when it is not a new one. */
-export function countClick(platform: Platform, visit: Fields): object | null {
+/**
+ * Counts a visit by a share link, once for each of a visitor's browsing sessions. Null when it is not
+ * a new one, or the link's holder has tried it.
+ */
+export function countClick(platform: Platform, visit: Fields, visitorEmail?: string): object | null {
   const link = findLiveLink(platform, visit.text('eventId'), visit.text('token'))
-  if (!link) return null
+  if (!link || link.holderEmail === visitorEmail) return null
   const read = (name: string) => cutText(visit.text(name), 300)
   const click = { eventId: link.eventId, linkId: link.linkId, analyticsSessionId: read('analyticsSessionId') }
   const clicks = linkClicksIn(platform)

@@ -16,6 +16,10 @@ it('counts each click on a referral link under an id of its own', async () => {
   expect(first.body.click_id).toMatch(/^[0-9a-f]{24}$/)
   expect(second.body.click_id).not.toBe(first.body.click_id)
   expect((await click('no_code')).status).toBe(400)
+  const own = { token: await platform.signIn() }
+  const { shareSlug } = (await platform.call('GET', '/api/affiliate/me', own)).body.data
+  expect((await platform.call('GET', `/api/affiliate/redirect?slug=${shareSlug}`, own)).status).toBe(200)
+  expect(platform.records.of(CLICKS).find({ slug: shareSlug }), 'a referrer has tried the link').toBeNull()
   // Extra clicks aren't stored, so that nobody can fill the disk.
   for (let more = 0; more < 150; more += 1) await click('rita')
   expect((await click('rita')).body.click_id).toMatch(/^[0-9a-f]{24}$/)

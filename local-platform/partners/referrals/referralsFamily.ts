@@ -98,7 +98,7 @@ export const referralsFamily: Family = {
     const intents = new RateLimit(clock.now, { allowed: 60, windowMs: 10 * 60_000 })
     /**
      * Limits how many clicks are stored from one network. Further ones still lead to the page, but
-     * aren't counted.
+     * aren't counted. Nor are the referrers' own.
      */
     const clicks = new RateLimit(clock.now, { allowed: 100, windowMs: 10 * 60_000 })
     events.on('platform.reset', () => [intents, clicks].forEach((limit) => limit.clear()))
@@ -112,9 +112,12 @@ export const referralsFamily: Family = {
     api.get('/affiliate/redirect', (request) => {
       const query = queryOf(request)
       const slug = needCode(query, 'slug')
-      if (!clicks.allow(networkOf(request.ip))) return { success: true, click_id: platform.records.nextId() }
+      const ownerId = referrerOf(platform, slug)
+      const isOwn = ownerId !== null && platform.callers.find(request)?.user.id === ownerId
+      if (isOwn || !clicks.allow(networkOf(request.ip)))
+        return { success: true, click_id: platform.records.nextId() }
       const destination = cutText(query.text('dest'), LONGEST_DESTINATION)
-      const visit = { slug, destination, ownerId: referrerOf(platform, slug) }
+      const visit = { slug, destination, ownerId }
       const click = platform.records.of(CLICKS).create(visit)
       noteManyClicks(platform, slug)
       return { success: true, click_id: click.id }

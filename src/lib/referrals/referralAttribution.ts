@@ -24,13 +24,13 @@ export function readReferralAttribution(): ReferralAttribution | null {
 
 const AS_STRANGER = { token: null, credentials: 'omit', failsOn: 'status' } as const
 
-/** Counts a press on a referral link; the answer names the recorded click. */
+/** Counts a press on a referral link, unless it is the visitor's own; the answer names the recorded click. */
 export async function trackReferralClick(
   slug: string,
   { dest }: { readonly dest?: string } = {},
 ): Promise<{ click_id?: unknown }> {
   const query = new URLSearchParams({ slug, track_only: '1', ...(dest ? { dest } : {}) })
-  return requestJson(`/affiliate/redirect?${query}`, AS_STRANGER)
+  return requestJson(`/affiliate/redirect?${query}`, { credentials: 'omit', failsOn: 'status' })
 }
 
 /** Tells the platform that somebody is about to sign up through a referral, before there is an account. */

@@ -46,7 +46,7 @@ function reportClick(eventId: string, token: string, src: string | null) {
     screen_resolution: `${screen.width}x${screen.height}`,
     analytics_session_id: getAnalyticsSessionId(),
   }
-  requestJson('/functions/event-share-link-click', { method: 'POST', body, token: null }).catch(() => {})
+  requestJson('/functions/event-share-link-click', { method: 'POST', body }).catch(() => {})
 }
 
 /** The event's rules; the defaults when they cannot be read. */
