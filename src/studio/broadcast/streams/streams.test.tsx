@@ -449,11 +449,14 @@ it.each([
   },
 )
 
-it('starts nothing for an event that a colleague has cancelled meanwhile, and says so', async () => {
-  const routes = { 'GET /auth/webinar/event/public': () => ({ webinar: { status: 'cancelled' } }) }
+it.each([
+  [{ status: 'cancelled' }, 'This event was cancelled'],
+  [{ room_id: 'other' }, 'This event was moved to another room'],
+])('starts nothing for an event that a colleague has made %o meanwhile', async (webinar, told) => {
+  const routes = { 'GET /auth/webinar/event/public': () => ({ webinar }) }
   const { studio, emitSessionUpdate, toasts } = openStudio(routes, 'event')
   await goLive(studio)
-  expect(toasts.titles()).toEqual(['This event was cancelled'])
+  expect(toasts.titles()).toEqual([told])
   expect(emitSessionUpdate).not.toHaveBeenCalled()
 })
 

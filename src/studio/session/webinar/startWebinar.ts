@@ -1,15 +1,16 @@
-import { listOf, recordOf, textOf } from '@protocol/fields'
+import { firstText, listOf, recordOf, textOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import { describeFailure } from '@/components/actions/useAction'
 import { ApiError } from '@/lib/api/ApiError'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
-import { translate } from '@/lib/language/translate'
+import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { serverNow } from '@/lib/time/serverNow'
 import { toast } from '@/lib/toasts/toast'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
 import type { Studio } from '../../state/Studio'
+import type { StudioRoom } from '../../state/StudioEntry'
 import { heldEventOf } from '../heldEvent'
 
 const FINAL_CODES = new Set([
@@ -91,16 +92,34 @@ async function readHeldEvent(studio: Studio): Promise<object | null> {
   return eventId ? webinarsApi.getPublic(eventId, { asHost: true }).catch(() => null) : null
 }
 
+/** Whether the event takes place in this room. Its record names the room by its id, older ones by its name. */
+function isHere(event: object, { key, documentId, name }: StudioRoom): boolean {
+  const place = firstText(event, 'room_id').toLowerCase()
+  return place === '' || [key, documentId, name].some((one) => one.toLowerCase() === place)
+}
+
+/**
+ * Why nobody would come if the event started here: a colleague may have cancelled or moved it since
+ * this host came.
+ */
+function findLostAudience(event: object, room: StudioRoom): [title: string, advice: string] | null {
+  if (normalizeEventStatus(event) === 'cancelled')
+    return [
+      text('This event was cancelled'),
+      text('Nobody can come to it any more. Schedule a new event to run it.'),
+    ]
+  if (isHere(event, room)) return null
+  return [
+    text('This event was moved to another room'),
+    text('Its audience comes there. Open it from your schedule to start it.'),
+  ]
+}
+
 /** The press on "Start Webinar". */
 export async function askToStartWebinar(studio: Studio): Promise<void> {
   const event = await readHeldEvent(studio)
-  // A colleague may have cancelled it since this host came.
-  if (event && normalizeEventStatus(event) === 'cancelled')
-    return tellTrouble(
-      translate('This event was cancelled'),
-      translate('Nobody can come to it any more. Schedule a new event to run it.'),
-      'destructive',
-    )
+  const lost = event && findLostAudience(event, studio.entry.get().room)
+  if (lost) return tellTrouble(translate(lost[0]), translate(lost[1]), 'destructive')
   // Of a series, its next date.
   const startsAt = event ? Date.parse(readEventStart(event)) : NaN
   if (startsAt - serverNow() > EARLY_MS) studio.panels.openDialog('startEarly', { startsAt })
