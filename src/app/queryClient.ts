@@ -1,8 +1,13 @@
-import { QueryCache, QueryClient } from '@tanstack/react-query'
+import { focusManager, QueryCache, QueryClient } from '@tanstack/react-query'
+import { MINUTE_MS } from '@protocol/durations'
 import { isFinalRefusal } from '@/lib/api/ApiError'
 import { subscribeRoomMoved } from '@/lib/api/roomMoved'
 import { knownAccount } from '@/lib/language/AppLocaleProvider'
+import { isLiveSessionPage } from '@/lib/live/liveSession'
 import { logFailure } from '@/lib/logging/logFailure'
+
+/** Whoever comes back to a page reads it as it is now, if it was read longer ago than this. */
+const OLD_AFTER_MS = 5 * MINUTE_MS
 
 /** Repeats a request after a failure of the network or the server, but not after a refusal. */
 const shouldAskAgain = (failureCount: number, error: unknown): boolean =>
@@ -21,11 +26,23 @@ export const queryClient = new QueryClient({
       // an empty answer, and say that there is no such event.
       networkMode: 'always',
       refetchOnReconnect: true,
-      // Returning to a meeting must not repeat every request of the page. Queries that need fresh
+      // Returning to a meeting must not repeat every request of the page. Queries that need fresher
       // data set this themselves.
-      refetchOnWindowFocus: false,
+      refetchOnWindowFocus: ({ state }) =>
+        !isLiveSessionPage() && Date.now() - state.dataUpdatedAt > OLD_AFTER_MS,
     },
   },
+})
+
+// A laptop that wakes up has no network for a moment: its reads would fail, and every screen would say so.
+focusManager.setEventListener((onFocus) => {
+  const onReturn = () => {
+    if (navigator.onLine) onFocus()
+  }
+  const listening = new AbortController()
+  document.addEventListener('visibilitychange', onReturn, listening)
+  window.addEventListener('online', onReturn, listening)
+  return () => listening.abort()
 })
 
 // The whole application speaks the account's language.

@@ -24,9 +24,9 @@ async function fetchDashboardRecordings(): Promise<AnyRecord[]> {
   )
 }
 
-async function fetchLeads(): Promise<AnyRecord[] | null> {
-  const leads = await apiClient.entities.LeadSubmission.list('-createdAt', 8).catch(() => null)
-  return leads && validateApiRecords(leads, { source: 'Dashboard lead submissions', strict: true })
+async function fetchLeads(): Promise<AnyRecord[]> {
+  const leads = await apiClient.entities.LeadSubmission.list('-createdAt', 8)
+  return validateApiRecords(leads, { source: 'Dashboard lead submissions', strict: true })
 }
 
 const isProcessing = (recording: AnyRecord) =>
@@ -35,9 +35,9 @@ const isProcessing = (recording: AnyRecord) =>
 /** The newest leads, or why there are none to show. The account view holds none. */
 export type HomeLeads = readonly AnyRecord[] | 'loading' | 'failed' | 'left out'
 
-function readLeads(enabled: boolean, { data }: { data?: AnyRecord[] | null }): HomeLeads {
+function readLeads(enabled: boolean, { data, isError }: { data?: AnyRecord[]; isError: boolean }): HomeLeads {
   if (!enabled) return 'left out'
-  return data === undefined ? 'loading' : (data ?? 'failed')
+  return data ?? (isError ? 'failed' : 'loading')
 }
 
 /** The lists that the home page loads itself, unless they are handed to it. A list is undefined until it is known. */

@@ -3,6 +3,7 @@ import { useEffect, useState, type CSSProperties } from 'react'
 import { useLive } from '@/lib/live/useLive'
 import { logger } from '@/lib/logging/logger'
 import type { ElementLibraryStore } from '../library/ElementLibraryStore'
+import { useReadOnReturn } from '../library/useReadOnReturn'
 import { ELEMENT_THEME_PALETTES } from '../records/common/kindCatalog'
 import { ElementFolderRail } from './controls/ElementFolderRail'
 import { TabDialogs } from './dialogs/TabDialogs'
@@ -36,6 +37,7 @@ export function ElementsTab({ isOwner }: { isOwner: boolean }) {
     // Hosts also make elements in a meeting, which is another tab.
     return focusManager.subscribe((isInFront) => isInFront && void store.reload())
   }, [tab, isOwner])
+  useReadOnReturn(tab.library.store)
   return (
     <div
       className="mx-auto flex w-full max-w-360 flex-col gap-6"

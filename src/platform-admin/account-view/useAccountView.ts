@@ -109,7 +109,7 @@ export function useAccountView(visitId: string, screenId: AccountViewScreenId) {
 
   function describe(): AccountViewContent {
     if (hasEnded) return { at: 'ended' }
-    if (query.isError && !query.isFetching)
+    if (query.isLoadingError && !query.isFetching)
       return { at: 'failed', error: query.error, retry: () => void query.refetch() }
     if (exit.isBusy) return { at: 'exiting' }
     const screen = isLoadedHere ? query.data : {}

@@ -38,6 +38,7 @@ export function useRecordingParts(rootId: string, shownId: string | null) {
   const query = useQuery({
     queryKey,
     queryFn: ({ signal }) => fetchParts(rootId, signal),
+    refetchOnWindowFocus: true,
     refetchInterval({ state: { data } }) {
       const shown = shownOf(data)
       return shown !== undefined && recordingPollInterval(shown, partWith(data, rootId) ?? {})

@@ -112,7 +112,7 @@ export function EngagementAnalytics({ roomCount }: { roomCount: number }) {
           )}
         </Alert>
       )}
-      {stats && !error && (
+      {stats && (
         <>
           <p className="-mt-2 text-xs text-muted-foreground">
             {t(

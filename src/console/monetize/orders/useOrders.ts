@@ -28,6 +28,8 @@ export function useOrders() {
   const [pendingSince, setPendingSince] = useState<number | null>(null)
   const list = useInfiniteQuery({
     ...ASKED_ONCE,
+    // Whoever comes back the next day finds what was ordered since.
+    staleTime: 0,
     queryKey: [...LIST_KEY, filter],
     queryFn: ({ pageParam: limit }) => commerceApi.listOrders({ ...filter, limit: String(limit) }),
     initialPageParam: PAGE_SIZE,

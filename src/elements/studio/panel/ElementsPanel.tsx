@@ -18,6 +18,7 @@ import { STUDIO_ELEMENTS_LIBRARY_PATH } from '@/lib/links/studioUrl'
 import { useLive } from '@/lib/live/useLive'
 import { isNativeApp } from '@/lib/platform/device'
 import { openLinkInNewWindow } from '@/lib/platform/openLinks'
+import { useReadOnReturn } from '../../library/useReadOnReturn'
 import { sameElementRecord } from '../../records/common/elementRecord'
 import { useElementWorkspace } from '../ElementWorkspace'
 import { BackgroundParticles, ClickRippleLayer } from './decorations'
@@ -134,15 +135,8 @@ export function ElementsPanel({
     stage,
   } = useElementWorkspace()
   const container = useRef<HTMLDivElement>(null)
-  // Colleagues and the console change the library too. The host may return from an edit there.
-  useEffect(() => {
-    const listening = new AbortController()
-    const readAgain = () => void (document.hidden || store.reload())
-    window.addEventListener('focus', readAgain, listening)
-    document.addEventListener('visibilitychange', readAgain, listening)
-    void store.reload()
-    return () => listening.abort()
-  }, [store])
+  useEffect(() => void store.reload(), [store])
+  useReadOnReturn(store)
   const { status, elements } = useLive(store)
   const strays = useLive(stage, (shown) =>
     shown
