@@ -79,4 +79,14 @@ test('designed cards go on stage, guests answer them, and all pages agree, also 
 
   await hana.takesOffStage('Audience poll')
   await expect(cardOf(nia, 'poll')).toHaveCount(0)
+
+  await test.step('a sign-up card stays for the guest who is typing in it', async () => {
+    await cardOf(nia, 'lead').getByRole('button', { name: 'Edit' }).click()
+    await nia.fills('Email address', 'nia.north@example.com')
+    await hana.takesOffStage('Guide sign-up')
+    await expect(cardOf(gus, 'lead')).toHaveCount(0)
+    await nia.presses('Send it')
+    await expect(cardOf(nia, 'lead')).toContainText('Signed up with nia.north@example.com')
+    await expect(cardOf(nia, 'lead')).toHaveCount(0, { timeout: 15_000 })
+  })
 })

@@ -144,12 +144,16 @@ function DesignedElements({
   style,
   ...share
 }: ElementLayerProps & Omit<ShareProps, 'children'> & { isLow: boolean; style?: CSSProperties }) {
-  const entries = useMemo(() => {
+  const live = useMemo(() => {
     const activeElements = Object.fromEntries(elements.map(({ element }) => [element.type, element]))
     const isLive = (asked: unknown) =>
       elements.some(({ element, isStaged }) => element === asked && !isStaged)
     return listStageElementsWithPreview({ activeElements, isLive })
   }, [elements])
+  const designed = elements.filter(({ element }) => isDesignerElement(element))
+  const held = useWithHeld(designed).slice(designed.length)
+  const entries =
+    held.length > 0 ? [...live, ...held.map(({ element }) => ({ element, preview: false }))] : live
   const hasScene = useLive(contentRoom, (room) => room.hasScene)
   const hasSmallTiles = share.place !== null || isLow || hasScene
   const ownStage = useMemo(

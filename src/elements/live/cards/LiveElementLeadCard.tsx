@@ -2,6 +2,7 @@ import { Check, LoaderCircle } from 'lucide-react'
 import { useEffect, useId, useRef, useState, type SyntheticEvent } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { text, useTranslation } from '@/lib/language/translate'
+import { useHeldElement } from '../../layer/useHeldElement'
 import type { LiveCardProps } from './LiveCardProps'
 import {
   CardFrame,
@@ -14,14 +15,31 @@ import {
 } from './parts/cardParts'
 import { leadEmailProblem, SAMPLE_ADDRESS } from './parts/cardTexts'
 
+/** How long the card outlasts its element on stage after a key press, and after the thanks appear. It has no button that closes it. */
+const TYPING_MS = 60_000
+const THANKS_MS = 6_000
+
+/** Returns what keeps the card on this page for a while, even if the host takes its element off the stage. */
+function useHold(id: string) {
+  const [hold, setHold] = useState<{ ms: number } | null>(null)
+  useHeldElement(id, hold !== null)
+  useEffect(() => {
+    if (!hold) return undefined
+    const timer = setTimeout(() => setHold(null), hold.ms)
+    return () => clearTimeout(timer)
+  }, [hold])
+  return (ms: number) => setHold({ ms })
+}
+
 interface LeadFormProps {
   buttonText: string
   /** The address that the person sent before and now corrects; empty at first. */
   earlier: string
+  onType: () => void
   send: (address: string) => Promise<void>
 }
 
-function LeadForm({ buttonText, earlier, send }: LeadFormProps) {
+function LeadForm({ buttonText, earlier, onType, send }: LeadFormProps) {
   const t = useTranslation()
   const id = useId()
   const [address, setAddress] = useState(earlier)
@@ -30,6 +48,7 @@ function LeadForm({ buttonText, earlier, send }: LeadFormProps) {
   const shownProblem = problem || (error && text("That didn't go through. Try again."))
 
   const type = (typed: string) => {
+    onType()
     setAddress(typed)
     if (problem) setProblem(leadEmailProblem(typed, false))
     clearError()
@@ -112,15 +131,22 @@ export function LiveElementLeadCard({ model, view, level, runtime, actions }: Li
   const { kicker, headline, tagline, buttonText, successMessage } = model.content
   const [wasSentHere, setSentHere] = useState(false)
   const [isCorrecting, setCorrecting] = useState(false)
+  const hold = useHold(model.id)
   const done = isCorrecting ? null : runtime.leadDone
   const send = async (address: string) => {
     setSentHere(true)
     await actions.onLeadSubmit?.(model, address)
+    hold(THANKS_MS)
     setCorrecting(false)
   }
   const form =
     view === 'attendee' ? (
-      <LeadForm buttonText={buttonText} earlier={runtime.leadDone ?? ''} send={send} />
+      <LeadForm
+        buttonText={buttonText}
+        earlier={runtime.leadDone ?? ''}
+        onType={() => hold(TYPING_MS)}
+        send={send}
+      />
     ) : (
       <div className="hve-lead-form" data-in>
         <span className="hve-lead-input">{SAMPLE_ADDRESS}</span>
