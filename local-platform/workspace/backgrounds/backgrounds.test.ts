@@ -36,6 +36,19 @@ it('stores the pictures of a room: people who run it add and remove them, and ev
   expect((await fetch(photo.url)).status).toBe(404)
 })
 
+it('deletes them with their room, except one that another room offers', async () => {
+  const token = await platform.signIn()
+  const rooms = platform.records.of(ROOMS)
+  const [secret, lobby] = ['secret', 'lobby'].map((roomPermalink) => rooms.find({ roomPermalink })!)
+  const [office, logo] = [
+    (await upload(token, 'office.jpg', 10, 'secret')).body.data,
+    (await upload(token, 'logo.jpg', 10, 'secret')).body.data,
+  ]
+  rooms.update(lobby!.id, { meetingBackgroundImage: logo.url })
+  expect((await platform.call('DELETE', `/api/rooms/${secret!.id}`, { token })).status).toBe(200)
+  expect([(await fetch(office.url)).status, (await fetch(logo.url)).status]).toEqual([404, 200])
+})
+
 it('protects them from a co-host whom the host has put out of the running room', async () => {
   const [host, other] = [await platform.signIn(), await platform.signIn('other@example.com')]
   const rooms = platform.records.of(ROOMS)

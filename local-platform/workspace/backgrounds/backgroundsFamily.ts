@@ -1,3 +1,4 @@
+import { textOf } from '@protocol/fields'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
@@ -7,6 +8,7 @@ import { standingIn } from '../../live/doors/identifyAsker'
 import { liveOf } from '../../live/live'
 import { removeFile } from '../../partners/ledger/systemAlerts'
 import type { Family, Platform } from '../../platform'
+import { FILES } from '../../services/files/fileStore'
 import { contentTypeOf } from '../../services/files/fileTypes'
 import { receiveUpload } from '../../services/files/receiveUpload'
 import { drawPicture } from '../../services/integrations/drawPicture'
@@ -30,8 +32,15 @@ const LONGEST_PROMPT = 2000
 /** The pictures of each room: everybody in it may use them, those who run it add and remove them. */
 export const backgroundsFamily: Family = {
   routes(api, platform) {
-    const { callers, files, records } = platform
+    const { callers, files, records, events } = platform
     const backgrounds = records.of(BACKGROUNDS)
+    const remove = ({ id, ownerId, url }: Stored<VirtualBackground>) => {
+      backgrounds.remove(id)
+      const picture = files.findByUrl(url)
+      // Another room may offer it.
+      const isUsed = picture && records.findReferredFiles(ownerId ?? '', [picture.key], FILES).length > 0
+      if (picture && !isUsed) removeFile(platform, picture)
+    }
 
     api.get('/virtual-backgrounds/room/:id', OPEN_TO_VISITORS, (request: IdRequest) => {
       callers.need(request)
@@ -90,12 +99,14 @@ export const backgroundsFamily: Family = {
 
     api.delete('/virtual-backgrounds/:id', (request: IdRequest) => {
       const caller = callers.need(request)
-      const { id, roomId, url } = backgrounds.need(request.params.id)
-      needOwnRoom(platform, caller, roomId)
-      backgrounds.remove(id)
-      const picture = files.findByUrl(url)
-      if (picture) removeFile(platform, picture)
+      const background = backgrounds.need(request.params.id)
+      needOwnRoom(platform, caller, background.roomId)
+      remove(background)
       return { success: true }
+    })
+
+    events.on('record.deleted', ({ data }) => {
+      if (data.kind === 'room') backgrounds.list({ roomId: textOf(data.id) }).forEach(remove)
     })
   },
 }
