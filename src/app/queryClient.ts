@@ -1,13 +1,10 @@
 import { focusManager, QueryCache, QueryClient } from '@tanstack/react-query'
-import { MINUTE_MS } from '@protocol/durations'
 import { isFinalRefusal } from '@/lib/api/ApiError'
+import { isReadLongAgo } from '@/lib/api/isReadLongAgo'
 import { subscribeRoomMoved } from '@/lib/api/roomMoved'
 import { knownAccount } from '@/lib/language/AppLocaleProvider'
 import { isLiveSessionPage } from '@/lib/live/liveSession'
 import { logFailure } from '@/lib/logging/logFailure'
-
-/** Whoever comes back to a page reads it as it is now, if it was read longer ago than this. */
-const OLD_AFTER_MS = 5 * MINUTE_MS
 
 /** Repeats a request after a failure of the network or the server, but not after a refusal. */
 const shouldAskAgain = (failureCount: number, error: unknown): boolean =>
@@ -28,8 +25,7 @@ export const queryClient = new QueryClient({
       refetchOnReconnect: true,
       // Returning to a meeting must not repeat every request of the page. Queries that need fresher
       // data set this themselves.
-      refetchOnWindowFocus: ({ state }) =>
-        !isLiveSessionPage() && Date.now() - state.dataUpdatedAt > OLD_AFTER_MS,
+      refetchOnWindowFocus: (query) => !isLiveSessionPage() && isReadLongAgo(query),
     },
   },
 })

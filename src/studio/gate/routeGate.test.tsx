@@ -3,6 +3,7 @@ import { cleanup, fireEvent, render, screen, waitFor as waitUntil } from '@testi
 import { useState } from 'react'
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { DAY_MS } from '@protocol/durations'
 import type { GuestWaitingRoomProps } from '@/entry/waiting-room/screen/GuestWaitingRoom'
 import { AuthProvider } from '@/lib/session/AuthProvider'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
@@ -202,4 +203,15 @@ it.each([
   await screen.findByText(shown, {}, PATIENCE)
   await cache.invalidateQueries()
   expect(sent.filter(({ path }) => path.startsWith('/element/meeting-by-name'))).toHaveLength(times)
+})
+
+it('looks a room up again for somebody who comes back to its door the next day', async () => {
+  const sent = fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })
+  openStudio('room=demo&guest=true')
+  await screen.findByText('The prejoin screen', {}, PATIENCE)
+  const before = sent.length
+  vi.setSystemTime(Date.now() + DAY_MS)
+  document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))
+  await waitUntil(() => expect(sent.length).toBe(before + 1))
+  vi.useRealTimers()
 })

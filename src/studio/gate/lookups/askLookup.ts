@@ -1,7 +1,9 @@
 import type { AnyRecord } from '@protocol/fields'
 import { isRetryableLookupStatus } from '@/entry/links/refusals/refusalScreens'
 import { refusalIn, statusOf } from '@/lib/api/ApiError'
+import { isReadLongAgo } from '@/lib/api/isReadLongAgo'
 import { requestJson, type JsonRequest } from '@/lib/api/requestJson'
+import { isLiveSessionPage } from '@/lib/live/liveSession'
 
 const LOOKUP_TIMEOUT_MS = 10_000
 const LOOKUP_RETRIES = 2
@@ -31,13 +33,15 @@ function pauseBeforeRetry(failures: number, error: Error): number {
 }
 
 /**
- * A lookup runs once for each entry. It is tried again after failures, but never repeated during a
- * meeting.
+ * A lookup runs once for each entry, and again for somebody who comes back to the door hours later. It is tried again
+ * after failures, but never repeated during a meeting.
  */
 export const LOOKUP_POLICY = {
   staleTime: Infinity,
   gcTime: 0,
   refetchOnReconnect: false,
+  refetchOnWindowFocus: (query: Parameters<typeof isReadLongAgo>[0]) =>
+    !isLiveSessionPage() && isReadLongAgo(query) && 'always',
   retry: (failures: number, error: Error) =>
     failures < LOOKUP_RETRIES && isRetryableLookupStatus({ status: statusOf(error) }),
   retryDelay: pauseBeforeRetry,
