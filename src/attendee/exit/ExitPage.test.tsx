@@ -116,6 +116,18 @@ it.each([
   expect(screen.getByText('Up next · in 2 minutes')).toBeTruthy()
 })
 
+it('no longer announces a session that is over when somebody comes back to the page the next day', async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'setInterval'], shouldAdvanceTime: true })
+  vi.setSystemTime('2027-01-05T10:00:00Z')
+  const answer = { next: { id: ID, startsAt: '2027-01-05T10:05:00Z', title: 'Class' } as object | null }
+  open({ reason: 'ended', room: 'demo', inviteUrl: '/demo' }, { 'GET /meeting/next-session': () => answer })
+  await screen.findByText('Up next · in 5 minutes')
+  answer.next = null
+  vi.setSystemTime('2027-01-06T08:00:00Z')
+  document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))
+  await vi.waitFor(() => expect(screen.queryByText(/^Up next/)).toBeNull())
+})
+
 it('offers the next event to nobody who can get no seat, and still to those who have one', async () => {
   const startsAt = '2037-01-05T10:05:00Z'
   const next = { id: ID, startsAt, title: 'Class', signup: 'full' }

@@ -5,6 +5,7 @@ import { HOUR_MS } from '@protocol/durations'
 import { Button } from '@/components/ui/Button'
 import { registerPageUrl } from '@/entry/links/refusals/refusalScreens'
 import { ASKED_ONCE } from '@/lib/api/askedOnce'
+import { isReadLongAgo } from '@/lib/api/isReadLongAgo'
 import { fetchNextSession, type NextSession } from '@/lib/api/resources/sessionRecaps'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -59,6 +60,8 @@ export function NextSessionCard(props: NextSessionCardProps) {
   const now = useMinuteBoundaryClock()
   const { data, dataUpdatedAt } = useQuery({
     ...ASKED_ONCE,
+    // Exit pages stay open: by the next day this session is over, too.
+    refetchOnWindowFocus: (query) => isReadLongAgo(query) && 'always',
     queryKey: ['exit-next-session', session, viewerId],
     queryFn: ({ signal }) => fetchNextSession(session, { signal }),
     enabled: enabled && authReady && session.roomKey !== '',
