@@ -134,8 +134,10 @@ it.each(['on stage', 'in the library'])('mails the guest that the host has signe
   const { id, data } = await createOwn({ participant_email: 'gus@example.com' })
   const ofHost = typed('host', 'Hana H')
   const { hana, sign } = await showInRoom({ id, name: 'NDA', data })
-  if (where === 'on stage') for (const _ of ['sent', 'repeated']) await sign(hana, ofHost)
-  else await asHost('PUT', `/entities/element/${id}`, { data: { ...data, signatures: [ofHost] } })
+  if (where === 'on stage') {
+    expect(await sign(hana, ofHost)).toMatchObject({ isMailed: true })
+    await sign(hana, ofHost)
+  } else await asHost('PUT', `/entities/element/${id}`, { data: { ...data, signatures: [ofHost] } })
   expect(await readMessages(test.platform, 'gus@example.com')).toMatchObject([
     { subject: 'Contract Signed: NDA' },
   ])

@@ -87,9 +87,10 @@ function changeOfSending(caller: RoomCaller, contract: ContractElement, recipien
 export const contractElementHandlers: Handlers = {
   'meeting-state:contract-signature': async (request, caller) => {
     const shown = needShownContract(caller, scopeOf(caller, caller.participant), request)
-    signShownContract(caller, shown, request.signature, caller.participant.socket?.handshake.address ?? '')
+    const address = caller.participant.socket?.handshake.address ?? ''
+    const isMailed = signShownContract(caller, shown, request.signature, address)
     await caller.live.platform.records.flush()
-    return { ok: true, contract: contractFor(caller, shown) }
+    return { ok: true, contract: contractFor(caller, shown), isMailed }
   },
 
   'meeting-state:contract-update': (request, caller) => {

@@ -161,20 +161,23 @@ function needSameDocument(
   return digest
 }
 
-/** Adds the caller's signature. The server sets name, time and address. A repeated request signs once. */
+/**
+ * Adds the caller's signature. The server sets name, time and address. A repeated request signs once.
+ * Returns whether somebody was mailed about it.
+ */
 export function signShownContract(
   caller: RoomCaller,
   shown: ShownContract,
   signature: unknown,
   ip: string,
-): void {
+): boolean {
   const { contract } = shown
   const sent = recordOf(signature)
   const party = choiceOf(sent.party, CONTRACT_PARTIES, null)
   const mark = readSignatureMark(sent.signature_data, sent.signature_type)
   if (!party || !mark) throw new Denied('invalid', 'Please provide a signature')
   const earlier = signatureOfParty(contract, party)
-  if (earlier && isOwnSignature(caller, earlier) && earlier.signature_data === mark.data) return
+  if (earlier && isOwnSignature(caller, earlier) && earlier.signature_data === mark.data) return false
   needParty(caller, contract, party)
   const { platform } = caller.live
   // Staff disable an account that does harm: nobody signs with it, not even in a room that its team still runs.
@@ -212,5 +215,5 @@ export function signShownContract(
   platform.files.keepForGood(contract.file_url, caller.room.ownerId)
   changeContract(caller, shown, signed)
   // From the library, because a guest who helps to run the room can change it on stage.
-  if (!isShared) mailSignature(platform, needStored(caller, shown), entry)
+  return !isShared && mailSignature(platform, needStored(caller, shown), entry)
 }

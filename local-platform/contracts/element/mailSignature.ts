@@ -13,13 +13,13 @@ import { hasLeftSince } from '../colleagues'
 
 /**
  * Mails the notice of a new signature. The signer's page may close at once, and a guest's knows no
- * addresses.
+ * addresses. Returns whether somebody gets it.
  */
 export function mailSignature(
   platform: Platform,
   { ownerId, name, data }: Stored<ElementRecord>,
   { party, user_email }: ContractSignature,
-): void {
+): boolean {
   const { records, outbox } = platform
   const contract = readContract({ ...data, name })
   const owner = records.of(USERS).need(ownerId ?? '')
@@ -35,5 +35,7 @@ export function mailSignature(
     to === owner.email
       ? mayTellOf(platform, `${contract.name} ${to}`)
       : delayMail(platform, owner.id, normalizeEmail(to)) === 0
-  for (const to of receivers.filter(isEmailAddress)) if (mayMail(to)) outbox.send(letter({ ...mail, to }))
+  const mailed = receivers.filter(isEmailAddress).filter(mayMail)
+  for (const to of mailed) outbox.send(letter({ ...mail, to }))
+  return mailed.length > 0
 }

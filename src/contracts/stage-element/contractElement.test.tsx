@@ -9,6 +9,7 @@ import {
   unsignedContract,
 } from '@/elements/records/contract'
 import { apiClient } from '@/lib/api/apiClient'
+import { toast } from '@/lib/toasts/toast'
 import type { DeliverProposal } from './ContractViewProps'
 import { ContractDesk } from './full-view/ContractDesk'
 import { saveStageContract } from './in-room/saveStageContract'
@@ -129,6 +130,21 @@ it('stores typed text before a signature, which then names that text', async () 
   await desk.signContract('host', { method: 'typed', data: 'Hana' })
   expect(saved).toMatchObject([{ _termsSave: true }, { signatures: [{ reviewedContent: 'New terms' }] }])
 })
+
+it.each([
+  ['gus@example.com', { isMailed: true }, 'Signature saved. Email notification sent.'],
+  ['gus@example.com', { isMailed: false }, 'Signature saved!'],
+  ['', { isMailed: false }, 'Signature saved. Add a signer email to send notifications.'],
+])(
+  'tells a host whose contract names "%s" what the room has answered: %o',
+  async (guest, answer, sentence) => {
+    const told = vi.spyOn(toast, 'success')
+    const contract = readContract({ content: 'Terms', participant_email: guest })
+    const desk = new ContractDesk({ contract, onUpdate: async () => answer })
+    await desk.signContract('host', { method: 'typed', data: 'Hana' })
+    expect(told.mock.lastCall).toEqual([sentence])
+  },
+)
 
 it('repeats a proposal under one request id, also after a reload, until its words change', async () => {
   const onCounterProposal = vi.fn<DeliverProposal>().mockResolvedValue({ ok: false })

@@ -1,4 +1,5 @@
 import { isEmailAddress } from '@protocol/emailAddress'
+import { recordOf } from '@protocol/fields'
 import {
   type ContractElement,
   type ContractParty,
@@ -28,15 +29,23 @@ import { addressesOf } from '../viewerRights'
 
 const TYPING_PAUSE_MS = 700
 
-/** The platform mails the notice of a signature. Without an address, the host reads that nobody gets one. */
-function tellHostSigned(view: ContractViewProps, record: ContractElement): void {
-  if (signatureNotice(record, 'host', addressesOf(view)).receivers.some(isEmailAddress))
-    return tellSigned(record)
-  toast.success(
-    record.status === 'completed'
-      ? translate('Contract fully executed. Add signer emails to send notifications.')
-      : translate('Signature saved. Add a signer email to send notifications.'),
-  )
+/** The platform mails the notice of a signature. `isMailed`: it has said so. */
+function tellHostSigned(view: ContractViewProps, record: ContractElement, isMailed: boolean): void {
+  const isComplete = record.status === 'completed'
+  const { receivers } = signatureNotice(record, 'host', addressesOf(view))
+  if (isMailed)
+    toast.success(
+      isComplete
+        ? translate('Contract fully executed. Email notifications sent.')
+        : translate('Signature saved. Email notification sent.'),
+    )
+  else if (receivers.some(isEmailAddress)) tellSigned(record)
+  else
+    toast.success(
+      isComplete
+        ? translate('Contract fully executed. Add signer emails to send notifications.')
+        : translate('Signature saved. Add a signer email to send notifications.'),
+    )
 }
 
 /** All that the full view does to a contract. Text edits queue up; every other change waits for them and is saved by itself. */
@@ -90,9 +99,10 @@ export class ContractDesk {
       user_name: firstNonEmptyText(view.currentUserName, party === 'host' ? 'Host' : 'Participant'),
       user_email: firstNonEmptyText(addressesOf(view)[party], view.currentUserEmail) || undefined,
     })
-    if (!(await this.#store(record))) return false
+    const answer = await this.#view.onUpdate?.(record).catch(() => false)
+    if (answer === false) return false
     if (party === 'participant' || isSharedContractElement(record)) tellSigned(record)
-    else tellHostSigned(view, record)
+    else tellHostSigned(view, record, recordOf(answer).isMailed === true)
     return true
   }
 

@@ -46,11 +46,8 @@ function reportStudioModalError(error: unknown, action: string): boolean {
   )
 }
 
-const askRoom = (request: Promise<unknown>, failureTitle: string): Promise<boolean> =>
-  request.then(
-    () => true,
-    (error: unknown) => fail(failureTitle, describeFailure(translate, error)),
-  )
+const askRoom = (request: Promise<unknown>, failureTitle: string): Promise<unknown> =>
+  request.catch((error: unknown) => fail(failureTitle, describeFailure(translate, error)))
 
 async function storeInLibrary(
   { id, latest, present }: StageContract,
@@ -73,8 +70,11 @@ async function storeInLibrary(
   }
 }
 
-/** Takes a changed contract where it belongs: signatures and shared contracts to the room, the rest to the library. */
-export async function saveStageContract(on: StageContract, updated: ContractElement): Promise<boolean> {
+/**
+ * Takes a changed contract where it belongs: signatures and shared contracts to the room, the rest to
+ * the library. Returns false if it was not stored.
+ */
+export async function saveStageContract(on: StageContract, updated: ContractElement): Promise<unknown> {
   const { id, latest, room } = on
   const signature = findNewSignature(updated, latest)
   if (signature && !on.isStaged)
