@@ -158,7 +158,7 @@ test('a meeting is scheduled in the time zone of the workspace', async () => {
     durationMinutes: 45,
   })
   const listed = async () => (await chat('What meetings do I have tomorrow?')).reply.text
-  expect(await listed()).toContain('Budget')
+  expect(await listed(), 'the asker is in Tokyo').toMatch(/Budget\].* 2:30 PM \(America\/Lima\)/)
   await ask('PUT', `/entities/scheduled-meeting/${call?.id}`, host, { status: 'completed' })
   expect(await listed(), 'it is over before its time').not.toContain('Budget')
 })

@@ -73,6 +73,8 @@ function readSpan(words: string): [first: number, days: number, something: strin
 function listMeetings(asked: OxaQuestion): Answer {
   const question = inPlanningZone(asked)
   const { platform, caller, zone, writer } = question
+  // The asker's own clock may show another time.
+  const zoneName = zone === asked.zone ? '' : ` (${zone})`
   const [first, days, something, nothing] = readSpan(question.text)
   const midnight = (day: number) => readZonedInstant(`${dayIn(question, day)}T00:00`, zone)
   const [from, before] = [Math.max(platform.clock.now(), midnight(first)), midnight(first + days)]
@@ -87,7 +89,7 @@ function listMeetings(asked: OxaQuestion): Answer {
     .toSorted((one, other) => one.start - other.start)
     .map(
       ({ session, start }) =>
-        `[${plain(titleOf(session))}](/Dashboard?tab=schedule) · ${writer.when(start, zone)}`,
+        `[${plain(titleOf(session))}](/Dashboard?tab=schedule) · ${writer.when(start, zone)}${zoneName}`,
     )
   const count = lines.length - MAX_MEETINGS
   const rest = count > 0 ? `\n\n${writer.say(text('…and {count} more.'), { count })}` : ''
