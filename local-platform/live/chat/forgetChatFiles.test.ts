@@ -40,6 +40,13 @@ it('deletes the files of a chat with its session, but none that the host shows e
   expect([await isThere(logo), await isThere(next)]).toEqual([true, true])
 })
 
+it('deletes the files of a chat that a host clears', async () => {
+  const hana = await test.host().enter()
+  const [sent, unsent] = [await send(hana), await upload(hana)]
+  await hana.ask('meeting-state:chat-clear')
+  expect([await isThere(sent), await isThere(unsent)]).toEqual([false, true])
+})
+
 it('deletes what earlier versions have left, but nothing of a session that goes on', async () => {
   const hana = await test.host().enter()
   const [left, sent] = [await send(hana), await send(hana)]

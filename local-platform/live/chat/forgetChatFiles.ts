@@ -1,8 +1,10 @@
 import { dueKind } from '../../ground/dueWork'
 import { handleInRounds } from '../../ground/inRounds'
 import { within } from '../../ground/storage/conditions'
+import type { Stored } from '../../ground/storage/records'
 import { removeFile } from '../../partners/ledger/systemAlerts'
-import { FILES } from '../../services/files/fileStore'
+import type { Platform } from '../../platform'
+import { FILES, type StoredFile } from '../../services/files/fileStore'
 import type { LivePlatform } from '../live'
 
 /** The files that people had sent in a room before a moment, when its session ended. */
@@ -18,9 +20,21 @@ const AT_ONCE = 25
 const EARLIER_FACT = 'earlier-chat-files'
 
 /**
- * After a session, nobody can open its chat. Its files are deleted, except those that a record
+ * Deletes what was sent in a chat that nobody can open any more. Returns the files that a record
  * still shows, such as the chat of a recording.
  */
+export function removeUnshownFiles(
+  platform: Platform,
+  ownerId: string,
+  sent: readonly Stored<StoredFile>[],
+): Stored<StoredFile>[] {
+  const keys = sent.map(({ key }) => key)
+  const shown = new Set(platform.records.findReferredFiles(ownerId, keys, FILES))
+  for (const file of sent) if (!shown.has(file.key)) removeFile(platform, file)
+  return sent.filter(({ key }) => shown.has(key))
+}
+
+/** After a session, nobody can open its chat, so its files are deleted. */
 export function forgetChatFiles(live: LivePlatform) {
   const { platform, rooms } = live
   const { records, events, due, clock } = platform
@@ -35,14 +49,8 @@ export function forgetChatFiles(live: LivePlatform) {
       { chatRoomId: roomId, isInChat: true, isComing: null, isGoing: null, createdAt: within({ before }) },
       { limit: AT_ONCE },
     )
-    const shown = records.findReferredFiles(
-      ownerId,
-      some.map(({ key }) => key),
-      FILES,
-    )
-    for (const file of some)
-      if (shown.includes(file.key)) files.update(file.id, { isInChat: undefined })
-      else removeFile(platform, file)
+    for (const { id } of removeUnshownFiles(platform, ownerId, some))
+      files.update(id, { isInChat: undefined })
     return some.length === AT_ONCE ? sent : null
   })
 
