@@ -73,7 +73,8 @@ const knockOf = (room: LiveRoom, participantId: string) =>
  * Tells whether an earlier participant id was this patient's. Browser, sign-in and name don't prove
  * it: at a clinic's tablet, one Maria may follow the other. Somebody who is let in again, or has a
  * new page, counts as another person, unless their connection was lost minutes before they knocked,
- * or they come to the same appointment. Reloading the page changes nothing.
+ * or they come to the same appointment. Reloading the page changes nothing. Who comes to another
+ * appointment is always another person.
  */
 export function earlierSelves(
   room: LiveRoom,
@@ -95,7 +96,12 @@ export function earlierSelves(
     !hasSaidGoodbye({ awayUntil }, id) &&
     !isPutOut(id) &&
     (attendance[id]?.stays.at(-1)?.to?.at ?? 0) > cameAt - BACK_WITHIN_MS
-  return (id) => hasReloaded(id) || wasCutOff(id) || cameToIt(id) || isKept(id)
+  const ofOthers = new Set(
+    Object.entries(attendance).flatMap(([id, { appointmentId: theirs }]) =>
+      theirs && appointmentId && theirs !== appointmentId ? id : [],
+    ),
+  )
+  return (id) => !ofOthers.has(id) && (hasReloaded(id) || wasCutOff(id) || cameToIt(id) || isKept(id))
 }
 
 /** Whether an id is that of a doctor of the clinic, or of the specialist. They may be absent. */

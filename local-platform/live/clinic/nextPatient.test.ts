@@ -576,6 +576,32 @@ it.each([
   },
 )
 
+it('knows by the appointment that another patient of one name sits at the same tablet', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const [first, second] = [await planAppointment('First'), await planAppointment('Second')]
+  const wait = async ({ invite }: typeof first) => {
+    const page = await test.page('Maria', { room, participantId: 'guest-tablet' }).connect()
+    const own = { registrationDevice: 'tablet', visitInvite: invite }
+    page.tell('join-waiting-room', { odId: page.participantId, odName: 'Maria', ...own })
+    await page.next('waiting-room-join-complete')
+    return page
+  }
+  const waiting = await wait(first)
+  await waiting.ask('waiting-room-chat-to-host', { message: 'My rash is back' })
+  waiting.close()
+  const next = await wait(second)
+  expect(await next.ask('get-waiting-room-chat')).toEqual([])
+  next.close()
+
+  const maria = await seePatient('Maria', 'tablet', first.invite)
+  await write(maria, 'My rash is back')
+  // She doesn't press "Leave".
+  maria.cut()
+  await doctor.next('meeting-state:participant-connection')
+  expect(await readsIn(await seePatient('Maria', 'tablet', second.invite))).toEqual([])
+  expect(await readsIn(await seePatient('Maria', 'tablet', first.invite))).toEqual(['My rash is back'])
+})
+
 it('gives each patient an empty whiteboard, and the doctor the board that the patient sees', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const openBoard = async (page: TestPage, path: string, body: object = {}) => {

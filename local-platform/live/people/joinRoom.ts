@@ -83,7 +83,7 @@ export function joinRoom(
     ? earlierSelves(room, participant, { before, appointmentId, now: live.platform.clock.now() })
     : () => true
   const calledFor = patientOf(live.platform, room, participantId)
-  noteArrival(live, room, state, { participant, before, calledFor, mayBe })
+  noteArrival(live, room, state, { participant, before, calledFor, mayBe, appointmentId })
   if (!state.admittedIds.includes(participantId)) state.admittedIds = [...state.admittedIds, participantId]
   if (state.letInAt) delete state.letInAt[participantId]
   forgetFormerGuests(room, state)

@@ -30,6 +30,8 @@ export interface RoomAttendance {
   /** Under which other ids: in earlier tabs, and on other devices. */
   otherIds?: readonly string[]
   stays: readonly Stay[]
+  /** In a clinic, the appointment by whose link they came. */
+  appointmentId?: string
   /** Whether they ran the room by their account, or only its event, when they came or went last. */
   isHostOf?: 'room' | 'event'
 }
@@ -75,6 +77,7 @@ interface Arrival {
   calledFor?: { id: string; name: string } | null
   /** Whether they may be the one who had an id, as far as browser and name tell. */
   mayBe?: (id: string) => boolean
+  appointmentId?: string
 }
 
 /** Somebody has come, or is back: what they could read before they still can, also on another page. */
@@ -82,7 +85,7 @@ export function noteArrival(
   live: LivePlatform,
   room: LiveRoom,
   state: RoomState,
-  { participant, before, calledFor, mayBe = () => true }: Arrival,
+  { participant, before, calledFor, mayBe = () => true, appointmentId }: Arrival,
 ) {
   const { attendance, personKeys, identities } = state
   const { participantId, name } = participant.person
@@ -122,6 +125,7 @@ export function noteArrival(
     names: [...names],
     otherIds: [...otherIds].slice(-MAX_STAYS),
     stays: stays.slice(-MAX_STAYS),
+    ...(appointmentId && { appointmentId }),
     ...hostOf(participant),
   })
 }

@@ -84,7 +84,10 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
       })
     const waiting = waitingRoomOf(room)
     const proofs = proofsIn(payload, accountUserId)
-    const known = [...waiting.entries.values()].find(isOwnEntry(odId, proofs))
+    // At a clinic's tablet, the next patient may open their link in the tab of the one before.
+    const known = [...waiting.entries.values()].find(
+      (one) => isOwnEntry(odId, proofs)(one) && one.appointmentId === appointmentId,
+    )
     const isSpecialist = specialist !== null
     const asking = { room, waiting, odId, payload, caller, isSpecialist, mustWait, appointmentId, known }
     const person = { ...personOfGuest(live.platform, odId, proofs), standing: standingOf(caller, record) }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { openPage } from '@/lib/testing/openPage'
+import { getLiveAdmissionGrant, rememberAdmissionGrant } from '../admissionGrants'
 import { getVisitProof, putVisitInviteInHash, takeVisitInviteToken, visitInviteHeaders } from './visitInvite'
 import {
   forgetWarmHandoffClaim,
@@ -50,6 +51,20 @@ test('an invite leaves the query, and stays with its room for later pages', () =
   openPage(`${SITE}/visit`)
   expect(takeVisitInviteToken('visit')).toBe(invite)
   expect(takeVisitInviteToken('another')).toBeNull()
+})
+
+test('the next patient, who opens another invite in the same tab, does not come in by the admission of the one before', () => {
+  const open = (invite: string) => {
+    openPage(`${SITE}/visit#visitInvite=${invite}`)
+    takeVisitInviteToken('visit')
+  }
+  const invite = inviteTo('visit')
+  open(invite)
+  rememberAdmissionGrant('visit', 7, 'grant')
+  open(invite)
+  expect(getLiveAdmissionGrant('visit')).toBe('grant')
+  open(`${invite}2`)
+  expect(getLiveAdmissionGrant('visit')).toBeNull()
 })
 
 test('an invite of another room counts only where the address says so, and is not kept', () => {

@@ -1,6 +1,7 @@
 import { idText, parseJson, recordOf } from '@protocol/fields'
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { VISIT_INVITE_KEY_PREFIX } from '@/lib/settings/appParams'
+import { clearRoomAdmissionGrants } from '../admissionGrants'
 import { VISIT_PROOF_KEY_PREFIX } from '../entryKeys'
 import { makeProof } from '../randomIds'
 
@@ -18,6 +19,17 @@ function readInvite(invite: string): { roomId: string; documentId: string } {
   } catch {
     return { roomId: '', documentId: '' }
   }
+}
+
+/**
+ * Keeps the invite for a reload. Another one is for another visit: at a clinic's tablet, the next
+ * patient may open it in the tab of the one before, who is still admitted.
+ */
+function keepInvite(roomId: string, invite: string): void {
+  const key = VISIT_INVITE_KEY_PREFIX + roomId
+  const before = readStorageItem('sessionStorage', key)
+  if (before && before !== invite) clearRoomAdmissionGrants(roomId)
+  writeStorageItem('sessionStorage', key, invite)
 }
 
 const readHash = (url: URL) => new URLSearchParams(url.hash.slice(1))
@@ -40,7 +52,7 @@ export function takeVisitInviteToken(roomId: string): string | null {
   const namesRoom = !!invite && readInvite(invite).roomId === roomId
   const isForRoom = namesRoom || (!!invite && url.searchParams.get('roomId') === roomId)
   if (!isForRoom) return readStorageItem('sessionStorage', VISIT_INVITE_KEY_PREFIX + roomId) || null
-  if (namesRoom) writeStorageItem('sessionStorage', VISIT_INVITE_KEY_PREFIX + roomId, invite)
+  if (namesRoom) keepInvite(roomId, invite)
   if (queried !== null) moveVisitInviteToHash(url, invite)
   return invite
 }
@@ -53,7 +65,7 @@ export function keepVisitInvite(room: { key: string; documentId: string }): void
   const url = new URL(window.location.href)
   const invite = readHash(url).get(PARAMETER) || url.searchParams.get(PARAMETER)
   if (invite && room.documentId && readInvite(invite).documentId === room.documentId)
-    writeStorageItem('sessionStorage', VISIT_INVITE_KEY_PREFIX + room.key, invite)
+    keepInvite(room.key, invite)
 }
 
 /** Puts an invite that the server found good into an address that lost it, so that a reload or a copied link works. */
