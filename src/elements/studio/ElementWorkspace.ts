@@ -10,6 +10,7 @@ import {
   type ElementFolder,
   type LibraryElement,
 } from '../records/common/elementRecord'
+import type { WendroSeed } from '../wendro/composer/useWendroDraft'
 
 /** The one dialog that the library has open. */
 export type LibraryDialog =
@@ -24,6 +25,8 @@ export interface CreationChoices {
   folderId: string | null
   brandKitId: string | null
   tone: WendroIntent | null
+  /** The request to Wendro that was not sent, or failed. */
+  unsent?: WendroSeed | null
 }
 
 /** What the elements panel and its dialogs work with in a live room. */

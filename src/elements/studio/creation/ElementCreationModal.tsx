@@ -11,7 +11,6 @@ import { hasElementEditor } from '../../editors/router/hasElementEditor'
 import { defaultBrandKit, useBrandKits } from '../../editors/wizard/useBrandKits'
 import { ElementFolderDialog } from '../../folders/ElementFolderDialog'
 import { folderKey, type ElementFolder, type LibraryElement } from '../../records/common/elementRecord'
-import type { WendroSeed } from '../../wendro/composer/useWendroDraft'
 import { WendroComposer, type WendroComposerProps } from '../../wendro/composer/WendroComposer'
 import { revealElement, useElementWorkspace } from '../ElementWorkspace'
 import { createWithWendro, POLLS_OFF, sendToContracts } from './createWithWendro'
@@ -40,7 +39,7 @@ function useTargetFolder(defaultFolderId: string | null) {
 function ComposerDialog({
   onClose,
   ...props
-}: Pick<WendroComposerProps, 'folders' | 'onSelectFolder' | 'onNewType' | 'remixSeed'> & {
+}: Pick<WendroComposerProps, 'folders' | 'onSelectFolder' | 'onNewType'> & {
   selectedFolderId: string
   onClose: () => void
 }) {
@@ -50,6 +49,7 @@ function ComposerDialog({
   const withheld = useLive(workspace.withheldKinds)
   const tone = useLive(creationChoices, (choices) => choices.tone)
   const { brandKits, brandKit } = useChosenBrandKit()
+  const [seed] = useState(() => creationChoices.get().unsent)
   const [isGenerating, setGenerating] = useState(false)
   const [isNamingFolder, setNamingFolder] = useState(false)
 
@@ -83,6 +83,8 @@ function ComposerDialog({
         <WendroComposer
           {...props}
           forceExpanded
+          remixSeed={seed}
+          onDraft={(unsent) => creationChoices.patch({ unsent })}
           generating={isGenerating}
           tone={tone}
           brandKits={brandKits}
@@ -119,12 +121,10 @@ export function ElementCreationModal({
   onClose: () => void
 }) {
   const workspace = useElementWorkspace()
-  const { library } = workspace
+  const { library, creationChoices } = workspace
   const { folders, folderId, choose } = useTargetFolder(defaultFolderId)
   const { brandKit } = useChosenBrandKit()
   const [kind, setKind] = useState<ElementKind | null>(null)
-  /** The composer's request when an editor replaced it. */
-  const [unsent, setUnsent] = useState<WendroSeed | null>(null)
 
   async function save(draft: LibraryElement, payload: AnyRecord): Promise<void> {
     const element = await library.elements.save(draft, payload)
@@ -133,6 +133,7 @@ export function ElementCreationModal({
       duration: 4_000,
     })
     revealElement(workspace, element)
+    creationChoices.patch({ unsent: null })
     onClose()
   }
 
@@ -154,13 +155,8 @@ export function ElementCreationModal({
     <ComposerDialog
       folders={folders}
       selectedFolderId={folderId}
-      remixSeed={unsent}
       onSelectFolder={choose}
-      onNewType={(picked, _, seed) => {
-        if (picked === 'contract') return sendToContracts(workspace)
-        setUnsent(seed)
-        setKind(picked)
-      }}
+      onNewType={(picked) => (picked === 'contract' ? sendToContracts(workspace) : setKind(picked))}
       onClose={onClose}
     />
   )

@@ -75,3 +75,23 @@ test.each([
   expect(toasts.titles()).toEqual([title])
   expect(workspace.dialog.get()).not.toBeNull()
 })
+
+test.each([
+  ['talking_point', 'Hi', ''],
+  ['poll', 'Hi', 'Hi'],
+  ['poll', 'Next', 'Next'],
+])(
+  'a request that fails is in the next dialog, unless the host writes another (%s)',
+  async (kind, next, kept) => {
+    collectToasts()
+    const { workspace, generate } = open(kind)
+    const { creationChoices } = workspace
+    const write = (prompt: string) => creationChoices.patch({ unsent: { prompt } })
+    write('Hi')
+    const made = generate()
+    expect(creationChoices.get().unsent).toBeNull()
+    write(next === 'Hi' ? '' : next)
+    await made
+    expect(creationChoices.get().unsent?.prompt).toBe(kept)
+  },
+)

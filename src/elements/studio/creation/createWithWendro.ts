@@ -51,19 +51,21 @@ interface WendroOrder extends WendroChoice {
 /**
  * Has Wendro make an element, stores it and puts it on stage; returns whether that worked. If the
  * dialog closes meanwhile, it goes on and leaves other dialogs alone. If something is missing, such
- * as a price, the element opens in its editor first.
+ * as a price, the element opens in its editor first. A request that fails is kept for the next dialog.
  */
 export async function createWithWendro(
   workspace: ElementWorkspace,
   { folderId, brandKit, ...request }: WendroOrder,
 ): Promise<boolean> {
-  const { library, dialog, stage, withheldKinds, streamTopic } = workspace
+  const { library, dialog, stage, withheldKinds, creationChoices, streamTopic } = workspace
   if (!library.store.mayChange()) return false
   if (!folderId) {
     refuse(text('Choose a folder first'), text('Pick a folder before shipping an element.'))
     return false
   }
   const opening = dialog.get()
+  const { unsent } = creationChoices.get()
+  creationChoices.patch({ unsent: null })
   try {
     const { type, name, data } = await generateWendroElement({
       ...request,
@@ -99,6 +101,7 @@ export async function createWithWendro(
     return true
   } catch (error) {
     reportFailure(error)
+    if (!creationChoices.get().unsent?.prompt) creationChoices.patch({ unsent })
     return false
   }
 }

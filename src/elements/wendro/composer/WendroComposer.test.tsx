@@ -33,11 +33,13 @@ const press = (name: string | RegExp) => act(async () => screen.getByRole('butto
 
 test('a card prepares a request or opens an editor, and only a made element empties the box', async () => {
   const onGenerate = vi.fn(async () => true).mockResolvedValueOnce(false)
-  const { onNewType } = mount({ forceExpanded: true, selectedFolderId: 'f1', onGenerate })
+  const onDraft = vi.fn()
+  const { onNewType } = mount({ forceExpanded: true, selectedFolderId: 'f1', onGenerate, onDraft })
   await press('Build CTA with Stream Wendro')
   type(' Sale ')
+  expect(onDraft).toHaveBeenLastCalledWith({ prompt: ' Sale ', type: 'cta' })
   await press('Create Timer')
-  expect(onNewType).toHaveBeenCalledExactlyOnceWith('timer', 'f1', { prompt: ' Sale ', type: 'cta' })
+  expect(onNewType).toHaveBeenCalledExactlyOnceWith('timer', 'f1')
   await press('Generate')
   expect(onGenerate).toHaveBeenCalledWith(' Sale ', 'announce', { type: 'cta', sourceAsset: null })
   expect(box().value).toBe(' Sale ')

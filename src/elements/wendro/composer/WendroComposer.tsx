@@ -8,7 +8,7 @@ import { prefersReducedMotion } from '@/lib/motion/reducedMotion'
 import { findWendroCategory } from '../catalog/wendroTypes'
 import { Examples, KindChips } from './chips'
 import { RequestBox } from './RequestBox'
-import { useWendroDraft, type WendroDraft, type WendroDraftOptions, type WendroSeed } from './useWendroDraft'
+import { useWendroDraft, type WendroDraft, type WendroDraftOptions } from './useWendroDraft'
 import { WendroBrandKitChooser, type WendroBrandKitChooserProps } from './WendroBrandKitChooser'
 import { WendroFolderChooser, type WendroFolderChooserProps } from './WendroFolderChooser'
 import { WendroTypePicker } from './WendroTypePicker'
@@ -28,8 +28,8 @@ interface WendroComposerHandle {
 export interface WendroComposerProps
   extends WendroDraftOptions, WendroFolderChooserProps, WendroBrandKitChooserProps {
   ref?: Ref<WendroComposerHandle>
-  /** Opens the editor of a kind. If that replaces the composer, `unsent` can be its next seed. */
-  onNewType: (kind: ElementKind, folderId: string | null, unsent: WendroSeed) => void
+  /** Opens the editor of a kind. */
+  onNewType: (kind: ElementKind, folderId: string | null) => void
   /** Which kinds can be made here; all by default. */
   isOffered?: (kind: ElementKind) => boolean
   /** Explains the composer to somebody who has no elements yet. */
@@ -96,8 +96,7 @@ export function WendroComposer({ ref, ...props }: WendroComposerProps) {
   const kind = draft.entry?.type
   const isOffered = (type: ElementKind) =>
     !WENDRO_HIDDEN_TYPES.includes(type) && (props.isOffered?.(type) ?? true)
-  const create = (type: ElementKind) =>
-    onNewType(type, selectedFolderId || null, { prompt: draft.prompt, type: kind })
+  const create = (type: ElementKind) => onNewType(type, selectedFolderId || null)
   return (
     <section aria-label="Stream Wendro" className="@container flex flex-col gap-2">
       {showGettingStarted && <GettingStarted />}

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react'
+import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import type { AnyRecord } from '@protocol/fields'
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import type { WendroIntent } from '@/lib/elements/wendroCatalog'
@@ -22,6 +22,8 @@ export interface WendroDraftOptions {
   setTone: (tone: WendroIntent | null) => void
   /** Each new record replaces what the box holds. */
   remixSeed?: WendroSeed | null
+  /** Hears what the box holds, so that another composer can start from it. */
+  onDraft?: (draft: WendroSeed) => void
 }
 
 interface Draft {
@@ -39,15 +41,24 @@ const draftFrom = (seed?: WendroSeed | null): Draft => ({
 })
 
 /** The request that a host is putting together: its words, and the kind and file if they chose any. */
-export function useWendroDraft({ onGenerate, generating, tone, setTone, remixSeed }: WendroDraftOptions) {
+export function useWendroDraft({
+  onGenerate,
+  generating,
+  tone,
+  setTone,
+  remixSeed,
+  onDraft,
+}: WendroDraftOptions) {
   const [draft, setDraft] = useState(() => draftFrom(remixSeed))
   if (remixSeed && remixSeed !== draft.seed) setDraft(draftFrom(remixSeed))
   const patch = (fields: Partial<Draft>) => setDraft((held) => ({ ...held, ...fields }))
   const box = useRef<HTMLTextAreaElement>(null)
   const focus = () => box.current?.focus()
-  const { prompt, file } = draft
+  const { prompt, type, file } = draft
+  const tell = useEffectEvent((held: WendroSeed) => onDraft?.(held))
+  useEffect(() => tell({ prompt, type }), [prompt, type])
   const dictation = useDictation({ value: prompt, setValue: (spoken) => patch({ prompt: spoken }), focus })
-  const entry = getWendroTypeEntry(draft.type)
+  const entry = getWendroTypeEntry(type)
   const canSubmit = !generating && (!!prompt.trim() || !!file)
 
   return {
