@@ -104,7 +104,11 @@ async function leaveEverything(
     const element = await ask('POST', '/entities/element', { type, name: type, data })
     return { ...element, shown: await show({ id: element.id, type, name: type, data: element.data }) }
   }
-  const contract = await addElement('contract', { content: 'Terms', signatures: { enabled: true } })
+  const contract = await addElement('contract', {
+    content: 'Terms',
+    signatures: { enabled: true },
+    allow_proposals: true,
+  })
   const poll = await addElement('poll', { question: 'How are you?', options: ['Well', 'Ill'] })
   await show({ id: 'form', type: 'lead_capture', name: 'Form', data: { design: { v: 2 } } })
   const { elements } = await doctor.ask('meeting-state:stage-sync')
@@ -134,6 +138,11 @@ async function leaveEverything(
   await ask('PUT', '/telehealth/handoff-email', { customEmail: DESK })
   const ofRoom = { odId: String(patient.uid), odName: NAME }
   const left = {
+    proposal: await patient.ask('meeting-state:contract-proposal', {
+      contractId: contract.id,
+      message: NAME,
+      requestId: 'proposal',
+    }),
     signature: await patient.ask('meeting-state:contract-signature', { contractId: contract.id, signature }),
     vote: await patient.ask('meeting-state:poll-vote', { elementId: poll.id, optionIndices: [0] }),
     message: await patient.ask('meeting-state:chat-message', {
@@ -150,6 +159,21 @@ async function leaveEverything(
       formData: customer,
       admissionGrant: patient.grant,
     }),
+    speech: await patient.ask('meeting-state:transcript-segment', {
+      sessionId,
+      segment: { id: `${patient.uid}|s`, text: NAME, speakerUid: String(patient.uid), isFinal: true },
+    }),
+    hand: await patient.ask('meeting-state:hand-raise', {
+      participantId: patient.participantId,
+      name: NAME,
+    }),
+    feedback: await send('/meeting/submit-feedback', {
+      roomId: ROOM,
+      sessionId,
+      meetingExperience: 5,
+      name: NAME,
+      feedback: NAME,
+    }),
     question: await send('/entities/webinar-question', { folderId: ROOM, question: NAME, askerName: NAME }),
     order: await send('/commerce/public/create-manual-order', { ...buy, requestId: 'order' }),
     contract: launched.status,
@@ -164,6 +188,10 @@ async function leaveEverything(
     breakout: { success: true },
     specialist: { success: true },
     lead: 200,
+    proposal: { ok: true },
+    speech: { ok: true },
+    hand: { ok: true },
+    feedback: 200,
     question: 201,
     order: 200,
     contract: 200,
