@@ -60,10 +60,10 @@ export function NextSessionCard(props: NextSessionCardProps) {
   const now = useMinuteBoundaryClock()
   const { data, dataUpdatedAt } = useQuery({
     ...ASKED_ONCE,
-    // Exit pages stay open: by the next day this session is over, too.
-    refetchOnWindowFocus: (query) => isReadLongAgo(query) && 'always',
     queryKey: ['exit-next-session', session, viewerId],
     queryFn: ({ signal }) => fetchNextSession(session, { signal }),
+    // Exit pages stay open: by the next day this session is over, too.
+    refetchOnWindowFocus: (query) => isReadLongAgo(query) && 'always',
     enabled: enabled && authReady && session.roomKey !== '',
   })
   const { next, forHost, hasSchedule } = data ?? {}
