@@ -116,13 +116,19 @@ it('tells somebody from the waitlist whom a replay is for, unless anybody can as
   expect(screen.queryByText(isOnlyForTheirs)).toBeNull()
 })
 
-it('tells a registered visitor that the event is off, not that they are registered', async () => {
-  rememberRegistration('w1', 'a@b.co', 'Ann Lee')
-  fakeApi({ 'POST /auth/check-registration': () => ({ registered: true }) })
-  render(<RegistrationForm {...pageOf({ status: 'cancelled' })} />)
-  await screen.findByText('This webinar was cancelled')
-  expect(screen.queryByText("You're Registered!")).toBeNull()
-})
+it.each([
+  [{}, 'This webinar was cancelled'],
+  [{ page_unavailable: true }, "You're Registered!"],
+])(
+  'tells a registered visitor that the event is off, but not for its page alone: %o',
+  async (fields, told) => {
+    rememberRegistration('w1', 'a@b.co', 'Ann Lee')
+    fakeApi({ 'POST /auth/check-registration': () => ({ registered: true }) })
+    render(<RegistrationForm {...pageOf({ status: 'cancelled', ...fields })} />)
+    await screen.findByText(told)
+    expect(screen.queryAllByText(/This webinar was cancelled|You're Registered!/)).toHaveLength(1)
+  },
+)
 
 it('tells somebody whose registration was cancelled meanwhile, instead of trying to mail their link', async () => {
   rememberRegistration('w1', 'a@b.co', 'Ann Lee')

@@ -67,7 +67,7 @@ export function chooseView(
 ): FormView {
   const { standing } = form
   const isListed = standing.at === 'submitted' || standing.at === 'recognized'
-  if (isListed && state.is_cancelled) return 'cancelled'
+  if (isListed && state.is_called_off) return 'cancelled'
   if (standing.at === 'submitted' && isWaiting(standing.outcome)) return 'waiting'
   if (isListed) return state.is_ended ? 'replay' : 'registered'
   if (hasNothingLeft(state)) return 'over'

@@ -19,6 +19,8 @@ export interface LandingState extends EventPageState {
   is_replay_over: boolean
   show_countdown: boolean
   show_scarcity: boolean
+  /** The event itself was cancelled. A page that its host has only made unavailable has that status, too. */
+  is_called_off: boolean
 }
 
 /** What a landing page offers at a time. Computed whenever it is shown, never stored. */
@@ -46,6 +48,7 @@ export function computeLandingEventState(event: EventLike, now = serverNow()): L
     replay_signup: typeof fields.replay_signup === 'boolean' ? fields.replay_signup : undefined,
     is_replay_available: state.can_watch_replay,
     is_replay_over: (firstInstant(fields, 'replay_available_until') ?? Infinity) <= now,
+    is_called_off: state.is_cancelled && !fields.page_unavailable,
     show_countdown: isUpcoming && wantsCountdown,
     show_scarcity:
       Boolean(fields.show_limited_seats) && seatsLeft !== null && fewSeats !== null && seatsLeft <= fewSeats,

@@ -47,7 +47,7 @@ function EditorialHeading() {
 function Heading() {
   const { t, event, eventState, look, isOptionalOpen, isBlocked, joinsWaitlist } = useShownForm()
   const welcome = joinsWaitlist ? t('All spots are taken') : t(firstText(event, 'form_title'))
-  const closed = eventState.is_cancelled ? t('This webinar was cancelled') : ''
+  const closed = eventState.is_called_off ? t('This webinar was cancelled') : ''
   const invitation = closed || (isBlocked ? t('Registration unavailable') : welcome)
   const title = eventState.is_ended ? t('Watch the replay') : invitation
   if (look === 'editorial') return <EditorialHeading />
