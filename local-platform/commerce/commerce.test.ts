@@ -635,6 +635,13 @@ describe('buying', () => {
     for (const page of [eve, gus, gus]) await page.ask('checkout:host-notice', notice)
     expect(await hana.all('checkout:host-notice')).toMatchObject(told)
     expect(await eve.all('checkout:host-notice')).toEqual([])
+
+    const late = await shop.order()
+    await gus.ask('checkout:bind-order', { orderId: late.orderId })
+    await live.platform.call('POST', '/api/agora/force-end-meeting/demo', { token: shop.token, body: {} })
+    const next = await live.host().enter()
+    await shop.press(late.checkoutUrl, 'pay')
+    expect(await next.all('checkout:host-notice'), 'it was bought in the session before').toEqual([])
   })
 })
 

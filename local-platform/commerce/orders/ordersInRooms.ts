@@ -28,12 +28,14 @@ function moveBuyer(platform: Platform, order: Stored<Order>) {
 }
 
 /**
- * Tells the hosts of a room about a paid order, once for each type of notice. Name, product and
- * total come from the order, so that nobody announces a purchase that was not made.
+ * Tells the hosts of the session in which an order was placed that it is paid, once for each type of
+ * notice. Name, product and total come from the order, so that nobody announces a purchase that was
+ * not made.
  */
 function tellHosts(platform: Platform, order: Stored<Order>, type: string, more = {}) {
   const room = liveOf(platform).rooms.byId(order.roomId ?? '')
-  if (!room || !markTold(platform, order.id, `notice ${type}`)) return
+  const isOfSession = room?.state && Date.parse(order.createdAt) >= room.state.meetingStartedAt
+  if (!isOfSession || !markTold(platform, order.id, `notice ${type}`)) return
   const notice = {
     type,
     orderId: order.id,
