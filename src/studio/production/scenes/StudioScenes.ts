@@ -1,7 +1,9 @@
 import type { SceneTransitionStyle } from '@protocol/room/sceneTransitions'
 import { elementKey } from '@/elements/records/common/elementRecord'
+import { translate } from '@/lib/language/translate'
 import { createLive } from '@/lib/live/Live'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
+import { toast } from '@/lib/toasts/toast'
 import { defaultLayoutForSessionType, normalizeSceneId } from '@/realtime/room/records/session/activeScene'
 import { normalizeScene, type Scene } from '@/stage/rules/scenes/scene'
 import { stageElementsOf } from '../../elements/StageElements'
@@ -38,7 +40,8 @@ class StudioScenes {
 
   /**
    * Shows a scene to everybody, with its elements and overlays, and returns it. Without an id the
-   * stage is cleared. An unknown id changes nothing, unless `clearWhenMissing` is set.
+   * stage is cleared. An unknown id changes nothing, unless `clearWhenMissing` is set. A host who
+   * visits a breakout room has its stage at hand, and not the one that scenes are for.
    */
   readonly applyScene = (
     sceneOrId: unknown,
@@ -46,6 +49,12 @@ class StudioScenes {
     { clearWhenMissing = false, transition }: SceneOptions = {},
   ): Scene | null => {
     if (!this.#studio.role.get().controlsStage) return null
+    if (this.#room.stageScope !== '') {
+      toast.error(translate('Scenes are for the main room'), {
+        description: translate('Leave the breakout room to change the scene.'),
+      })
+      return null
+    }
     const id = normalizeSceneId(sceneOrId)
     const scene = normalizeScene(record, this.library.source.isWebinar) ?? this.library.find(id)
     if (scene) this.#take(scene, transition)

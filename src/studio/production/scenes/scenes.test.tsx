@@ -29,6 +29,14 @@ describe('taking a scene', () => {
     expect([onScreen(), kinds()]).toEqual([undefined, ['stream_overlays']])
   })
 
+  it('waits until the host is back from a breakout room, whose stage would get the elements', async () => {
+    const toasts = collectToasts()
+    const { room, show, onScreen } = await createTestShow({ scenes: { a: {} } })
+    room.patch({ stageScope: 'r' })
+    expect([show.applyScene(idOf('a')), onScreen()]).toEqual([null, undefined])
+    expect(toasts.titles()).toEqual(['Scenes are for the main room'])
+  })
+
   it("notes in a webinar's list which scene was taken last, and leaves its elements on stage", async () => {
     const { room, show } = await createTestShow({
       sessionType: 'webinar',
