@@ -1,5 +1,5 @@
 import { BOARD_LIMITS, type BoardChange, type Point, SHEET, type TextBox } from '@protocol/whiteboard'
-import { cssColor, fontSizeOf, opacityOf, TEXT_FAMILY, TEXT_LINE_HEIGHT } from './marks'
+import { cssColor, fontSizeOf, opacityOf, placeBelow, TEXT_FAMILY, TEXT_LINE_HEIGHT } from './marks'
 
 /** A length on the sheet, as a share of its width on this screen. */
 const onSheet = (length: number) => `${(length / SHEET.width) * 100}cqw`
@@ -99,7 +99,7 @@ export class TextLayer {
     field.focus({ preventScroll: true })
   }
 
-  /** Ends the typing. A box without words goes. */
+  /** Ends the typing. A box without words goes. If somebody else has changed it meanwhile, both texts stay. */
   commit(): void {
     if (!this.#open) return
     const { box, field } = this.#open
@@ -107,7 +107,11 @@ export class TextLayer {
     field.remove()
     this.#hideEdited()
     const text = field.value.trimEnd()
-    if (text !== box.text) this.#onChange(text ? { put: { ...box, text } } : { remove: [box.id] })
+    if (text === box.text) return
+    const own = { ...box, text }
+    const theirs = [...this.#shown.keys()].find(({ id }) => id === box.id)
+    if (!theirs || theirs.text === box.text) this.#onChange(text ? { put: own } : { remove: [box.id] })
+    else if (text && text !== theirs.text) this.#onChange({ put: placeBelow(theirs, own) })
   }
 
   #hideEdited(): void {

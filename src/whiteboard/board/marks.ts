@@ -1,5 +1,5 @@
 import { getStroke } from 'perfect-freehand'
-import type { Line, Mark, Point, Rgb, TextBox } from '@protocol/whiteboard'
+import { type Line, type Mark, type Point, type Rgb, SHEET, type TextBox } from '@protocol/whiteboard'
 
 /**
  * Large, because phones show the sheet much smaller: even the smallest size must be readable there.
@@ -57,6 +57,14 @@ export function paintText(context: CanvasRenderingContext2D, box: TextBox): void
   for (const [row, words] of box.text.split('\n').entries())
     context.fillText(words, x, y + (row + 0.5) * lineHeight)
   context.globalAlpha = 1
+}
+
+const heightOf = (box: TextBox) => box.text.split('\n').length * fontSizeOf(box) * TEXT_LINE_HEIGHT
+
+/** A text box of its own, under another with which it shared its place. */
+export function placeBelow(other: TextBox, box: TextBox): TextBox {
+  const y = Math.min(other.at[1] + heightOf(other), SHEET.height - heightOf(box))
+  return { ...box, id: newMarkId(), at: [box.at[0], Math.max(0, y)] }
 }
 
 function distanceToSegment([x, y]: Point, [fromX, fromY]: Point, [toX, toY]: Point): number {

@@ -1,5 +1,5 @@
-import { type BoardChange, type Line, type Mark, SHEET, type TextBox } from '@protocol/whiteboard'
-import { fontSizeOf, isLine, isTextBox, newMarkId, partsBeside, TEXT_LINE_HEIGHT } from './marks'
+import type { BoardChange, Line, Mark } from '@protocol/whiteboard'
+import { isLine, isTextBox, partsBeside, placeBelow } from './marks'
 
 type Marks = ReadonlyMap<string, Mark>
 
@@ -11,12 +11,6 @@ export interface Unconfirmed {
 }
 
 const wordsOf = (mark: Mark | undefined) => (mark && isTextBox(mark) ? mark.text : undefined)
-
-function below(box: TextBox): TextBox {
-  const [x, y] = box.at
-  const height = box.text.split('\n').length * fontSizeOf(box) * TEXT_LINE_HEIGHT
-  return { ...box, id: newMarkId(), at: [x, Math.max(0, Math.min(y + height, SHEET.height - height))] }
-}
 
 /**
  * Adapts changes made while disconnected, so that they destroy nothing that others did meanwhile:
@@ -41,8 +35,9 @@ export function meetOthers(made: readonly Unconfirmed[], seen: Marks, stored: Ma
     const { put } = change
     if (put.kind === 'rub' && !stored.has(put.id))
       return partsBeside(put, newInk).map((part) => ({ put: part }))
-    if (!isTextBox(put) || !isRewritten(put.id)) return [change]
-    const box = below(put)
+    const theirs = stored.get(put.id)
+    if (!isTextBox(put) || !isRewritten(put.id) || !theirs || !isTextBox(theirs)) return [change]
+    const box = placeBelow(theirs, put)
     const id = moved.get(put.id) ?? box.id
     moved.set(put.id, id)
     return [{ put: { ...box, id } }]
