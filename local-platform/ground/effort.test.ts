@@ -88,7 +88,8 @@ it('serves a host before somebody behind the same address who keeps the platform
 it('treats all addresses of one network as one', () => {
   const crowd = crowdFrom('2001:db8:1:2::5')
   expect(crowdFrom('2001:db8:1:2:a:b:c:d')).toBe(crowd)
-  expect(crowdFrom('2001:db8:1:3::5')).not.toBe(crowd)
+  expect(crowdFrom('2001:db8:1:f0::5')).toBe(crowd)
+  expect(crowdFrom('2001:db8:1:102::5')).not.toBe(crowd)
   expect(crowdFrom('2001:db8::5:0:0:6')).toBe(crowdFrom('2001:db8::a:b:c:d'))
   expect(crowdFrom('::ffff:192.0.2.3')).not.toBe(crowdFrom('::ffff:192.0.2.4'))
 })

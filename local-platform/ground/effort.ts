@@ -186,17 +186,30 @@ const emptied = new FinalizationRegistry<string>((network) => {
   if (!crowds.get(network)?.deref()) crowds.delete(network)
 })
 
+/** The eight groups of an IPv6 address. In "2001:db8::5", the "::" stands for the missing zeros. */
+function groupsOf(address: string): string[] {
+  const [start = [], end] = address.split('::').map((part) => part.split(':').filter(Boolean))
+  return end ? [...start, ...Array<string>(8).fill('0')].slice(0, 8 - end.length).concat(end) : start
+}
+
 /**
- * The part of an address that all devices of one connection share. With IPv6, a connection has
- * countless addresses. So limits for strangers must count by this, not by the whole address.
+ * The part of an address that all devices of one connection share. With IPv6, a household has 256
+ * networks with countless addresses each. So limits for strangers must count by this, not by the
+ * whole address.
  */
 export function networkOf(address: string): string {
   if (address.includes('.')) return address
-  // In "2001:db8::5", the "::" stands for the missing groups of zeros.
-  const [start = [], end] = address.split('::').map((part) => part.split(':').filter(Boolean))
-  const groups = end ? [...start, ...Array<string>(8).fill('0')].slice(0, 8 - end.length).concat(end) : start
-  return groups.slice(0, 4).join(':')
+  const [first, second, third, fourth = '0'] = groupsOf(address)
+  return [first, second, third, Number.parseInt(fourth, 16) >> 8].join(':')
 }
+
+/**
+ * The largest part of an address that one customer can have: with IPv6, that is 256 times as much as
+ * a household. Neighbors may share it, so it only decides whose connections are closed first when
+ * there are too many.
+ */
+export const siteOf = (address: string): string =>
+  address.includes('.') ? address : groupsOf(address).slice(0, 3).join(':')
 
 /** All who come from one address. */
 export function crowdFrom(address: string): Crowd {

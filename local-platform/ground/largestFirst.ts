@@ -1,4 +1,4 @@
-import { networkOf } from './effort'
+import { siteOf } from './effort'
 
 /**
  * The connections at the address that needs the most, the largest first. Whoever fills the memory
@@ -10,7 +10,7 @@ export function largestFirst<Connection>(
 ): Connection[] {
   const networks = new Map<string, { sum: number; own: [Connection, number][] }>()
   for (const [connection, size] of sizes) {
-    const address = networkOf(addressOf(connection) ?? '')
+    const address = siteOf(addressOf(connection) ?? '')
     const network = networks.get(address) ?? { sum: 0, own: [] }
     network.sum += size
     network.own.push([connection, size])

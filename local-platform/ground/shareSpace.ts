@@ -1,5 +1,5 @@
 import type { EventEmitter } from 'node:events'
-import { networkOf } from './effort'
+import { siteOf } from './effort'
 
 /**
  * Limits the number of connections. When there are too many, one is closed at the address that has
@@ -20,7 +20,7 @@ export function shareSpace(most: number) {
 
   return {
     enter(address: string, connection: Pick<EventEmitter, 'once'>, close: () => void) {
-      const network = networkOf(address)
+      const network = siteOf(address)
       const own = networks.get(network) ?? new Set()
       networks.set(network, own.add(close))
       count += 1
