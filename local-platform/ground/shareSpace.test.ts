@@ -17,13 +17,14 @@ function openSpace(most: number) {
 it('lets others in while one address connects without end, and keeps people who are there', () => {
   const connect = openSpace(8)
   const office = ['1.1.1.1', '1.1.1.1'].map(connect)
-  const flood = Array.from({ length: 9 }, () => connect('2.2.2.2'))
+  const neighbor = connect('2.2.2.2')
+  const flood = Array.from({ length: 8 }, () => connect('2.2.2.2'))
   const others = ['3.3.3.3', '4.4.4.4'].map(connect)
-  expect([...office, ...others].every(({ isOpen }) => isOpen)).toBe(true)
-  expect(flood.filter(({ isOpen }) => isOpen)).toHaveLength(4)
+  expect([...office, neighbor, ...others].every(({ isOpen }) => isOpen)).toBe(true)
+  expect(flood.filter(({ isOpen }) => isOpen)).toHaveLength(3)
   // If everybody has the same address, people who are connected stay connected.
   expect(connect('2.2.2.2').isOpen).toBe(false)
-  expect(flood.filter(({ isOpen }) => isOpen)).toHaveLength(4)
+  expect(flood.filter(({ isOpen }) => isOpen)).toHaveLength(3)
 })
 
 it('keeps a class that shares one address while somebody connects from a thousand networks of their own', () => {

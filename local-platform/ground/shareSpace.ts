@@ -2,10 +2,9 @@ import type { EventEmitter } from 'node:events'
 import { siteOf } from './effort'
 
 /**
- * Limits the number of connections. When there are too many, one is closed at the address that has
- * the most. Otherwise somebody could keep everybody out by connecting again and again.
- * If the new connection comes from that address itself, the new one is refused, because the others
- * may be in a meeting.
+ * Limits the number of connections. When there are too many, the newest is closed at the address that
+ * has the most. Otherwise somebody could keep everybody out by connecting again and again.
+ * The older ones stay: they may be people in a meeting who share the address with that person.
  */
 export function shareSpace(most: number) {
   /** The functions that close connections, by address. */
@@ -30,10 +29,8 @@ export function shareSpace(most: number) {
         count -= 1
       })
       if (count <= most) return
-      const largest = findLargest(own)
-      const [closeOldest = close] = largest
-      if (largest === own) close()
-      else closeOldest()
+      const closeNewest = [...findLargest(own)].at(-1)
+      closeNewest?.()
     },
     closeAll: () => networks.forEach((own) => own.forEach((close) => close())),
   }
