@@ -103,9 +103,11 @@ class StudioScenes {
     if (!isKnown()) await store.reload()
     // Without the library, the stage stays as it is: the scene's elements may be on it.
     if (this.#room.activeSceneId !== id || !isKnown()) return
-    stageElementsOf(this.#studio).showOnly(
-      store.get().elements.filter((element) => ownIds.includes(elementKey(element))),
-    )
+    const own = store.get().elements.filter((element) => ownIds.includes(elementKey(element)))
+    // The stage shows one element of each kind. Another one that comes and goes would count as ended.
+    stageElementsOf(this.#studio).showOnly([
+      ...new Map(own.map((element) => [element.type, element])).values(),
+    ])
   }
 
   /** An overlay that is bound to scenes shows with those alone; the others stay as they are. */

@@ -29,6 +29,17 @@ describe('taking a scene', () => {
     expect([onScreen(), kinds()]).toEqual([undefined, ['stream_overlays']])
   })
 
+  it('shows one element of each kind, and none that the next one would replace', async () => {
+    const { room, show } = await createTestShow({
+      scenes: { a: { active_element_ids: [idOf('1'), idOf('2')] } },
+      elements: [element('1', 'poll'), element('2', 'poll')],
+    })
+    const added = vi.spyOn(room.get(), 'emitElementAdd')
+    show.applyScene(idOf('a'))
+    await vi.waitFor(() => expect(room.get().activeElements).toMatchObject([{ id: idOf('2') }]))
+    expect(added).toHaveBeenCalledOnce()
+  })
+
   it('waits until the host is back from a breakout room, whose stage would get the elements', async () => {
     const toasts = collectToasts()
     const { room, show, onScreen } = await createTestShow({ scenes: { a: {} } })

@@ -72,9 +72,12 @@ export function SceneElementsButton({
   // tick yet.
   const [ticked, setTicked] = useState<string[] | null>(null)
   const ids = ticked ?? scene.active_element_ids
+  const kindOf = (id: string) => elements.find((element) => element.id === id)?.type
 
   async function check(id: string, isChecked: boolean) {
-    const chosen = isChecked ? [...ids, id] : ids.filter((other) => other !== id)
+    // The stage shows one element of each kind.
+    const staying = ids.filter((other) => other !== id && !(isChecked && kindOf(other) === kindOf(id)))
+    const chosen = isChecked ? [...staying, id] : staying
     setTicked(chosen)
     await onSave(chosen)
     setTicked((latest) => (latest === chosen ? null : latest))
