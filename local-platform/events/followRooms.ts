@@ -172,6 +172,17 @@ function hasHadGuests(state: RoomState): boolean {
 }
 
 /**
+ * Whether the doctor has opened a room for one patient, and seen only others, who came to
+ * appointments of their own.
+ */
+function wasForOthers(platform: Platform, session: EventRecord, { attendance }: RoomState): boolean {
+  const patients = Object.values(attendance).filter(({ isHostOf }) => !isHostOf)
+  const isOfAnother = ({ appointmentId }: (typeof patients)[number]) =>
+    appointmentId !== undefined && appointmentId !== session.id
+  return isVisit(platform, session) && patients.length > 0 && patients.every(isOfAnother)
+}
+
+/**
  * Whether a session was really held. It wasn't if its hosts only waited there or tried out the
  * room.
  */
@@ -182,6 +193,7 @@ function wasHeld(
   { isForAll, endedAt }: { isForAll: boolean; endedAt: number },
 ): boolean {
   const { converters, hasOwnStream, sessionId } = state
+  if (wasForOthers(platform, session, state)) return false
   const wasOnAir = state.sessionType !== 'meeting' || hasHadAudience(state) || converters || hasOwnStream
   if (wasOnAir) return true
   const startMs = nextStartOf(session, endedAt) ?? 0
@@ -218,6 +230,25 @@ function takeBackStart(platform: Platform, { data }: PlatformEvent) {
   const startedAt = endedAt && runStarts.at(-1)
   const before = { currentStatus: 'scheduled', startedAt, endedAt, runStarts, heldInRoomId: undefined }
   changeSession(platform, session, before)
+}
+
+/**
+ * Completes the appointments of patients who have left their visit, or of all when the session ends.
+ * The room holds only the one that the doctor has opened.
+ */
+function completeAppointments(platform: Platform, { data }: PlatformEvent) {
+  const { attendance = {}, eventId } = liveOf(platform).rooms.byId(textOf(data.roomId))?.state ?? {}
+  const leaving = data.participantId ? [attendance[textOf(data.participantId)]] : Object.values(attendance)
+  for (const { appointmentId = '', stays = [] } of leaving.flatMap((one) => one ?? [])) {
+    const session = appointmentId === eventId ? null : sessionsIn(platform).get(appointmentId)
+    if (!session || ['draft', 'cancelled'].includes(readFirstText(session, 'status'))) continue
+    changeSession(platform, session, {
+      status: 'completed',
+      currentStatus: 'ended',
+      startedAt: new Date(stays[0]?.from.at ?? platform.clock.now()).toISOString(),
+      endedAt: new Date(endOf(platform, data)).toISOString(),
+    })
+  }
 }
 
 /** When a stay or a session ended. The event may report this later. */
@@ -278,6 +309,7 @@ export function followRooms(platform: Platform) {
   const { events } = platform
   endStaysBeforeRestart(platform)
   events.on('room.ending', (event) => takeBackStart(platform, event))
+  events.on(['participant.left', 'room.ending'], (event) => completeAppointments(platform, event))
   events.on(['room.event-changed', 'room.ended'], (event) => followRoom(platform, event))
   events.on(['participant.joined', 'participant.left'], ({ name, data }) =>
     followPerson(platform, data, name === 'participant.joined'),

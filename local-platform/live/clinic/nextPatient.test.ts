@@ -247,6 +247,24 @@ it('keeps a patient waiting whose doctor has left the room before anybody was le
   expect((await pia.askDoor()).body.code).toBe('ROOM_NOT_STARTED')
 })
 
+it('notes as held the appointments of the patients who came, and not the one that the doctor had opened', async () => {
+  const token = await test.platform.signIn('dorian@example.com')
+  const [missed, held] = [await planAppointment('Pia'), await planAppointment('Peter')]
+  const opened = { scheduledMeetingId: missed.scheduledMeetingId }
+  const { doctor, seePatient } = await openConsultingHours(opened)
+  const statusOf = async ({ scheduledMeetingId: id }: typeof held) =>
+    (await test.platform.call('GET', `/api/entities/scheduled-meeting/${id}`, { token })).body.status
+  const peter = await seePatient('Peter', undefined, held.invite)
+  expect(await statusOf(held)).toBe('scheduled')
+  peter.tell('meeting-state:leave', { leftOnPurpose: true })
+  await doctor.next('meeting-state:participant-left')
+  expect(await statusOf(held)).toBe('completed')
+  // He may have left by mistake.
+  expect((await peter.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  await doctor.ask('meeting-state:end')
+  expect([await statusOf(missed), await statusOf(held)]).toEqual(['scheduled', 'completed'])
+})
+
 it('lets nobody into the next visit because they were co-host in their own', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')
@@ -600,6 +618,17 @@ it('knows by the appointment that another patient of one name sits at the same t
   await doctor.next('meeting-state:participant-connection')
   expect(await readsIn(await seePatient('Maria', 'tablet', second.invite))).toEqual([])
   expect(await readsIn(await seePatient('Maria', 'tablet', first.invite))).toEqual(['My rash is back'])
+})
+
+it('puts no patient backstage because the one before at the same tablet was there', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const pia = await seePatient('Pia', 'tablet')
+  const { participantId } = pia
+  await doctor.ask('meeting-state:green-room', { participantId, inGreenRoom: true })
+  pia.tell('meeting-state:leave', { leftOnPurpose: true })
+  await doctor.next('meeting-state:participant-left')
+  const peter = await seePatient('Peter', 'tablet')
+  expect((await doctor.snapshot()).body.snapshot.greenRoomParticipants).not.toContain(peter.participantId)
 })
 
 it('gives each patient an empty whiteboard, and the doctor the board that the patient sees', async () => {

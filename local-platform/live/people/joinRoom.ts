@@ -77,11 +77,11 @@ export function joinRoom(
   if (grant.signInId && grant.signInRenewals)
     setEntry(state.signInRenewals, grant.signInId, grant.signInRenewals)
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  if (!before) carryDecisions(room, state, participant)
   const { appointmentId } = grant
   const mayBe = isVisit
     ? earlierSelves(room, participant, { before, appointmentId, now: live.platform.clock.now() })
     : () => true
+  if (!before) carryDecisions(room, state, participant, mayBe)
   const calledFor = patientOf(live.platform, room, participantId)
   noteArrival(live, room, state, { participant, before, calledFor, mayBe, appointmentId })
   if (!state.admittedIds.includes(participantId)) state.admittedIds = [...state.admittedIds, participantId]
