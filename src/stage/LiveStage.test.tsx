@@ -64,3 +64,23 @@ it('records the people until the picture of a shared screen is there', () => {
   awaitScreen({ participants: { 7: SAM }, greenRoomParticipants: [] }, true)
   expect(screen.queryByText('No shared content')).toBeNull()
 })
+
+it.each([
+  ['the main room', '', ['Gus']],
+  ['a breakout room', 'r', ['Gus', 'Ida']],
+])('shows in %s whom its scene has a place for, or everybody', (_, stageScope, shown) => {
+  const tileOf = (name: string, uid: string) => ({ id: uid, uid, name, isLocal: false })
+  const participants = [tileOf('Gus', '1'), tileOf('Ida', '2')]
+  const scene = {
+    activeSceneId: 's',
+    activeSceneCanvasItems: [{ id: 'host', type: 'camera', width: 50, height: 50 }],
+  }
+  render(
+    <MeetingStateContext value={createLive({ ...DISCONNECTED.get(), ...scene, stageScope }) as never}>
+      <RealtimeSessionContext value={createLive({ ...DEFAULT_SESSION, participants }) as never}>
+        <LiveStage layout="gallery" />
+      </RealtimeSessionContext>
+    </MeetingStateContext>,
+  )
+  expect(['Gus', 'Ida'].filter((name) => screen.queryAllByText(name).length > 0)).toEqual(shown)
+})

@@ -8,6 +8,7 @@ import { removeAutoplayButton } from '@/realtime/playback/autoplayButton'
 import { installAudioResumeOnFocus, installGestureAudioUnlock } from '@/realtime/playback/stageAudio'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { displayNameOrFallback } from '@/realtime/room/records/participants/displayNames'
+import { sceneOfStage } from '@/realtime/room/records/session/activeScene'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { studioSettings } from '@/realtime/settings/studioSettingsStore'
 import { AuxAudioNotice } from './audio/AuxAudioNotice'
@@ -70,9 +71,9 @@ const selectRoom = (room: MeetingStateValue) => ({
   share: room.screenShareState,
   isSharerAway: isSharerBackstage(room),
   branding: room.liveBrandKit,
-  sceneCanvasItems: room.activeSceneCanvasItems,
-  sceneBackgroundUrl: room.activeSceneBackgroundUrl,
-  sceneId: room.activeSceneId,
+  sceneCanvasItems: sceneOfStage(room).activeSceneCanvasItems,
+  sceneBackgroundUrl: sceneOfStage(room).activeSceneBackgroundUrl,
+  sceneId: sceneOfStage(room).activeSceneId,
   sceneTransition: room.sceneTransition,
   rename: room.emitParticipantRename,
 })

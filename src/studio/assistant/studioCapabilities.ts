@@ -9,6 +9,7 @@ import { stageControls } from '@/elements/stage/stageControls'
 import { apiClient } from '@/lib/api/apiClient'
 import { text } from '@/lib/language/text'
 import { isStreamActive } from '@/lib/streamPlatforms'
+import { sceneOfStage } from '@/realtime/room/records/session/activeScene'
 import { brandingOfChosenKit } from '@/stage/rules/branding/liveBranding'
 import { breakoutCandidatesOf, breakoutHostOf } from '../breakouts/breakoutHostOf'
 import { startCloudRecording, toggleRecordingPause } from '../broadcast/recording/recordingActions'
@@ -75,9 +76,11 @@ function applyBrandKit(studio: Studio, kit: NamedRecord): Promise<boolean> {
 }
 
 function lookControls(studio: Studio) {
-  const { activeSceneId, activeLayout, stageLayout: shared, liveBrandKit } = studio.room.get()
+  const room = studio.room.get()
+  const { activeSceneId, stageLayout: shared, liveBrandKit } = room
+  const { activeSceneId: shownSceneId, activeLayout } = sceneOfStage(room)
   const scenes = hasScenes(studio.role.get()) ? scenesOf(studio) : null
-  const hasScene = activeSceneId !== null
+  const hasScene = shownSceneId !== null
   const { choice } = choicesThatCount(ownViewOf(studio).get(), shared, studio.role.get())
   return {
     layout: peopleLayout({ hasScene, activeLayout, shared, choice }),

@@ -3,6 +3,7 @@ import type { MeetingSnapshot } from '@protocol/room/records'
 
 /** The scene that stands for "no scene". */
 const DEFAULT_SCENE_ID = 'scene-1'
+const NO_ITEMS: ActiveScene['activeSceneCanvasItems'] = []
 const LAYOUT_ID = /^[\w-]{1,64}$/
 
 /** The id of a scene, given by itself or as a record; null for none. */
@@ -35,7 +36,7 @@ export function readActiveScene(
     return {
       activeSceneId,
       activeLayout: defaultLayoutForSessionType(sessionType),
-      activeSceneCanvasItems: [],
+      activeSceneCanvasItems: NO_ITEMS,
       activeSceneBackgroundUrl: '',
     }
   const backgrounds = [source.activeSceneBackgroundUrl, source.sceneBackgroundUrl, source.backgroundUrl]
@@ -46,3 +47,10 @@ export function readActiveScene(
     activeSceneBackgroundUrl: backgrounds.map(idText).find(Boolean) ?? '',
   }
 }
+
+/**
+ * The scene on the stage that this page shows. A breakout room shows none: its people would see only
+ * those for whom the scene has a place.
+ */
+export const sceneOfStage = (room: ActiveScene & { stageScope: string; sessionType: unknown }): ActiveScene =>
+  room.stageScope === '' ? room : readActiveScene({}, room.sessionType)
