@@ -1,12 +1,12 @@
-import { textOf } from '@protocol/fields'
 import type { JoinPayload } from '@protocol/room/events'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
+import { titleOf } from '../../events/eventSettings'
 import { findShowOfRoom } from '../../events/schedule/showOfRoom'
 import type { LivePlatform } from '../live'
 import type { Entrant } from '../people/identifyEntrant'
 import type { Participant } from '../rooms/participant'
 import { isAccountDemoted } from '../rooms/rights'
-import { type RoomCaller, shortText } from '../socket/roomCaller'
+import type { RoomCaller } from '../socket/roomCaller'
 import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { listHostsOf } from './claims'
 import { eventTurnOf } from './eventTurn'
@@ -51,9 +51,8 @@ export function bringEvent(live: LivePlatform, entrant: Entrant, payload: JoinPa
   if (turn === 'begins') return beginEvent(live, entrant, payload, event)
   if (turn === 'takes over') state.sessionType = sessionType
   const record = live.rooms.find(room.id)?.record
-  // In a clinic, the link's name may tell another patient whose appointment it is.
-  const isVisit = record?.kind === 'visit'
-  const name = (!isVisit && shortText(payload.sessionName, 200)) || textOf(record?.name)
+  // In a clinic, the title may tell another patient whose appointment it is.
+  const name = record?.kind === 'visit' ? record.name : titleOf(event)
   holdEvent(live, room, event, { host: null, name })
 }
 

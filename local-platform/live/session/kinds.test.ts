@@ -263,22 +263,21 @@ it.each(['meeting', 'webinar', 'live_stream'])(
   async (former) => {
     const { platform, host, page } = test
     const token = await platform.signIn()
-    const plan = async (session_type: string): Promise<string> => {
-      const body = { title: 'Show', room_id: 'demo', session_type, scheduled_start: new Date() }
-      return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
+    const comeFor = async (session_type: string, title: string) => {
+      const body = { title, room_id: 'demo', session_type, scheduled_start: new Date() }
+      const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+      return host({ join: { scheduledMeetingId: id, sessionName: title } }).enter()
     }
-    const comeBy = (scheduledMeetingId: string, sessionName: string) =>
-      host({ join: { scheduledMeetingId, sessionName } }).enter()
     const say = (from: TestPage, message: string) =>
       from.ask('meeting-state:chat-message', { message: { id: message, message } })
-    const hana = await comeBy(await plan(former), 'What we pay Gus')
+    const hana = await comeFor(former, 'What we pay Gus')
     const ada = await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
     if (former === 'webinar') await launch(hana)
     await say(ada, 'He takes less')
     await hana.ask('meeting-state:message-pin', { messageId: 'He takes less', isPinned: true })
     await hana.ask('meeting-state:comment-feature', { messageId: 'He takes less' })
     if (former === 'webinar') await endWebinar(hana)
-    await comeBy(await plan('meeting'), 'Gus')
+    await comeFor('meeting', 'Gus')
     const gus = await page('Gus').enter()
     await say(ada, 'Welcome')
     const { sessionType, sessionName, chatMessages } = (await gus.snapshot()).body.snapshot

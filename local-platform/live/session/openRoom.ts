@@ -1,6 +1,7 @@
 import type { JoinPayload } from '@protocol/room/events'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { type EventRecord, readFirstText, isSessionOf, sessionsIn } from '../../events/eventRecords'
+import { titleOf } from '../../events/eventSettings'
 import { isMeetingDue } from '../../events/schedule/showOfRoom'
 import { hasLobbyByPreset } from '../../workspace/presets/presetRecord'
 import type { LivePlatform } from '../live'
@@ -87,10 +88,13 @@ export function openRoomFor(live: LivePlatform, entrant: Entrant, payload: JoinP
   const { room, standing, caller } = entrant
   const record = live.rooms.find(room.id)?.record
   if (!standing || !record) throw new Denied('door_changed')
+  const eventId = eventOf(live, entrant, payload)
+  const event = sessionsIn(live.platform).get(eventId)
   return openRoom(live, room, {
-    eventId: eventOf(live, entrant, payload),
+    eventId,
     startedBy: caller?.user.id,
-    sessionName: shortText(payload.sessionName, 200),
+    // An older link has the title from before, which may name another guest.
+    sessionName: event ? titleOf(event) : shortText(payload.sessionName, 200),
     askedKind: payload.sessionType,
     isForMeeting: isMeetingDue(live.platform, room),
   })

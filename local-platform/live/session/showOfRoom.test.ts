@@ -87,6 +87,23 @@ it('holds no meeting that is for another guest by now because the former one com
   expect(sessionsIn(platform).need(id).currentStatus).toBe('scheduled')
 })
 
+it('calls a meeting as it is called now, also if its host comes with a link from before', async () => {
+  const { platform, host } = test
+  const token = await platform.signIn()
+  const plan = { session_type: 'meeting', scheduled_start: new Date() }
+  const ids = [await planShow({ ...plan, title: 'Bob' }), await planShow({ ...plan, title: 'Bea' })]
+  const nameFor = async (id: string | undefined, name: string) => {
+    const hana = await host({
+      join: { scheduledMeetingId: id, launchScheduledMeetingId: id, sessionName: name },
+    }).enter()
+    return (await hana.snapshot()).body.snapshot.sessionName
+  }
+  for (const [index, title] of ['Ann', 'Amy'].entries())
+    await platform.call('PUT', `/api/entities/scheduled-meeting/${ids[index]}`, { token, body: { title } })
+  expect(await nameFor(ids[0], 'Bob'), 'in an empty room').toBe('Ann')
+  expect(await nameFor(ids[1], 'Bea'), 'after another').toBe('Amy')
+})
+
 it('holds an ordinary meeting, with its recording, when its first guest comes to hosts who have only opened the room', async () => {
   const { platform, host, page } = test
   const plan = { session_type: 'meeting', auto_record: true, scheduled_start: new Date() }
