@@ -41,6 +41,26 @@ it('keeps edits through a refresh and a failed save, and lets nobody leave befor
   expect(onEditAdvanced).toHaveBeenCalledOnce()
 })
 
+it.each([
+  ['auto', true],
+  ['manual', false],
+])(
+  'tells the host of people who still wait for approval when that is %s: %s',
+  async (approval_mode, isTold) => {
+    const sent = fakeApi({ '*': () => ({ registration: { need_approval: 2, version: 1 } }) })
+    render(
+      <WithQueries>
+        <SessionEditForm
+          session={{ ...session, approval_mode, require_registration: true }}
+          onSave={async () => undefined}
+        />
+      </WithQueries>,
+    )
+    if (isTold) await screen.findByText(/^2 people registered earlier/)
+    else expect(sent).toEqual([])
+  },
+)
+
 it('saves only what was edited, so that a colleague’s changes stay', async () => {
   const id = 'a'.repeat(24)
   fakeApi({

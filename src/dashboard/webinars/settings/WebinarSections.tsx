@@ -2,9 +2,11 @@ import { CalendarClock, ClipboardList, Mail, MessagesSquare, PlayCircle, Users }
 import { CopyButton } from '@/components/clipboard/CopyButton'
 import type { FormState } from '@/components/forms/useForm'
 import { DateTimeField } from '@/components/pickers/DateTimeField'
+import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { TextField } from '@/components/ui/TextField'
+import { useWebinarRegistrationCounts } from '@/dashboard/registrants/model/registrationCounts'
 import type { Room } from '@/dashboard/rooms/room'
 import { getScheduledSessionId, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { webinarStartUrl } from '@/dashboard/sessions/sessionRooms'
@@ -62,6 +64,25 @@ function Basics({ session, rooms, ...fields }: Props) {
   )
 }
 
+/** Whoever registered while the host approved each one goes on waiting. New people get in at once. */
+function StillWaiting({ session }: { session: SessionRecord }) {
+  const t = useTranslation()
+  const count = useWebinarRegistrationCounts(getScheduledSessionId(session))?.need_approval ?? 0
+  return (
+    count > 0 && (
+      <Alert severity="warning">
+        {count === 1
+          ? t('{count} person registered earlier and still waits for your approval, under Registrants.', {
+              count,
+            })
+          : t('{count} people registered earlier and still wait for your approval, under Registrants.', {
+              count,
+            })}
+      </Alert>
+    )
+  )
+}
+
 function DeadlineField({ values, set }: FieldsProps<SessionForm>) {
   const t = useTranslation()
   const change = (deadline: string) => set({ deadline })
@@ -113,6 +134,7 @@ export function WebinarSections(props: Props) {
         {require_registration && (
           <>
             <Fields.SeatFields {...fields} />
+            {values.approval_mode !== 'manual' && <StillWaiting session={props.session} />}
             <DeadlineField {...fields} />
             <Fields.ButtonTextField {...fields} />
             <QuestionBuilder {...fields} />
