@@ -41,7 +41,8 @@ export function linksOf(platform: Platform, session: EventRecord) {
 function sharedLinkOf(platform: Platform, session: EventRecord) {
   const link = readFirstText(session, 'meeting_link')
   const hash = appointmentHashOf(platform, session)
-  if (link) return !link.includes('#') && { meetingLink: link + hash }
+  // Forms may have stored the link with the end that it had then.
+  if (link) return hash !== '' && { meetingLink: link.replace(/#.*/, '') + hash }
   const { start, guest } = linksOf(platform, session)
   return start && { meetingLink: hash ? guest : start }
 }

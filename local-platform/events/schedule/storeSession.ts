@@ -1,5 +1,5 @@
 import { DAY_MS } from '@protocol/durations'
-import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
+import { type AnyRecord, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
@@ -234,6 +234,19 @@ function noteEarlierTitle(session: EventRecord, title: string): AnyRecord {
   return { earlierTitles: [...new Set([before, ...listOf(session.earlierTitles)])].slice(0, 5) }
 }
 
+const invitedAddresses = ({ invitees }: AnyRecord) =>
+  listOf(invitees).map((invitee) => textOf(recordOf(invitee).email))
+
+/**
+ * Ends the links of a patient whose appointment is given to another one. Otherwise both would come
+ * to the same visit.
+ */
+function endFormerLinks(platform: Platform, before: EventRecord, after: AnyRecord): AnyRecord {
+  const former = invitedAddresses(before)
+  const isForAnother = former.length > 0 && !invitedAddresses(after).some((email) => former.includes(email))
+  return isForAnother && isVisit(platform, before) ? { linkVersion: numberOf(before.linkVersion) + 1 } : {}
+}
+
 /** Stores changes of a session. An empty room leaves its room alone. */
 export function changeSession(
   platform: Platform,
@@ -249,6 +262,7 @@ export function changeSession(
     ...noteEarlierTitle(session, readFirstText(sent, 'title')),
     ...more,
   }
+  Object.assign(changes, endFormerLinks(platform, session, { ...session, ...changes }))
   const changed = { ...session, ...changes }
   const planner = { ownerId: session.ownerId ?? '', createdBy: textOf(session.createdBy) }
   return platform.records.transaction(() => {

@@ -240,6 +240,32 @@ it('lets a patient in by the mail about their appointment, from before the visit
   expect(await readVisit()).toEqual({ applies: true, valid: false, isCancelled: true })
 })
 
+it('ends the link of a patient whose appointment is given to another one', async () => {
+  const { call, signIn } = test.platform
+  const token = await signIn('dorian@example.com')
+  const inviteFor = async (email: string) => {
+    const [mail] = await readMessages(test.platform, email)
+    const link = new URL(/http\S+/.exec(mail?.text ?? '')?.[0] ?? '')
+    return new URLSearchParams(link.hash.slice(1)).get('visitInvite') ?? ''
+  }
+  const readVisit = async (invite: string) => {
+    const headers = { 'X-Halvo-Visit-Invite': invite }
+    return (await call('GET', `/api/telehealth/visits/${room}/invite-status`, { headers })).body
+  }
+  const path = '/api/entities/scheduled-meeting'
+  const plan = { title: 'Pia’s check-up', room_id: room, scheduled_start: new Date().toISOString() }
+  const invite = (...names: string[]) => ({
+    invitees: names.map((name) => ({ email: `${name}@example.com` })),
+  })
+  const { id } = (await call('POST', path, { token, body: { ...plan, ...invite('pia') } })).body
+  const ofPia = await inviteFor('pia@example.com')
+  await call('PUT', `${path}/${id}`, { token, body: invite('pia', 'her-husband') })
+  expect(await readVisit(ofPia)).toMatchObject({ valid: true })
+  await call('PUT', `${path}/${id}`, { token, body: { title: 'Paul’s check-up', ...invite('paul') } })
+  expect(await readVisit(ofPia)).toEqual({ applies: true, valid: false, isCancelled: true })
+  expect(await readVisit(await inviteFor('paul@example.com'))).toMatchObject({ valid: true })
+})
+
 const takeOffTheTeam = async (email: string) => {
   const { call, signIn } = test.platform
   const token = await signIn('klara@example.com')

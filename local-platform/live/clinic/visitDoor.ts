@@ -1,4 +1,4 @@
-import { textOf } from '@protocol/fields'
+import { numberOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
 import {
@@ -31,7 +31,11 @@ interface Invite {
   sittingId?: string
   /** The session that it was mailed for. Its visit could not be known then. */
   appointmentId?: string
+  /** Of the appointment. It grows when the appointment is given to another patient. */
+  linkVersion?: number
 }
+
+const linkVersionOf = (session: EventRecord) => numberOf(session.linkVersion)
 
 const seal = ({ seals }: Platform, invite: Invite): string =>
   INVITE_VERSION + seals.seal(INVITE_PURPOSE, invite)
@@ -46,13 +50,19 @@ export const issueVisitInvite = (platform: Platform, { key, id, sittingId }: Liv
 export function appointmentHashOf(platform: Platform, session: EventRecord): string {
   const room = findRoomRecord(platform, readFirstText(session, 'room_id'))
   if (room?.kind !== 'visit') return ''
-  const invite = { roomId: roomKeyOf(room), documentId: room.id, appointmentId: session.id }
+  const linkVersion = linkVersionOf(session) || undefined
+  const invite = { roomId: roomKeyOf(room), documentId: room.id, appointmentId: session.id, linkVersion }
   return `#${new URLSearchParams({ visitInvite: seal(platform, invite) })}`
 }
 
-function isAppointmentOpen(platform: Platform, room: LiveRoom, appointmentId: string): boolean {
+function isAppointmentOpen(
+  platform: Platform,
+  room: LiveRoom,
+  { appointmentId = '', linkVersion = 0 }: Invite,
+): boolean {
   const session = sessionsIn(platform).get(appointmentId)
-  if (!session || !isSessionOf(platform, session, room.id)) return false
+  if (!session || !isSessionOf(platform, session, room.id) || linkVersion !== linkVersionOf(session))
+    return false
   const { durationMs, series } = readSchedule(session)
   // A completed appointment opens again while the room runs. It may have been cut short, and the
   // doctor decides.
@@ -68,13 +78,14 @@ function isAppointmentOpen(platform: Platform, room: LiveRoom, appointmentId: st
 }
 
 /**
- * When the appointment in a patient's mail begins, or that it was cancelled or moved to another
- * room. Empty for an invite that a doctor has handed out.
+ * When the appointment in a patient's mail begins, or that it was cancelled, given to another
+ * patient or moved to another room. Empty for an invite that a doctor has handed out.
  */
 export function describeAppointment(platform: Platform, room: LiveRoom, invite: unknown) {
-  const session = sessionsIn(platform).get(openInvite(platform, room, invite)?.appointmentId ?? '')
+  const { appointmentId = '', linkVersion = 0 } = openInvite(platform, room, invite) ?? {}
+  const session = sessionsIn(platform).get(appointmentId)
   if (!session || session.ownerId !== room.ownerId) return {}
-  if (session.status === 'cancelled') return { isCancelled: true }
+  if (session.status === 'cancelled' || linkVersion !== linkVersionOf(session)) return { isCancelled: true }
   if (hasLeftRoom(platform, session, room.id)) return { isElsewhere: true }
   if (!isSessionOf(platform, session, room.id)) return {}
   const startMs = nextStartOf(session, platform.clock.now() - LATE_MS)
@@ -94,7 +105,7 @@ export function checkVisitInvite(
   const content = openInvite(platform, room, invite)
   if (!content) return 'none'
   const isOpen = content.appointmentId
-    ? isAppointmentOpen(platform, room, content.appointmentId)
+    ? isAppointmentOpen(platform, room, content)
     : content.sittingId === room.sittingId
   return isOpen ? 'valid' : 'over'
 }
