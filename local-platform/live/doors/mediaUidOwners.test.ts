@@ -4,11 +4,11 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { Receipts } from '../rooms/receipts'
 import { giveUid, hasUid } from './mediaUidOwners'
 
-function openRoom() {
+function openRoom(kept = 3) {
   const room = {
     participants: new Map(),
     audience: { seats: new Map() },
-    uidOwners: new Receipts<string>(3),
+    uidOwners: new Receipts<string>(kept),
     changed() {},
   } as unknown as LiveRoom
   const live = {
@@ -41,4 +41,13 @@ it('lets everybody who is there keep their uid, and no former uid work, after th
   expect(room.uidOwners.get(gus)).toBeUndefined()
   expect([has('gus', gus), has('wv:vic', vic), has('gus', former)]).toEqual([true, true, false])
   for (const uid of [gus, vic]) expect(giveUid(room, 'eve', uid)).not.toBe(uid)
+})
+
+it('gives a uid quickly, however often somebody has knocked before', () => {
+  const { room } = openRoom(10_000)
+  for (let count = 0; count < 10_000; count += 1)
+    room.uidOwners.set(String(2_000_000 + count), `eve-${count}`)
+  const before = process.cpuUsage()
+  for (let count = 0; count < 2_000; count += 1) giveUid(room, `guest-${count}`, String(3_000_000 + count))
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(1_000)
 })

@@ -26,6 +26,30 @@ export function hasUid(
 }
 
 /**
+ * The uids that a room has given, by the uid of their screen shares. Some may be free again. Without
+ * this, each knock would look through thousands of uids.
+ */
+const givenUids = new WeakMap<LiveRoom, Map<number, Set<string>>>()
+/** Then the uids that are free again are forgotten. */
+const MAX_GIVEN = 20_000
+
+function noteUid(given: Map<number, Set<string>>, uid: string) {
+  const shareUid = screenShareUidFor(uid)
+  given.set(shareUid, (given.get(shareUid) ?? new Set()).add(uid))
+}
+
+function givenUidsOf(room: LiveRoom): Map<number, Set<string>> {
+  const known = givenUids.get(room)
+  if (known && known.size < MAX_GIVEN) return known
+  const { participants, audience, uidOwners } = room
+  const watching = Array.from(audience.seats.values(), ({ participant }) => participant.person.agoraUid)
+  const given = new Map<number, Set<string>>()
+  for (const uid of [...uidOwners.keys(), ...watching, ...participants.keys()]) noteUid(given, uid)
+  givenUids.set(room, given)
+  return given
+}
+
+/**
  * Gives somebody who is let in a media uid of their own. Two people's ids may hash to the same uid,
  * or to the same one for their screen shares, and the network identifies people only by uid.
  */
@@ -35,24 +59,22 @@ export function giveUid(room: LiveRoom, participantId: string, wished: string): 
   while (isTaken(room, uid, participantId)) uid = String(personUidFor(`${participantId}:${uid}`))
   withdrawUids(room, participantId, uid)
   room.uidOwners.set(uid, participantId)
+  noteUid(givenUidsOf(room), uid)
   room.changed()
   return uid
 }
 
-function isTaken(
-  { participants, audience, uidOwners }: LiveRoom,
-  uid: string,
-  participantId: string,
-): boolean {
-  const owners = new Map(uidOwners.entries())
-  for (const { participant, doorId } of audience.seats.values())
-    owners.set(participant.person.agoraUid, doorId)
-  for (const [one, { person }] of participants) owners.set(one, person.participantId)
-  if ((owners.get(uid) ?? participantId) !== participantId) return true
-  const shareUid = screenShareUidFor(uid)
-  return [...owners].some(
-    ([other, owner]) => (owner || participantId) !== participantId && screenShareUidFor(other) === shareUid,
-  )
+function ownerOf({ participants, audience, uidOwners }: LiveRoom, uid: string): string | undefined {
+  const participant = participants.get(uid)
+  if (participant) return participant.person.participantId
+  const seat = [...audience.seats.values()].find(({ participant: { person } }) => person.agoraUid === uid)
+  return seat?.doorId ?? uidOwners.get(uid)
+}
+
+function isTaken(room: LiveRoom, uid: string, participantId: string): boolean {
+  if ((ownerOf(room, uid) ?? participantId) !== participantId) return true
+  const sharingAlike = givenUidsOf(room).get(screenShareUidFor(uid)) ?? []
+  return [...sharingAlike].some((other) => (ownerOf(room, other) || participantId) !== participantId)
 }
 
 /**
