@@ -65,7 +65,7 @@ describe('a page that is seen again', () => {
       async comes() {
         await vi.advanceTimersByTimeAsync(1)
         vi.setSystemTime(Date.now() + awayMs)
-        document.dispatchEvent(new Event('visibilitychange'))
+        document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))
         await vi.advanceTimersByTimeAsync(1)
       },
       [Symbol.dispose]() {

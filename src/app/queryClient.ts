@@ -36,7 +36,7 @@ focusManager.setEventListener((onFocus) => {
     if (navigator.onLine) onFocus()
   }
   const listening = new AbortController()
-  document.addEventListener('visibilitychange', onReturn, listening)
+  window.addEventListener('visibilitychange', onReturn, listening)
   window.addEventListener('online', onReturn, listening)
   return () => listening.abort()
 })
