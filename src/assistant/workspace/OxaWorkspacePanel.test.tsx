@@ -57,6 +57,27 @@ test('somebody who only looks at a text leaves what others have made of it meanw
   expect(edit).not.toHaveBeenCalled()
 })
 
+test('two people who write in one note at once keep both texts', async () => {
+  const { edit, works } = open()
+  await userEvent.click(screen.getByLabelText('Edit note'))
+  works({ board: { ...WORKSPACE.board, notes: [{ id: 'n', text: 'Tour on Friday' }] } })
+  await userEvent.keyboard('Tour for press{Enter}')
+  expect(edit).toHaveBeenCalledWith('board_update', { id: 'n', text: 'Tour on Friday\nTour for press' })
+})
+
+test('a changed text that the room does not take is there when its field opens again', async () => {
+  open({ edit: async () => ({ ok: false, error: 'timeout' }) })
+  const openField = () => userEvent.click(screen.getByLabelText('Edit note'))
+  const field = () => screen.getByLabelText<HTMLTextAreaElement>('Edit note')
+  await openField()
+  await userEvent.keyboard('Tour for press{Enter}')
+  await openField()
+  expect(field().value).toBe('Tour for press')
+  await userEvent.keyboard('{Escape}')
+  await openField()
+  expect(field().value).toBe('Tour')
+})
+
 test('a new entry that the room does not take is still in its field', async () => {
   open({ edit: async () => ({ ok: false, error: 'timeout' }) })
   await userEvent.click(tab('To-dos'))

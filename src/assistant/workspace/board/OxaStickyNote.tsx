@@ -12,7 +12,7 @@ import './stickyNote.css'
 /** What a viewer may do with a note. Each control is drawn only when its action is there. */
 export interface NoteActions {
   onVote?: (note: OxaBoardNote) => void
-  onEdit?: (note: OxaBoardNote, text: string) => void
+  onEdit?: (note: OxaBoardNote, text: string) => unknown
   onRemove?: (note: OxaBoardNote) => void
   onRecolor?: (note: OxaBoardNote) => void
   onDragStart?: (note: OxaBoardNote, event: DragEvent) => void

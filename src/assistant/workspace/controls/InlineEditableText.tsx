@@ -1,13 +1,15 @@
 import { type KeyboardEvent, useId, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { recordOf } from '@protocol/fields'
 import { cn } from '@/lib/look/classNames'
 
 interface InlineEditableTextProps {
   value: string | undefined
   /**
    * Without it the text can't be edited. It is called only with a text that is new and not empty.
+   * If the room refuses the text, or never gets it, the field opens with it the next time.
    */
-  onSave?: (text: string) => void
+  onSave?: (text: string) => unknown
   label: string
   multiline?: boolean
   placeholder?: string
@@ -38,17 +40,28 @@ export function InlineEditableText({
    * field is taken away, and that one must not save.
    */
   const opened = useRef<string | null>(null)
+  const refused = useRef('')
   const textClasses = cn('min-w-0 text-left whitespace-pre-wrap wrap-anywhere', className)
 
   if (!onSave) return <span className={cn('block', textClasses)}>{value || placeholder}</span>
+
+  async function save(words: string) {
+    const answer = recordOf(await onSave?.(words))
+    if (answer.ok === false) refused.current = words
+  }
 
   function finish(typed: string | null) {
     const before = opened.current
     if (before === null) return
     opened.current = null
+    refused.current = ''
     setDraft(null)
+    const own = typed?.trim()
     // Somebody else may have changed the text meanwhile. Who has typed nothing keeps that.
-    if (typed?.trim() && typed.trim() !== before.trim()) onSave?.(typed.trim())
+    if (!own || own === before.trim()) return
+    const both = `${value}\n${own}`
+    const keepsBoth = multiline && value !== before && value !== own && both.length <= maxLength
+    void save(keepsBoth ? both : own)
   }
 
   function onKeyDown(event: KeyboardEvent) {
@@ -75,7 +88,7 @@ export function InlineEditableText({
         )}
         onClick={() => {
           opened.current = value
-          setDraft(value)
+          setDraft(refused.current || value)
         }}
       >
         <span id={id}>{value || placeholder}</span>
