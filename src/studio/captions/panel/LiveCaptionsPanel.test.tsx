@@ -86,6 +86,12 @@ it('lets the host switch translation on, and shows no voices until then', () => 
   expect(setHostPolicy).toHaveBeenCalledWith({ enabled: true, allowAudio: true, allowCaptions: true })
 })
 
+it('says who hears no translation', () => {
+  openPanel({}, { hasAudience: true, isInBreakout: true })
+  screen.getByText(/The audience hears everybody as they speak/)
+  screen.getByText(/not translated in breakout rooms/)
+})
+
 it('gives the first Escape to an open language list', () => {
   const { onClose } = openPanel({}, { translation: null })
   fireEvent.click(screen.getByRole('combobox', { name: 'My language' }))

@@ -32,6 +32,10 @@ export interface LiveCaptionsPanelProps extends CaptionChoiceInputs {
   onCaptionTextSizeChange: (size: string) => void
   captionError?: string | null
   isHost?: boolean
+  /** A webinar or live stream: its audience watches from a page without translation. */
+  hasAudience?: boolean
+  /** Voices are translated in the main room only. */
+  isInBreakout?: boolean
 }
 
 type RowProps = LiveCaptionsPanelProps & { choices: CaptionChoices }
@@ -90,7 +94,7 @@ function LanguageRow({ translation, choices }: RowProps) {
 
 function Rows({ onResume, ...props }: RowProps & { onResume: () => void }) {
   const t = useTranslation()
-  const { translation, choices, isHost, captionError, captionTextSize = 'medium' } = props
+  const { translation, choices, isHost, hasAudience, captionError, captionTextSize = 'medium' } = props
   const active = choices.isOn ? translation : null
   return (
     <div className="flex flex-col gap-4 overflow-y-auto overscroll-contain p-4">
@@ -101,6 +105,14 @@ function Rows({ onResume, ...props }: RowProps & { onResume: () => void }) {
         </p>
       )}
       {translation && choices.isAvailable && isHost && <MeetingTranslationRow translation={translation} />}
+      {hasAudience && choices.isAvailable && (isHost || active) && (
+        <p className={NOTE_CLASSES}>
+          {t('Only people in the studio get translations. The audience hears everybody as they speak.')}
+        </p>
+      )}
+      {props.isInBreakout && active && (
+        <p className={NOTE_CLASSES}>{t('Voices are not translated in breakout rooms. Captions are.')}</p>
+      )}
       {translation?.error && <Alert severity="error">{t(translation.error)}</Alert>}
       <CaptionsRow {...props} />
       <LanguageRow {...props} />

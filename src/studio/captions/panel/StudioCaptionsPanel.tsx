@@ -1,6 +1,7 @@
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { captionHealthLabel } from '@/realtime/speech/captionText'
+import { breakoutsOf } from '../../breakouts/breakoutsOf'
 import { useStudio, useStudioRole } from '../../state/useStudio'
 import { captionLanguage, captionTextSize } from '../captionPreferences'
 import { captionsOf } from '../captionsOf'
@@ -12,6 +13,7 @@ export default function StudioCaptionsPanel() {
   const t = useTranslation()
   const studio = useStudio()
   const captions = captionsOf(studio)
+  const { isHost, isWebinarLike } = useStudioRole()
   const { isOn, isStarting, isPanelOpen, failure, health } = useLive(captions, (state) => ({
     ...state,
     lines: null,
@@ -31,7 +33,9 @@ export default function StudioCaptionsPanel() {
       captionTextSize={useLive(captionTextSize)}
       onCaptionTextSizeChange={captionTextSize.set}
       translation={useLive(speechTranslationOf(studio))}
-      isHost={useStudioRole().isHost}
+      isHost={isHost}
+      hasAudience={isWebinarLike}
+      isInBreakout={useLive(breakoutsOf(studio).channel) !== null}
     />
   )
 }
