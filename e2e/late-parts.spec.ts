@@ -46,3 +46,17 @@ test('a form keeps what was entered when a part of it is gone since a new releas
   await hana.reads(/^This could not be loaded/)
   await expect(hana.field('Title')).toHaveValue('Spring fair')
 })
+
+test('a prejoin screen that was opened before a new release is loaded anew, once', async ({ person }) => {
+  const gus = await person('Gus')
+  const release = { id: 'newer', builtAt: '2999-01-01T00:00:00.000Z' }
+  await gus.page.route('**/build-info.json*', (route) => route.fulfill({ json: release }))
+  // The page itself says that it is seen again: whatever a test runs in it counts as a touch.
+  await gus.context.addInitScript(() => {
+    setInterval(() => document.dispatchEvent(new Event('visibilitychange')), 500)
+  })
+  await gus.opens('/demo')
+  await gus.page.waitForURL(/_hv=/)
+  await gus.reads('A new version is ready')
+  await expect(gus.button('Join')).toBeVisible()
+})

@@ -3,7 +3,10 @@ import { useLocation } from 'react-router'
 import { isPublicPath } from '@protocol/addressBook'
 import { translate } from '@/lib/language/translate'
 import { reloadWithCacheBust } from '@/lib/lazy/reloadPage'
+import { hasRecentReloadFor, recordReloadAttempt } from '@/lib/lazy/reloadRecord'
 import { isLiveSessionPage, subscribeLiveSession } from '@/lib/live/liveSession'
+import { isAtRoomDoor } from '@/lib/live/roomDoor'
+import { useLive } from '@/lib/live/useLive'
 import { logger } from '@/lib/logging/logger'
 import { WEB_BUILD_INFO } from '@/lib/settings/buildEnv'
 import { createBuildNotice } from './buildNotice'
@@ -34,13 +37,21 @@ async function hideNotice(): Promise<void> {
 const makeNotice = () =>
   createBuildNotice({ show: (actions) => void showNotice(actions), hide: () => void hideNotice() })
 
-/** Offers a newer build to people who have had the page open since before its release. */
+/** Whether nobody has pressed or typed anything on the page, so that a reload loses nothing. */
+const isUntouched = () => navigator.userActivation?.hasBeenActive === false
+
+/**
+ * Offers a newer build to people who have had the page open since before its release. An untouched prejoin screen is
+ * loaded anew by itself.
+ */
 export function BuildUpdateNotifier() {
   const { pathname } = useLocation()
   const isLive = useSyncExternalStore(subscribeLiveSession, isLiveSessionPage)
   const [notice] = useState(makeNotice)
-  // Visitors, guests and people at a door are in the middle of something that a reload would lose.
-  const mayShow = !isLive && !isPublicPath(pathname)
+  const isAtDoor = useLive(isAtRoomDoor)
+  // Visitors are in the middle of something that a reload would lose. Whoever enters a room with an
+  // earlier build would miss the parts of it that load later.
+  const mayShow = !isLive && (isAtDoor || !isPublicPath(pathname))
 
   useEffect(() => notice.allow(mayShow), [notice, mayShow])
   useEffect(() => {
@@ -52,7 +63,10 @@ export function BuildUpdateNotifier() {
         WEB_BUILD_INFO.id,
         location.pathname,
       )
-      notice.offer(build)
+      if (isAtRoomDoor.get() && isUntouched() && !hasRecentReloadFor(WEB_BUILD_INFO.id)) {
+        recordReloadAttempt(WEB_BUILD_INFO.id)
+        reloadWithCacheBust()
+      } else notice.offer(build)
     })
   }, [notice])
 
