@@ -145,10 +145,9 @@ export function CodeGateScreen({ gate, state, closeButton }: StepProps & { close
     if (target instanceof HTMLInputElement) target.select()
   }, [isBusy, isSent, isAlert])
 
-  // While the signer looks into their inbox, the page loads what draws the document.
-  useEffect(() => {
-    if (isSent) preloadDocument()
-  }, [isSent])
+  // What draws the document is loaded ahead. Signers may take a day to ask for their code: after a new release its
+  // files are gone, and a reload loses the link.
+  useEffect(() => preloadDocument(), [])
 
   const Step = isSent ? VerifyStep : SendStep
   return (
