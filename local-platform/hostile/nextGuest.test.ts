@@ -454,7 +454,7 @@ it('joins people who come while others are there to their meeting, but not peopl
     const votes = activeElements[0].data.options.map((one: { votes?: number }) => one.votes ?? 0)
     return [sessionName, votes]
   }
-  expect(await shown()).toEqual(['Next', [1, 0]])
+  expect(await shown()).toEqual(['Divorce', [1, 0]])
   await test.moveClock(60 * 60_000)
   await ben.ask('meeting-state:leave', { leftOnPurpose: true })
   expect(await shown(await letIn(hana, 'Cem'))).toEqual(['demo', [0, 0]])
