@@ -331,3 +331,19 @@ it('accepts nothing for the main stage from people in a breakout room', async ()
   await hana.ask('breakout:close-rooms')
   expect(await gus.ask('meeting-state:screen-share-start')).toMatchObject({ allowed: true })
 })
+
+it('keeps the spotlights of the main room and of a breakout room apart', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const { rooms } = await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red' }] })
+  const spotlight = async (action: string) => {
+    await hana.ask('meeting-state:spotlight', { participantId: gus.participantId, action })
+    const { spotlightedParticipants } = await gus.next('meeting-state:people-changed')
+    return spotlightedParticipants.map(({ stageScope }: { stageScope?: string }) => stageScope)
+  }
+  expect(await spotlight('spotlight')).toEqual([undefined])
+  await hana.ask('breakout:open-rooms')
+  await hana.ask('breakout:host-joined-room', { roomId: rooms[0].roomId })
+  expect(await spotlight('spotlight')).toEqual([undefined, rooms[0].roomId])
+  expect(await spotlight('unspotlight')).toEqual([undefined])
+})

@@ -1,5 +1,6 @@
 import { canPresentRole } from '@protocol/roles'
 import type { RoomNoticeName, RoomNotices } from '@protocol/room/events'
+import { breakoutOf } from '../breakouts/breakoutAssignments'
 import { marksForOthers } from '../rooms/personForOthers'
 import { roleOf, runsRoom } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
@@ -100,9 +101,14 @@ export const listHandlers: Handlers = {
     const target = room.participantOf(shortText(participantId, 128))
     if (!target) throw notThere()
     const { participantId: shownId, agoraUid, name } = target.person
-    const others = state.spotlightedParticipants.filter((entry) => entry.participantId !== shownId)
+    // It is for the stage that the host sees. In a breakout room, nobody would see the others.
+    const breakoutId = breakoutOf(state, caller.participant)?.roomId
+    const scope = breakoutId ? { stageScope: breakoutId } : {}
+    const others = state.spotlightedParticipants.filter(
+      (entry) => entry.participantId !== shownId || entry.stageScope !== breakoutId,
+    )
     state.spotlightedParticipants =
-      action === 'spotlight' ? [...others, { participantId: shownId, agoraUid, name }] : others
+      action === 'spotlight' ? [...others, { participantId: shownId, agoraUid, name, ...scope }] : others
     room.tell('meeting-state:people-changed', { spotlightedParticipants: state.spotlightedParticipants })
     room.changed()
     return { ok: true }

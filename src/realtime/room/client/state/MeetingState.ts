@@ -1,8 +1,11 @@
+import { idText } from '@protocol/fields'
 import type { BreakoutChannel } from '../breakouts/breakoutChannel'
 import { breakoutChannelOf } from '../breakouts/breakoutChannel'
 import type { RoomInputs } from '../RoomInputs'
 import { EMPTY_SNAPSHOT, type RoomSnapshot, type RoomStage, type RoomState } from './RoomState'
 import { stageIn, stageScopeOf } from './stages'
+
+type Spotlights = RoomState['spotlightedParticipants']
 
 /** What screens read of the room: its state with the present stage in front. */
 export interface MeetingState extends Omit<
@@ -46,8 +49,19 @@ function createChannelReader() {
   }
 }
 
+/** The spotlights of one stage. People take theirs into no breakout room, where it would hide the others. */
+function createSpotlightReader() {
+  let last: { all: Spotlights; scope: string; shown: Spotlights } | null = null
+  return (all: Spotlights, scope: string) => {
+    if (last?.all !== all || last.scope !== scope)
+      last = { all, scope, shown: all.filter(({ stageScope }) => idText(stageScope) === scope) }
+    return last.shown
+  }
+}
+
 export function createMeetingStateReader(): (state: RoomState) => MeetingState {
   const readChannel = createChannelReader()
+  const readSpotlights = createSpotlightReader()
   return (state) => {
     const { about, link, stages, visitedRoomId: _, snapshot, ...members } = state
     const scope = stageScopeOf(state)
@@ -69,6 +83,7 @@ export function createMeetingStateReader(): (state: RoomState) => MeetingState {
       cohostIds: snapshot.cohostIds,
       roleAssignments: snapshot.roleAssignments,
       stageScope: scope,
+      spotlightedParticipants: readSpotlights(members.spotlightedParticipants, scope),
       activeElements: stage.elements,
       screenShareState: stage.screenShare,
       laserPointerState: stage.laserPointer,
