@@ -8,7 +8,7 @@ import { breakoutCandidatesOf, breakoutHostOf } from './breakoutHostOf'
 /** The breakout rooms dialog, for those who run the meeting. */
 export default function BreakoutsDialog({ isOpen, onClose }: DialogProps) {
   const studio = useStudio()
-  const { canManage } = useStudioRole()
+  const { canManage, isWebinarLike } = useStudioRole()
   const participants = useLive(peopleOf(studio).rows, breakoutCandidatesOf)
   return (
     <BreakoutRoomsManager
@@ -16,6 +16,7 @@ export default function BreakoutsDialog({ isOpen, onClose }: DialogProps) {
       onClose={onClose}
       host={breakoutHostOf(studio)}
       participants={participants}
+      hasAudience={isWebinarLike}
     />
   )
 }

@@ -13,10 +13,18 @@ interface BreakoutRoomsManagerProps {
   host: BreakoutHost
   /** Those who can be sent to rooms. */
   participants: readonly BreakoutCandidate[]
+  /** A webinar or live stream: people also watch it from a page, and can't be sent to rooms. */
+  hasAudience?: boolean
 }
 
 /** The host's dialog: it prepares breakout rooms, and manages them while they are open. */
-export function BreakoutRoomsManager({ isOpen, onClose, host, participants }: BreakoutRoomsManagerProps) {
+export function BreakoutRoomsManager({
+  isOpen,
+  onClose,
+  host,
+  participants,
+  hasAudience,
+}: BreakoutRoomsManagerProps) {
   const t = useTranslation()
   const active = useLive(host.breakouts.active)
   useEffect(() => {
@@ -37,7 +45,7 @@ export function BreakoutRoomsManager({ isOpen, onClose, host, participants }: Br
       {active ? (
         <ManagePhase host={host} active={active} />
       ) : (
-        <SetupPhase host={host} participants={participants} />
+        <SetupPhase host={host} participants={participants} hasAudience={hasAudience} />
       )}
     </TitledDialog>
   )

@@ -149,9 +149,11 @@ function TimerSettings({ draft }: { draft: BreakoutDraft }) {
 export function SetupPhase({
   host,
   participants,
+  hasAudience,
 }: {
   host: BreakoutHost
   participants: readonly BreakoutCandidate[]
+  hasAudience?: boolean
 }) {
   const t = useTranslation()
   const { draft } = host
@@ -160,6 +162,11 @@ export function SetupPhase({
   const isOpening = useLive(host.busy) === 'open'
   const isAnyoneSeated = rooms.some((room) => room.participants.length > 0)
   const isAlone = participants.length === 0
+  const nobody = hasAudience
+    ? t(
+        'Nobody else is in the studio. People who watch from the event’s own page can’t be moved to breakout rooms.',
+      )
+    : t('Nobody else is here yet')
   useEffect(() => draft.syncPeople(participants), [draft, participants])
   useEffect(() => draft.limitRooms(limit), [draft, limit])
   return (
@@ -184,7 +191,7 @@ export function SetupPhase({
               draft={draft}
               roomId={null}
               people={unassigned}
-              emptyText={isAlone ? t('Nobody else is here yet') : t('Everyone has a room')}
+              emptyText={isAlone ? nobody : t('Everyone has a room')}
             />
           </DropCard>
           <div className={ROOM_GRID}>

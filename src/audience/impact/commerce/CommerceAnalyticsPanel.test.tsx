@@ -27,7 +27,11 @@ const TWO_CURRENCIES = summaryOfAnalytics({
 })
 
 it.each([
-  ['overview', SUMMARY, /RevenueUp to \$80\.00.*Check PayPal.*Recent PurchasesGus/],
+  [
+    'overview',
+    SUMMARY,
+    /also from earlier sessions.*RevenueUp to \$80\.00.*Check PayPal.*Recent PurchasesGus/,
+  ],
   ['overview', null, /Revenue--.*Purchases unavailable/],
   ['funnel', SUMMARY, /^(?!.*viewers).*Ordered5.*-20% drop-off.*1 order is unpaid or refunded/],
   ['offers', SUMMARY, /Course.*Sales0Per sale--$/],

@@ -68,6 +68,11 @@ export function CommerceAnalyticsPanel(props: PanelProps) {
           <span aria-hidden className="size-1.5 rounded-full bg-current" />
           {hasData ? t('Verified data') : t('Data connection unavailable')}
         </Badge>
+        {hasData && (
+          <p className="w-full text-xs text-muted-foreground">
+            {t('All sales in this room, also from earlier sessions.')}
+          </p>
+        )}
       </header>
       <TabsList>
         {TABS.map(({ id, label }) => (

@@ -88,7 +88,7 @@ it('lets the host switch translation on, and shows no voices until then', () => 
 
 it('says who hears no translation', () => {
   openPanel({}, { hasAudience: true, isInBreakout: true })
-  screen.getByText(/The audience hears everybody as they speak/)
+  screen.getByText(/own page get no translation/)
   screen.getByText(/not translated in breakout rooms/)
 })
 

@@ -32,7 +32,7 @@ export interface LiveCaptionsPanelProps extends CaptionChoiceInputs {
   onCaptionTextSizeChange: (size: string) => void
   captionError?: string | null
   isHost?: boolean
-  /** A webinar or live stream: its audience watches from a page without translation. */
+  /** A webinar or live stream: people also watch it from a page without translation. */
   hasAudience?: boolean
   /** Voices are translated in the main room only. */
   isInBreakout?: boolean
@@ -106,9 +106,7 @@ function Rows({ onResume, ...props }: RowProps & { onResume: () => void }) {
       )}
       {translation && choices.isAvailable && isHost && <MeetingTranslationRow translation={translation} />}
       {hasAudience && choices.isAvailable && (isHost || active) && (
-        <p className={NOTE_CLASSES}>
-          {t('Only people in the studio get translations. The audience hears everybody as they speak.')}
-        </p>
+        <p className={NOTE_CLASSES}>{t('People who watch from the event’s own page get no translation.')}</p>
       )}
       {props.isInBreakout && active && (
         <p className={NOTE_CLASSES}>{t('Voices are not translated in breakout rooms. Captions are.')}</p>
