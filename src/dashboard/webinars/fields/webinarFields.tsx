@@ -145,24 +145,28 @@ export function BackgroundFields(props: Props) {
   )
 }
 
-/** Who gets a seat. */
+/** Who gets a seat. The limit also counts who watches an open webinar. */
 export function SeatFields(props: Props) {
   const t = useTranslation()
   const { values, set } = props
+  const registers = values.require_registration
+  const isManual = values.approval_mode === 'manual'
   return (
     <>
-      <SettingToggleRow
-        label={t('Approve each registration')}
-        hint={t('People get their link only after you approve them.')}
-        checked={values.approval_mode === 'manual'}
-        onChange={(isManual) => set({ approval_mode: isManual ? 'manual' : 'auto' })}
-      />
+      {registers && (
+        <SettingToggleRow
+          label={t('Approve each registration')}
+          hint={t('People get their link only after you approve them.')}
+          checked={isManual}
+          onChange={(isOn) => set({ approval_mode: isOn ? 'manual' : 'auto' })}
+        />
+      )}
       <CapacityField value={values.capacity_limit} onChange={(capacity_limit) => set({ capacity_limit })} />
-      {Number(values.capacity_limit) > 0 && (
+      {registers && Number(values.capacity_limit) > 0 && (
         <SettingToggleRow
           label={t('Waitlist')}
           hint={
-            values.approval_mode === 'manual'
+            isManual
               ? t('When all seats are taken, people can wait for one.')
               : t(
                   'When all seats are taken, people can wait. Whoever has waited longest gets the next free seat.',

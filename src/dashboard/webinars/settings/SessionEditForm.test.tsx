@@ -61,6 +61,13 @@ it.each([
   },
 )
 
+it('shows the seat limit of an open webinar: its audience is turned away by it', () => {
+  const open = { ...session, require_registration: false, capacity_limit: 30 }
+  render(<SessionEditForm session={open} onSave={async () => undefined} />, { wrapper: WithQueries })
+  expect(screen.getByLabelText('Seat limit')).toHaveProperty('value', '30')
+  expect(screen.queryByText('Approve each registration')).toBeNull()
+})
+
 it('saves only what was edited, so that a colleague’s changes stay', async () => {
   const id = 'a'.repeat(24)
   fakeApi({

@@ -131,9 +131,9 @@ export function WebinarSections(props: Props) {
           hint={t('People register first and get a personal link.')}
           {...Fields.switchFor(fields, 'require_registration')}
         />
+        <Fields.SeatFields {...fields} />
         {require_registration && (
           <>
-            <Fields.SeatFields {...fields} />
             {values.approval_mode !== 'manual' && <StillWaiting session={props.session} />}
             <DeadlineField {...fields} />
             <Fields.ButtonTextField {...fields} />

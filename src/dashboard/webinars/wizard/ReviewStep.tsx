@@ -29,7 +29,7 @@ function summarize({ wizard: { values }, context, brandKits }: StepProps, t: Tra
   const reminders = remindersToCome(values, context.webinar).map((one) => t(one))
   const seats = [
     settings.capacity_limit ?? t('No limit'),
-    settings.capacity_limit && values.enable_waitlist && t('Waitlist'),
+    settings.capacity_limit && registers && values.enable_waitlist && t('Waitlist'),
   ]
   // Nothing for a chosen room that is not in the list.
   const unlistedRoom = values.room_id ? '' : t('A new room of its own')
@@ -47,7 +47,7 @@ function summarize({ wizard: { values }, context, brandKits }: StepProps, t: Tra
       t('Approval'),
       values.approval_mode === 'manual' ? t('You approve each person') : t('Automatic'),
     ],
-    registers && [t('Seats'), seats.filter(Boolean).join(' · ')],
+    [t('Seats'), seats.filter(Boolean).join(' · ')],
     registers && [
       t('Questions'),
       settings.registration_fields

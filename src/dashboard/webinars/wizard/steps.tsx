@@ -122,11 +122,9 @@ export function RegistrationStep({ wizard, brandKits }: StepProps) {
           hint={t('People register first and get a personal link.')}
           {...Fields.switchFor(fields, 'require_registration')}
         />
+        <Fields.SeatFields {...fields} />
         {wizard.values.require_registration && (
-          <>
-            <Fields.SeatFields {...fields} />
-            <QuestionBuilder {...fields} color={textOf(recordOf(kit?.colors).primary) || undefined} />
-          </>
+          <QuestionBuilder {...fields} color={textOf(recordOf(kit?.colors).primary) || undefined} />
         )}
       </CollapsibleSection>
       <CollapsibleSection title={t('Replay')} icon={PlayCircle} defaultOpen>
