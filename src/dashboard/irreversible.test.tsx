@@ -141,7 +141,9 @@ walkQuestions({
     steps: ['Select ann@x.org', 'Cancel registrations'],
     no: 'Keep registrations',
     yes: 'Cancel registrations',
-    sends: [`POST /rooms/webinars/${ID}/registrants/bulk {"action":"turn_away","emails":["ann@x.org"]}`],
+    sends: [
+      `POST /rooms/webinars/${ID}/registrants/bulk {"action":"turn_away","emails":["ann@x.org"],"seenVersions":[0],"seen_versions":[0]}`,
+    ],
     api: registrants,
   },
   'remove a registrant': {
