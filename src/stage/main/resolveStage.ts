@@ -116,8 +116,9 @@ function whoLeads(config: StageLayoutConfig, facts: StageFacts, cameras: readonl
   const host = cameras.find((tile) => isHostTile(tile, facts.host))
   const keepsOrder = config.grid || config.sidebar
   if (!config.trackSpeaker) return { featuredUid: keepsOrder ? null : host?.id }
-  // In a layout with one person, speakers see the host instead of themselves.
-  const hidesSelf = config.fullscreen && host && !host.isLocal
+  // In a layout with one person, speakers see the host instead of themselves, or else somebody: in a
+  // breakout room there is no host.
+  const hidesSelf = config.fullscreen && !host?.isLocal
   const speakers = [facts.activeSpeakerId, facts.lastSpeakerId]
     .map((uid) => cameras.find((tile) => carriesUid(tile, uid)))
     .filter((tile) => !hidesSelf || !tile?.isLocal)

@@ -58,6 +58,7 @@ it.each<[Partial<StageFacts>, string]>([
 
 it.each<[string, Partial<StageFacts>, string]>([
   ['the last speaker has left', { lastSpeakerId: 'gone' }, '1'],
+  ['this person speaks in a breakout room', { activeSpeakerId: '0' }, '1'],
   ['this person speaks to a host', { activeSpeakerId: '0', host: { hostAgoraUid: '2' } }, '2'],
 ])('shows somebody else alone when %s', (_case, facts, id) => {
   expect(draw({ layout: 'focus', ...facts }).tiles[0]?.tile.id).toBe(id)
