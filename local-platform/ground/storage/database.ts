@@ -15,6 +15,7 @@ const TABLES = `
     kind TEXT NOT NULL, id TEXT NOT NULL, owner_id TEXT, body TEXT NOT NULL, PRIMARY KEY (kind, id)
   );
   CREATE INDEX IF NOT EXISTS records_of_owner ON records (owner_id, kind, id);
+  CREATE INDEX IF NOT EXISTS records_with_files ON records (owner_id) WHERE instr(body, '/api/files/');
   CREATE TABLE IF NOT EXISTS kept_answers (key TEXT PRIMARY KEY, answer TEXT NOT NULL, expires_at INTEGER NOT NULL);
   CREATE INDEX IF NOT EXISTS kept_answers_by_expiry ON kept_answers (expires_at);
   CREATE TABLE IF NOT EXISTS session_parts (

@@ -68,6 +68,8 @@ export interface RecordsOf<T> {
 /** Many small changes can make a record large. The limit keeps it fast to read. */
 const LARGEST_RECORD = 4_000_000
 const BYTES_IN_A_PIECE = 100_000
+const READ_AT_ONCE = 25
+const FILE_ADDRESS = /\/api\/files\/(\w+(?:\.\w+)?)/g
 const REMOVED_AT_ONCE = 100
 const FEW_PAGES = 10_000
 const USUAL_RECORD = 1_000
@@ -217,6 +219,24 @@ export class Records extends Transactions {
       WHERE owner_id = ? AND kind <> ? AND instr(body, '/api/files/') AND instr(body, file.value)`
     const values = [JSON.stringify(keys), ownerId, except.name]
     return this.#sql.rows<{ key: string }>(sql, values).map(({ key }) => key)
+  }
+
+  /**
+   * The keys of the files to which an account's records refer, leaving out one kind of record. Reads
+   * a few records after a place, and returns the place of the last one, or null if there are no more.
+   * A record that is changed comes again.
+   */
+  readFileKeys(ownerId: string, except: RecordKind<unknown>, place: number) {
+    const sql = `SELECT rowid AS place, body FROM records INDEXED BY records_with_files
+      WHERE owner_id = ? AND rowid > ? AND instr(body, '/api/files/') AND kind <> ? ORDER BY rowid LIMIT ?`
+    const rows = this.#sql.rows<{ place: number; body: string }>(sql, [
+      ownerId,
+      place,
+      except.name,
+      READ_AT_ONCE,
+    ])
+    const keys = rows.flatMap(({ body }) => Array.from(body.matchAll(FILE_ADDRESS), ([, key = '']) => key))
+    return { keys: new Set(keys), lastPlace: rows.at(-1)?.place ?? null }
   }
 
   removeAll() {

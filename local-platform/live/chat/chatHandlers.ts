@@ -16,7 +16,7 @@ import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type RoomCaller } from '../socket/roomCaller'
 import { featureComment } from './featureComment'
 import { findOneTooMany } from './findOneTooMany'
-import { removeUnshownFiles } from './forgetChatFiles'
+import { leaveFiles } from './forgetChatFiles'
 import {
   isForAudience,
   isQuoteForAll,
@@ -289,7 +289,7 @@ export const chatHandlers: Handlers = {
     const { state, room, live } = caller
     const clearedAt = live.platform.clock.now()
     const sent = state.messages.flatMap((message) => findAttached(caller, message) ?? [])
-    removeUnshownFiles(live.platform, room.ownerId, sent)
+    leaveFiles(live.platform, room.ownerId, sent)
     state.messages = []
     state.chatClearedAt = clearedAt
     featureComment(caller, null)

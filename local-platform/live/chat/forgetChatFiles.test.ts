@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { openDatabase } from '../../ground/storage/database'
 import { FILES } from '../../services/files/fileStore'
+import { LEADS } from '../../workspace/leads/leads'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
@@ -44,7 +45,25 @@ it('deletes the files of a chat that a host clears', async () => {
   const hana = await test.host().enter()
   const [sent, unsent] = [await send(hana), await upload(hana)]
   await hana.ask('meeting-state:chat-clear')
-  expect([await isThere(sent), await isThere(unsent)]).toEqual([false, true])
+  await isGone(sent)
+  expect(await isThere(unsent)).toBe(true)
+})
+
+it('keeps nobody waiting while a host with many records clears a chat full of files', async () => {
+  const hana = await test.host().enter()
+  const sent: string[] = []
+  while (sent.length < 30) sent.push(await send(hana))
+  const { records } = test.platform
+  const { ownerId } = records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  const note = `${'Words and more. '.repeat(600)} See ${sent[0]}.`
+  records.transaction(() => {
+    for (let count = 0; count < 5_000; count += 1) records.of(LEADS).create({ ownerId, note } as never)
+  })
+  const before = process.cpuUsage()
+  await hana.ask('meeting-state:chat-clear')
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(400)
+  await isGone(sent[1]!)
+  expect(await isThere(sent[0]!)).toBe(true)
 })
 
 it('deletes what earlier versions have left, but nothing of a session that goes on', async () => {

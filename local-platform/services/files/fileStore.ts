@@ -25,6 +25,8 @@ export interface StoredFile {
   chatRoomId?: string
   /** The room's running session may show it in its chat. */
   isInChat?: true
+  /** It was sent in a chat that nobody can open any more, and is deleted unless a record shows it. */
+  leftIn?: string
   /** The person who uploaded it to the chat. */
   chatAuthor?: string
   /** For pictures in a chat: the number of pixels. */
@@ -64,7 +66,14 @@ const KEPT_FROM_RECORDINGS = 2 ** 27
 
 const DELETED_AT_ONCE = 25
 
-export const FILES = recordKind<StoredFile>('file', ['key', 'isComing', 'isGoing', 'shownKey', 'chatRoomId'])
+export const FILES = recordKind<StoredFile>('file', [
+  'key',
+  'isComing',
+  'isGoing',
+  'shownKey',
+  'chatRoomId',
+  'leftIn',
+])
 
 /**
  * The files of users, in one folder. Everybody who knows a file's address can read it, unless it is
