@@ -217,6 +217,15 @@ test('views, addresses and progress are counted by the platform only, and nobody
   })
 })
 
+test('whoever has opened a link for one view gets a new address of the file, and nobody else does', async () => {
+  const access = `${(await share({ max_views: 1 })).shareToken}/access`
+  const { view_token } = (await visit(access, {})).body
+  expect((await visit(access, { view_token })).body.clip.file_url).toBeTruthy()
+  expect((await visit(access, {})).status).toBe(404)
+  await platform.call('POST', '/local/clock', { body: { aheadMs: 25 * HOUR_MS } })
+  expect((await visit(access, { view_token })).status).toBe(404)
+})
+
 test('a cut that a restart interrupts is continued', CUTTING, async () => {
   const { id } = await seeded()
   await ask('PUT', `${CLIP}/${id}`, { status: 'pending' })

@@ -73,7 +73,7 @@ function createCore() {
 function useClipFile(core: MediaCore, token: string, clip: OpenedClip) {
   const newest = useRef(clip)
   async function renew() {
-    newest.current = await openSharedClip(token, clip.entered)
+    newest.current = await openSharedClip(token, clip.entered, clip.viewToken)
     return newest.current.fileUrl
   }
   const { videoProps } = useSignedSource(core, clip.fileUrl, { onSourceExpired: renew })

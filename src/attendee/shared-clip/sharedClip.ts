@@ -48,12 +48,16 @@ export async function fetchGates(token: string, signal: AbortSignal): Promise<Ga
   }
 }
 
-/** Opens the clip with what its gates ask for. This counts as one view a day for each browser. */
+/**
+ * Opens the clip with what its gates ask for. This counts as one view a day for each browser. With
+ * the `viewToken` of an earlier answer it only gets a new address.
+ */
 export async function openSharedClip(
   token: string,
   entered: Entered = { password: '', email: '' },
+  viewToken?: string,
 ): Promise<OpenedClip> {
-  const body = { ...entered, viewerId: getAnalyticsSessionId() }
+  const body = { ...entered, viewerId: getAnalyticsSessionId(), viewToken }
   const answer = await ask(token, '/access', { method: 'POST', body })
   const clip = recordOf(answer.clip)
   return {

@@ -32,10 +32,19 @@ const showShare = ({ permissionType, requireEmail, allowDownload }: StoredClipLi
   allow_download: allowDownload,
 })
 
+/** The view of a page that has opened the clip today and asks again, because the file's address has run out. */
+function findOwnView({ records, seals, clock }: Platform, request: LinkRequest, linkId: string) {
+  const own = seals.open<{ viewId: string }>(VIEW_PURPOSE, bodyOf(request).text('viewToken'))
+  const view = own && records.of(CLIP_VIEWS).get(own.viewId)
+  return view?.linkId === linkId && Date.parse(view.viewedAt) > clock.now() - DAY_MS ? view : null
+}
+
 /** A link that is unknown, switched off, expired or used up gets the same answer. */
-function needOpenLink(platform: Platform, { params }: LinkRequest): StoredClipLink {
-  const link = platform.records.of(CLIP_LINKS).find({ shareToken: params.token })
-  if (link && isLinkOpen(platform, link) && link.viewCount < (link.maxViews ?? Infinity)) return link
+function needOpenLink(platform: Platform, request: LinkRequest): StoredClipLink {
+  const link = platform.records.of(CLIP_LINKS).find({ shareToken: request.params.token })
+  const isUsedUp = link !== null && link.viewCount >= (link.maxViews ?? Infinity)
+  const isOpen = link !== null && isLinkOpen(platform, link)
+  if (isOpen && (!isUsedUp || findOwnView(platform, request, link.id))) return link
   throw notFound('This clip is not available. Its link may have expired or been turned off.')
 }
 
@@ -51,6 +60,8 @@ function countView(platform: Platform, request: LinkRequest, newViewers: RateLim
   return records.transaction(() => {
     // Read again: while the password was checked, others may have taken the last view.
     const { id: linkId, clipId, ownerId, viewCount, maxViews } = needOpenLink(platform, request)
+    const own = findOwnView(platform, request, linkId)
+    if (own) return own
     const views = records.of(CLIP_VIEWS)
     const viewer = digestOf(`${clipId} ${email ?? browser}`)
     const last = views.find({ linkId, viewer }, { descending: true })
