@@ -5,6 +5,7 @@ import { useLive } from '@/lib/live/useLive'
 import type { BreakoutHost } from '../BreakoutHost'
 import type { BreakoutCandidate } from '../draft/distribution'
 import { ManagePhase } from './ManagePhase'
+import { MutedNotice } from './MutedNotice'
 import { SetupPhase } from './SetupPhase'
 
 interface BreakoutRoomsManagerProps {
@@ -42,6 +43,7 @@ export function BreakoutRoomsManager({
       onClose={onClose}
       className="flex max-w-4xl flex-col gap-4"
     >
+      <MutedNotice room={host.breakouts.room} />
       {active ? (
         <ManagePhase host={host} active={active} />
       ) : (
