@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { useLive } from '@/lib/live/useLive'
 import { formatElapsedClock } from '@/lib/time/formats'
 import { getServerNow } from '@/realtime/room/socket/serverClock'
-import { useStudio } from '../state/useStudio'
+import { useStudio, useStudioRole } from '../state/useStudio'
 
 const secondsSince = (startedAt: number | null) =>
   startedAt ? Math.max(0, Math.floor((getServerNow() - startedAt) / 1_000)) : 0
@@ -16,8 +16,16 @@ function TickingClock({ startedAt }: { startedAt: number | null }) {
   return <time role="timer">{formatElapsedClock(seconds)}</time>
 }
 
-/** How long the meeting has run, by the server's clock. */
+/**
+ * How long the meeting has run, by the server's clock. A doctor sees one patient after the other in
+ * one meeting, so patients read how long they have been there.
+ */
 export function MeetingClock() {
-  const startedAt = useLive(useStudio().room, ({ meetingStartedAt }) => meetingStartedAt)
+  const studio = useStudio()
+  const { isVisitRoom, canManage } = useStudioRole()
+  const startedAt = useLive(studio.room, ({ meetingStartedAt, snapshot }) => {
+    const own = snapshot?.participants[studio.entry.get().mediaUid]
+    return (isVisitRoom && !canManage && own?.joinedAt) || meetingStartedAt
+  })
   return <TickingClock key={startedAt} startedAt={startedAt} />
 }

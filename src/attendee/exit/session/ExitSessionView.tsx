@@ -67,6 +67,8 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
 
   const facts = { reason, isClinicVisit, kind, endedBy: whoEnded(recap, hasRecap) }
   const hasNumbers = recap.status !== 'loading' && recap.status !== 'unavailable'
+  // A doctor sees one patient after the other: the numbers are of all their visits.
+  const isSummaryTheirs = !isClinicVisit || isSignedIn
   const invitesToHost =
     !isClinicVisit && !isSignedIn && (branding.at === 'product' || branding.at === 'loading')
   return (
@@ -76,7 +78,9 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
           <Headline {...describeExit({ ...facts, wayBack: wayBack.at })} />
           <WayBackActions params={params} wayBack={wayBack} isSignedIn={isSignedIn} />
         </header>
-        {hasRecap && (reason !== 'left' || hasNumbers) && <SessionSummaryCard state={recap} />}
+        {hasRecap && isSummaryTheirs && (reason !== 'left' || hasNumbers) && (
+          <SessionSummaryCard state={recap} />
+        )}
         <NextSessionCard
           roomKey={roomKey}
           sessionId={sessionId}
