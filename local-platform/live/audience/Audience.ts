@@ -3,6 +3,7 @@ import { contractMarksIdOf } from '@protocol/contracts/live'
 import { recordOf, textOf } from '@protocol/fields'
 import type { RoomNoticeName } from '@protocol/room/events'
 import type { ViewerState } from '@protocol/room/viewers'
+import { findEffect } from '@/stage/rules/reactionEffects'
 import { RateLimit } from '../../ground/http/rateLimit'
 import type { Participant } from '../rooms/participant'
 
@@ -135,6 +136,12 @@ export class Audience {
   passOn(name: RoomNoticeName, notice: unknown, except?: Participant) {
     if (this.seats.size === 0 || recordOf(notice)._stageScope) return
     if (isOnContract(recordOf(notice))) return
+    if (name === 'meeting-state:effect-broadcast') {
+      // The Viewer has no effects of its own. It shows their emoji, as of a reaction.
+      const emoji = findEffect(textOf(recordOf(notice).effectId))?.emoji
+      if (emoji) this.passOn('meeting-state:reaction-broadcast', { reaction: { emoji } })
+      return
+    }
     if (!PASSED_ON.has(name)) {
       this.#push ??= setTimeout(() => this.#pushChanges(), PUSH_DELAY_MS).unref()
       return

@@ -83,6 +83,7 @@ export function tellNeighbors<Name extends RoomNoticeName>(
     return room.tell(name, shown, { to: 'others', except: participant })
   }
   const own = breakoutOf(state, participant)
+  if (own === null) room.audience.passOn(name, shown, participant)
   for (const other of room.participants.values()) {
     if (other !== participant && breakoutOf(state, other) === own)
       room.tellOne(other, name, runsRoom(state, other) ? notice : shown)
