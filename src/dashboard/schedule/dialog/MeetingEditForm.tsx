@@ -134,7 +134,8 @@ export function MeetingEditForm({
         <CollapsibleSection title={t('Recording and attendees')} icon={SlidersHorizontal}>
           <Fields.AttendeeViewFields {...fields} />
           {type === 'webinar' && <Fields.QuestionsAndPollsFields {...fields} />}
-          {isPrivate && seats}
+          {/* The limit also counts who watches without a registration. */}
+          {type === 'live_stream' && seats}
           {!isPrivate && !isVisit && (
             <SettingToggleRow
               label={t('Require registration')}
@@ -142,7 +143,7 @@ export function MeetingEditForm({
               checked={values.require_registration}
               onChange={(require_registration) => set({ require_registration })}
             >
-              {seats}
+              {type !== 'live_stream' && seats}
             </SettingToggleRow>
           )}
         </CollapsibleSection>
