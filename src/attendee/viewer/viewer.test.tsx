@@ -172,6 +172,17 @@ it('shows the pictures and files that a host shares in the chat', async () => {
   await screen.findByRole('button', { name: 'Download deck.pdf' })
 })
 
+it('shows what a host answers, and what they have pinned', () => {
+  const messages = [
+    { id: 'question', userId: 'ida', user: 'Ida', message: 'When does it end?' },
+    { id: 'answer', userId: 'host', message: 'At five', isPinned: true, replyTo: { id: 'question' } },
+  ] as ChatMessage[]
+  const unused = { onSend: () => true, onRetry: () => {}, onDelete: () => Promise.resolve({}) }
+  render(<ViewerChatPanel messages={messages} disabled={false} canModerateChat={false} {...unused} />)
+  const [, answer] = screen.getAllByRole('listitem')
+  expect(answer?.textContent).toMatch(/Replying to Ida: When does it end\?At fivePinned/)
+})
+
 it('keeps what was typed into the chat until the message was taken', () => {
   const onSend = vi.fn<(text: string) => boolean>().mockReturnValueOnce(false).mockReturnValue(true)
   const unused = { onRetry: () => {}, onDelete: () => Promise.resolve({}), canModerateChat: false }

@@ -1,5 +1,5 @@
-import { Lock, MessagesSquare, SendHorizontal } from 'lucide-react'
-import { type FormEvent, memo, useEffect, useRef, useState } from 'react'
+import { Lock, MessagesSquare, Pin, SendHorizontal } from 'lucide-react'
+import { type ComponentProps, type FormEvent, memo, useEffect, useRef, useState } from 'react'
 import { isOxaChatMessage } from '@/assistant/face/oxaLines'
 import { OxaAvatar, OxaNameTag } from '@/assistant/face/OxaOrb'
 import { OxaChatMessageBody } from '@/assistant/live/chat/OxaChatMessageBody'
@@ -7,6 +7,7 @@ import { ChatDeliveryStatus } from '@/audience/chat/messages/ChatDeliveryStatus'
 import type { ChatMessage } from '@/audience/chat/messages/chatMessage'
 import { DeleteChatMessageButton } from '@/audience/chat/messages/DeleteChatMessageButton'
 import { HostMark } from '@/audience/chat/messages/HostMark'
+import { QuotedMessage } from '@/audience/chat/messages/QuotedMessage'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
@@ -41,6 +42,8 @@ export interface ViewerChatPanelProps {
 
 type RowProps = Pick<ViewerChatPanelProps, 'onRetry' | 'onDelete' | 'canModerateChat'> & {
   message: ChatMessage
+  /** The message that this one answers. */
+  quoted?: ComponentProps<typeof QuotedMessage>['quoted'] | null
 }
 
 function Sender({ message, isPrivate }: { message: ChatMessage; isPrivate: boolean }) {
@@ -60,7 +63,13 @@ function Sender({ message, isPrivate }: { message: ChatMessage; isPrivate: boole
   )
 }
 
-const MessageRow = memo(function MessageRow({ message, canModerateChat, onRetry, onDelete }: RowProps) {
+const MessageRow = memo(function MessageRow({
+  message,
+  quoted,
+  canModerateChat,
+  onRetry,
+  onDelete,
+}: RowProps) {
   const t = useTranslation()
   const locale = useUiLocale()
   const { _own: isOwn, qaQuestion } = message
@@ -83,6 +92,7 @@ const MessageRow = memo(function MessageRow({ message, canModerateChat, onRetry,
               {t('Re: {question}', { question: qaQuestion })}
             </p>
           )}
+          {quoted && <QuotedMessage quoted={quoted} className="mb-1 basis-full" />}
           {isOxaChatMessage(message) ? (
             <OxaChatMessageBody message={message} />
           ) : (
@@ -101,6 +111,12 @@ const MessageRow = memo(function MessageRow({ message, canModerateChat, onRetry,
                 <Attachments message={message} />
               </LoadBoundary>
             </div>
+          )}
+          {message.isPinned && (
+            <span className="mr-auto text-[11px] font-medium text-primary">
+              <Pin aria-hidden className="mr-0.5 inline size-3 align-[-1px]" />
+              {t('Pinned')}
+            </span>
           )}
           {isOwn && <ChatDeliveryStatus message={message} onRetry={onRetry} />}
           <time className="text-[11px] text-muted-foreground tabular-nums">
@@ -171,6 +187,8 @@ export function ViewerChatPanel({ messages, onSend, disabled, ...row }: ViewerCh
   const shown = messages.filter(({ isDeleted }) => !isDeleted)
   const log = useFollowedLog(shown.at(-1))
   const count = shown.length
+  const quotedBy = ({ replyTo }: ChatMessage) =>
+    replyTo && (messages.find(({ id }) => id === replyTo.id) ?? replyTo)
   return (
     <>
       <div className="flex items-center justify-between pt-1 pr-2 pl-4 text-xs text-muted-foreground tabular-nums">
@@ -192,7 +210,7 @@ export function ViewerChatPanel({ messages, onSend, disabled, ...row }: ViewerCh
         ) : (
           <ul className="mt-auto flex flex-col gap-3">
             {shown.map((message) => (
-              <MessageRow key={message.id} message={message} {...row} />
+              <MessageRow key={message.id} message={message} quoted={quotedBy(message)} {...row} />
             ))}
           </ul>
         )}

@@ -1,7 +1,6 @@
 import { Fragment } from 'react'
 import { isOxaChatMessage } from '@/assistant/face/oxaLines'
 import { OxaChatMessageBody } from '@/assistant/live/chat/OxaChatMessageBody'
-import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { linkifyText } from '@/stage/overlays/linkifyText'
@@ -10,6 +9,7 @@ import { splitMessageParts } from '../mentions/mentions'
 import { useChat } from '../panel/useChat'
 import { mentionsOf } from '../store/chatPeople'
 import type { ChatMessage } from './chatMessage'
+import { QuotedMessage } from './QuotedMessage'
 
 function MessageText({ message }: { message: ChatMessage }) {
   const parts = useLive(useChat().people, (people) =>
@@ -62,23 +62,7 @@ export function ReplyQuote({
   quote: NonNullable<ChatMessage['replyTo']>
   className?: string
 }) {
-  const t = useTranslation()
   const chat = useChat()
-  const { user, words, isDeleted } = useLive(chat.messages, () => {
-    const quoted = chat.findMessage(quote.id) ?? quote
-    return { user: quoted.user, words: quoted.message, isDeleted: quoted.isDeleted }
-  })
-  return (
-    <p
-      className={cn(
-        'line-clamp-2 border-l-2 border-primary/60 pl-2 text-xs text-muted-foreground wrap-anywhere',
-        className,
-      )}
-    >
-      <span className="font-medium text-foreground/80">
-        {t('Replying to {name}:', { name: user || t('Participant') })}
-      </span>{' '}
-      {isDeleted ? t('Message deleted') : words || t('Attachment')}
-    </p>
-  )
+  const quoted = useLive(chat.messages, () => chat.findMessage(quote.id) ?? quote)
+  return <QuotedMessage quoted={quoted} className={className} />
 }
