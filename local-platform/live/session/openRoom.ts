@@ -90,11 +90,13 @@ export function openRoomFor(live: LivePlatform, entrant: Entrant, payload: JoinP
   if (!standing || !record) throw new Denied('door_changed')
   const eventId = eventOf(live, entrant, payload)
   const event = sessionsIn(live.platform).get(eventId)
+  const isForEvent = !!(payload.launchScheduledMeetingId || payload.scheduledMeetingId)
+  // The link of an event that was renamed, moved or deleted since may name another guest.
+  const nameInLink = isForEvent ? '' : shortText(payload.sessionName, 200)
   return openRoom(live, room, {
     eventId,
     startedBy: caller?.user.id,
-    // An older link has the title from before, which may name another guest.
-    sessionName: event ? titleOf(event) : shortText(payload.sessionName, 200),
+    sessionName: event ? titleOf(event) : nameInLink,
     askedKind: payload.sessionType,
     isForMeeting: isMeetingDue(live.platform, room),
   })

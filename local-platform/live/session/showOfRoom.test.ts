@@ -100,8 +100,13 @@ it('calls a meeting as it is called now, also if its host comes with a link from
   }
   for (const [index, title] of ['Ann', 'Amy'].entries())
     await platform.call('PUT', `/api/entities/scheduled-meeting/${ids[index]}`, { token, body: { title } })
-  expect(await nameFor(ids[0], 'Bob'), 'in an empty room').toBe('Ann')
-  expect(await nameFor(ids[1], 'Bea'), 'after another').toBe('Amy')
+  const moved = await planShow({ ...plan, title: 'Cem' })
+  const other = await platform.call('POST', '/api/rooms', { token, body: { roomName: 'Other' } })
+  const place = { token, body: { room_id: other.body.data.id } }
+  await platform.call('PUT', `/api/entities/scheduled-meeting/${moved}`, place)
+  expect(await nameFor(moved, 'Cem')).toBe('demo')
+  expect(await nameFor(ids[0], 'Bob')).toBe('Ann')
+  expect(await nameFor(ids[1], 'Bea')).toBe('Amy')
 })
 
 it('holds an ordinary meeting, with its recording, when its first guest comes to hosts who have only opened the room', async () => {
