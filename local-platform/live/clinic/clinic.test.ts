@@ -184,6 +184,30 @@ it('makes a patient wait again who did not come into a doctor’s personal room 
   expect((await pia.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
 
+it('keeps the slides of a clinic’s class on stage when its people come and go', async () => {
+  const token = await test.platform.signIn('klara@example.com')
+  const create = async (kind: string, body: object) =>
+    (await test.platform.call('POST', `/api/entities/${kind}`, { token, body })).body.id
+  const id = await create('event-folder', { name: 'Birth course', session_type: 'meeting' })
+  const course = { title: 'Birth course', room_id: id, scheduled_start: new Date().toISOString() }
+  const scheduledMeetingId = await create('scheduled-meeting', { ...course, require_registration: true })
+  const klara = await test.page('Klara', { room: id, token, join: { scheduledMeetingId } }).enter()
+  klara.tell('host-join', { hostId: klara.participantId, authToken: token })
+  await klara.next('waiting-room-update')
+  const letIn = async (name: string) => {
+    const page = await test.page(name, { room: id }).connect()
+    page.tell('join-waiting-room', { odId: page.participantId, odName: name })
+    await page.next('waiting-room-join-complete')
+    await klara.ask('admit-participant', { odId: page.participantId })
+    return page.enter()
+  }
+  await klara.ask('meeting-state:element-add', { element: { id: 'slides', type: 'image', data: {} } })
+  const early = await letIn('Ann')
+  early.tell('meeting-state:leave', { leftOnPurpose: true })
+  await klara.next('meeting-state:participant-left')
+  expect((await (await letIn('Bea')).snapshot()).body.snapshot.activeElements).toHaveLength(1)
+})
+
 it('lets a patient in by the mail about their appointment, from before the visit until it is over', async () => {
   const { call, signIn, records } = test.platform
   const token = await signIn('dorian@example.com')
