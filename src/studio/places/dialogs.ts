@@ -2,7 +2,10 @@ import type { ComponentType } from 'react'
 import { lazyPage, preloadablePage } from '@/lib/lazy/lazyPage'
 import { loadAhead } from './loadAhead'
 
-/** A dialog that people open in most meetings: it is there when they do. */
+/**
+ * A dialog that people open in most meetings, or without which an event can't begin: it is there when they do, also
+ * after a new release.
+ */
 function usualDialog<Props extends object>(importDialog: () => Promise<{ default: ComponentType<Props> }>) {
   const { Page, preload } = preloadablePage(importDialog)
   loadAhead(preload)
@@ -20,9 +23,9 @@ export const DIALOGS = {
   endSession: usualDialog(() => import('../dialogs/EndSessionConfirmDialog')),
   hostTransfer: usualDialog(() => import('../dialogs/HostTransferDialog')),
   support: usualDialog(() => import('../dialogs/SupportDialog')),
-  waitingRoomOff: lazyPage(() => import('../dialogs/WaitingRoomOffDialog')),
-  startEarly: lazyPage(() => import('../dialogs/StartEarlyDialog')),
-  startWithGuests: lazyPage(() => import('../dialogs/StartWithGuestsDialog')),
+  waitingRoomOff: usualDialog(() => import('../dialogs/WaitingRoomOffDialog')),
+  startEarly: usualDialog(() => import('../dialogs/StartEarlyDialog')),
+  startWithGuests: usualDialog(() => import('../dialogs/StartWithGuestsDialog')),
   stillOnAir: lazyPage(() => import('../dialogs/StillOnAirNotice')),
   invite: usualDialog(() => import('../panels/people/StudioInviteDialog')),
   breakouts: usualDialog(() => import('../breakouts/BreakoutsDialog')),

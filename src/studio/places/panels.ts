@@ -7,8 +7,8 @@ import { loadAhead } from './loadAhead'
 import type { PanelEntry } from './Place'
 
 /**
- * A panel that opens at once, also while the connection is down: it is there before anybody asks
- * for it.
+ * A panel that opens at once, also while the connection is down or after a new release: it is there before anybody
+ * asks for it.
  */
 function ahead(importPanel: Parameters<typeof preloadablePage>[0]) {
   const { Page, preload } = preloadablePage(importPanel)
@@ -33,7 +33,7 @@ export const PANELS: readonly PanelEntry[] = [
   {
     ...PANEL_TABS.qa,
     tabStateOf: questionsTabStateOf,
-    Part: lazyPage(() => import('../panels/questions/StudioQuestionsPanel')),
+    Part: ahead(() => import('../panels/questions/StudioQuestionsPanel')),
   },
   { ...PANEL_TABS.contracts, Part: lazyPage(() => import('../contracts/ContractsTab')) },
   { ...PANEL_TABS.branding, Part: lazyPage(() => import('../production/branding/StudioBrandingPanel')) },
