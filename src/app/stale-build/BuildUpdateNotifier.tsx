@@ -5,7 +5,7 @@ import { translate } from '@/lib/language/translate'
 import { reloadWithCacheBust } from '@/lib/lazy/reloadPage'
 import { hasRecentReloadFor, recordReloadAttempt } from '@/lib/lazy/reloadRecord'
 import { isLiveSessionPage, subscribeLiveSession } from '@/lib/live/liveSession'
-import { isAtRoomDoor } from '@/lib/live/roomDoor'
+import { roomDoor } from '@/lib/live/roomDoor'
 import { useLive } from '@/lib/live/useLive'
 import { logger } from '@/lib/logging/logger'
 import { WEB_BUILD_INFO } from '@/lib/settings/buildEnv'
@@ -37,18 +37,21 @@ async function hideNotice(): Promise<void> {
 const makeNotice = () =>
   createBuildNotice({ show: (actions) => void showNotice(actions), hide: () => void hideNotice() })
 
-/** Whether nobody has pressed or typed anything on the page, so that a reload loses nothing. */
-const isUntouched = () => navigator.userActivation?.hasBeenActive === false
+/** At a room's door, a page that nobody has touched can be loaded anew, and one on which somebody only waits. */
+function isFreeToReload(): boolean {
+  const cost = roomDoor.get()
+  return cost === 'nothing' || (cost !== null && navigator.userActivation?.hasBeenActive === false)
+}
 
 /**
- * Offers a newer build to people who have had the page open since before its release. An untouched prejoin screen is
- * loaded anew by itself.
+ * Offers a newer build to people who have had the page open since before its release. At a room's door, the page takes
+ * it by itself if that loses nothing.
  */
 export function BuildUpdateNotifier() {
   const { pathname } = useLocation()
   const isLive = useSyncExternalStore(subscribeLiveSession, isLiveSessionPage)
   const [notice] = useState(makeNotice)
-  const isAtDoor = useLive(isAtRoomDoor)
+  const isAtDoor = useLive(roomDoor) !== null
   // Visitors are in the middle of something that a reload would lose. Whoever enters a room with an
   // earlier build would miss the parts of it that load later.
   const mayShow = !isLive && (isAtDoor || !isPublicPath(pathname))
@@ -63,7 +66,7 @@ export function BuildUpdateNotifier() {
         WEB_BUILD_INFO.id,
         location.pathname,
       )
-      if (isAtRoomDoor.get() && isUntouched() && !hasRecentReloadFor(WEB_BUILD_INFO.id)) {
+      if (isFreeToReload() && !hasRecentReloadFor(WEB_BUILD_INFO.id)) {
         recordReloadAttempt(WEB_BUILD_INFO.id)
         reloadWithCacheBust()
       } else notice.offer(build)

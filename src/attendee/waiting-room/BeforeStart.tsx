@@ -3,6 +3,7 @@ import { SignInPrompt } from '@/entry/status-screens/SignInPrompt'
 import { StudioGateScreen } from '@/entry/status-screens/StudioGateScreen'
 import { useStartLabel } from '@/entry/status-screens/useStartLabel'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
+import { useRoomDoor } from '@/lib/live/roomDoor'
 import { NEVER_STARTED, wasNeverStarted } from '@/public/model/event-state/eventQuestions'
 import { type EventBrand, usePublicWebinar } from './usePublicWebinar'
 
@@ -16,6 +17,7 @@ interface BeforeStartProps {
 
 /** Where an attendee waits until the host starts. Nobody has to let them in then. */
 export default function BeforeStart({ brand, title, meeting, address, ...found }: BeforeStartProps) {
+  useRoomDoor('nothing')
   // The host may move the start while people wait.
   const webinar = usePublicWebinar(address.webinarId, { isKeptFresh: true }).webinar ?? found.webinar
   const startLabel = useStartLabel(webinar)

@@ -5,6 +5,7 @@ import { rememberBackgroundHandoff, type RoomBackground } from '@/components/bac
 import { wait } from '@/lib/async/wait'
 import { translate, useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
+import { useRoomDoor } from '@/lib/live/roomDoor'
 import { useLive } from '@/lib/live/useLive'
 import { getStoredUser } from '@/lib/session/tokenStore'
 import type { User } from '@/lib/session/user'
@@ -142,6 +143,7 @@ function ViewerPrejoin(screen: PreJoinScreenProps) {
 /** What everybody passes before a live room: their name and, unless they only watch, a check of their devices. */
 export function PreJoinScreen(props: PreJoinScreenProps) {
   const { sessionType, ownerBrand, isClinicVisit, isViewerOnly } = props
+  useRoomDoor('choices')
   return (
     <PrejoinFrame
       sessionType={sessionType}

@@ -1,8 +1,6 @@
-import { useEffect } from 'react'
 import { textOf } from '@protocol/fields'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { PreJoinScreen } from '@/entry/prejoin/PreJoinScreen'
-import { isAtRoomDoor } from '@/lib/live/roomDoor'
 import type { StudioEntry } from '../../state/StudioEntry'
 import { knownName } from '../knownName'
 import type { EntryWay } from '../useEntryWay'
@@ -16,10 +14,6 @@ interface StudioPrejoinProps {
 /** The prejoin screen with all that the gate knows of the room and the person. */
 export default function StudioPrejoin({ way, entry, preload }: StudioPrejoinProps) {
   const { room, user, sessionType } = entry
-  useEffect(() => {
-    isAtRoomDoor.set(true)
-    return () => isAtRoomDoor.set(false)
-  }, [])
   const found = way.lookup?.to === 'room' ? way.lookup : null
   // A signed-in person may be a co-host, whose rights are unknown until the host comes.
   const isOfAudience = entry.registrationToken !== '' || (sessionType === 'livestream' && user === null)

@@ -5,6 +5,7 @@ import { isWebinarLikeSessionType } from '@protocol/roles'
 import { eventStateQuery } from '@/entry/event-gate/eventStateQuery'
 import { EventStatusScreen } from '@/entry/event-gate/EventStatusScreen'
 import { GuestWaitingRoom } from '@/entry/waiting-room/screen/GuestWaitingRoom'
+import { useRoomDoor } from '@/lib/live/roomDoor'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
 import type { EventLike } from '@/public/model/eventFields'
@@ -34,6 +35,7 @@ export default function StudioWaitingRoom(props: StudioWaitingRoomProps) {
   const { entry, address, sessionTitle, planned, isNotStarted, onAdmitted } = props
   const { key, record } = entry.room
   const latest = useLatestPlan(entry, address)
+  useRoomDoor('choices')
   const [waitsAnyway, setWaitsAnyway] = useState(props.waitsAnyway)
   const { data: event } = useQuery({
     ...eventStateQuery(entry.webinarId),
