@@ -1,12 +1,9 @@
-import type { Server } from 'node:http'
+import type { Server, ServerResponse } from 'node:http'
 import type { Socket } from 'node:net'
 import { shareSpace } from '../shareSpace'
 
-/**
- * Each connection may also have a file open that it reads. The platform needs the rest for its
- * database and for other programs.
- */
-const SHARE_OF_CONNECTIONS = 3 / 8
+/** The platform needs the rest for its database, for files and for other programs. */
+const SHARE_OF_CONNECTIONS = 3 / 4
 
 /** How many files and connections the system lets this process have open at once. Node asks for as many as it can get. */
 function mostOpen(): number {
@@ -25,6 +22,12 @@ export function limitConnections(server: Server): () => void {
     // The other side has already hung up.
     if (remoteAddress === undefined) connection.destroy()
     else enter(remoteAddress, connection, () => connection.destroy())
+  })
+  // A file that somebody downloads is open as long as they take.
+  server.on('request', ({ socket }, answer: ServerResponse) => {
+    // Many parts of the platform wait for the end of an answer.
+    answer.setMaxListeners(20)
+    answer.once('pipe', () => enter(socket.remoteAddress ?? '', answer, () => socket.destroy()))
   })
   return closeAll
 }
