@@ -482,6 +482,23 @@ it('takes all that was for one patient off the stage before the next, but leaves
   expect(await stageOf(doctor)).toEqual(['Pia false', 'prepared false', 'Peter true'])
 })
 
+it('shows nothing that is on stage for one patient to another, who is let in while they say goodbye', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const [first, second] = [await planAppointment('First'), await planAppointment('Second')]
+  const show = (id: string) =>
+    doctor.ask('meeting-state:element-add', { element: { id, type: 'image', data: {} } })
+  const stageOf = async (page: TestPage) =>
+    (await page.snapshot()).body.snapshot.activeElements.map(({ id }: Any) => id)
+  await seePatient('Pia', undefined, first.invite)
+  await show('Pia’s scan')
+  const mother = await seePatient('Her mother', undefined, first.invite)
+  expect(await stageOf(mother)).toEqual(['Pia’s scan'])
+  const peter = await seePatient('Peter', undefined, second.invite)
+  expect(await stageOf(peter)).toEqual([])
+  await show('Peter’s scan')
+  expect(await stageOf(peter)).toEqual(['Peter’s scan'])
+})
+
 it.each(['let in while they said goodbye', 'let in too early, and called in again'])(
   'shows a patient nothing that the one before has signed: %s',
   async (way) => {

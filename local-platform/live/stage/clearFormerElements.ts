@@ -17,10 +17,16 @@ import { setShare } from './screenShares'
  */
 const FOR_EVERY_PATIENT = ['poll', 'spin_wheel', 'lead_capture']
 
-/** Whether somebody is the present patient, or has come along. */
+/**
+ * Whether somebody is the present patient, or has come along. One who has come to another appointment
+ * may still be there to say goodbye.
+ */
 function isPresent({ currentVisit, talks, attendance, personKeys }: RoomState, id: string): boolean {
   const present = currentVisit ?? talks?.at(-1)
-  return !!attendance[id]?.names.some((name) => isOfVisit(present, personKeys[id] ?? [], name))
+  const { names = [], appointmentId } = attendance[id] ?? {}
+  const hasOther =
+    !!appointmentId && !!currentVisit?.appointmentId && appointmentId !== currentVisit.appointmentId
+  return !hasOther && names.some((name) => isOfVisit(present, personKeys[id] ?? [], name))
 }
 
 /** When each of the earlier patients has left. Somebody who is still there counts as Infinity. */
