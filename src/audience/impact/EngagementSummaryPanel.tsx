@@ -28,6 +28,9 @@ interface PanelProps {
   onViewChange: (change: Partial<ImpactView>) => void
 }
 
+/** The start of the key of the query for a room's sales. */
+export const ROOM_SALES_KEY = ['room-commerce'] as const
+
 async function loadSummary(roomId: string) {
   const { data } = await commerceApi.getAnalytics({ eventId: roomId })
   if (!data) throw new Error('The answer holds no figures.')
@@ -37,7 +40,7 @@ async function loadSummary(roomId: string) {
 /** Read anew each time it is opened. A load that fails leaves the last figures in place. */
 function CommerceTab({ roomId, view, onViewChange }: PanelProps) {
   const { data, isFetching } = useQuery({
-    queryKey: ['room-commerce', roomId],
+    queryKey: [...ROOM_SALES_KEY, roomId],
     queryFn: () => loadSummary(roomId),
     refetchOnMount: 'always',
     refetchOnWindowFocus: false,
@@ -46,7 +49,7 @@ function CommerceTab({ roomId, view, onViewChange }: PanelProps) {
   return (
     <CommerceAnalyticsPanel
       analyticsSummary={data ?? null}
-      isLoading={isFetching}
+      isLoading={isFetching && !data}
       activeTab={view.commerceTab}
       onActiveTabChange={(commerceTab) => onViewChange({ commerceTab })}
     />

@@ -4,11 +4,12 @@ import type { Studio } from './Studio'
 /** A change of many records is told many times, and the whole list is read again for it. */
 const READ_AGAIN_AFTER_MS = 1_000
 
-/** Has a list read again when somebody has changed it. The list lasts as long as the page, and so does this. */
+/** Has a list read again when somebody has changed it. Without a signal, this lasts as long as the page. */
 export function readAgainOn(
   studio: Pick<Studio, 'room'>,
-  notice: 'library:changed' | 'scenes:changed',
+  notice: 'library:changed' | 'scenes:changed' | 'checkout:host-notice',
   reload: () => unknown,
+  signal = new AbortController().signal,
 ): void {
   let isDue = false
   function readAgainSoon() {
@@ -19,5 +20,5 @@ export function readAgainOn(
       reload()
     }, READ_AGAIN_AFTER_MS)
   }
-  hearRoom(studio, notice, readAgainSoon, new AbortController().signal)
+  hearRoom(studio, notice, readAgainSoon, signal)
 }

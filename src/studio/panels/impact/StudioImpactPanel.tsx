@@ -1,7 +1,14 @@
-import { EngagementSummaryPanel, FIRST_IMPACT_VIEW } from '@/audience/impact/EngagementSummaryPanel'
+import { useQueryClient } from '@tanstack/react-query'
+import { useEffect } from 'react'
+import {
+  EngagementSummaryPanel,
+  FIRST_IMPACT_VIEW,
+  ROOM_SALES_KEY,
+} from '@/audience/impact/EngagementSummaryPanel'
 import { createLiveRecord } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
 import { reactionsOf } from '../../reactions/StudioReactions'
+import { readAgainOn } from '../../state/readAgainOn'
 import { studioPart } from '../../state/studioPart'
 import { useStudio, useStudioRole } from '../../state/useStudio'
 
@@ -13,6 +20,13 @@ export default function StudioImpactPanel() {
   const view = impactViewOf(studio)
   const { room } = useLive(studio.entry)
   const { isHost, isOfTeam } = useStudioRole()
+  const queries = useQueryClient()
+  useEffect(() => {
+    const open = new AbortController()
+    const readSales = () => queries.invalidateQueries({ queryKey: ROOM_SALES_KEY })
+    readAgainOn(studio, 'checkout:host-notice', readSales, open.signal)
+    return () => open.abort()
+  }, [studio, queries])
   return (
     <EngagementSummaryPanel
       stream={reactionsOf(studio).stream}
