@@ -580,7 +580,7 @@ it('makes newcomers wait as soon as the waiting room is switched on in the setti
   expect((await page('Sid', { room }).askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
 })
 
-it('tells a host who comes for their meeting which one a colleague still holds there with a guest', async () => {
+it('tells a host who comes for their meeting how it is called now, or which one a colleague still holds there with a guest', async () => {
   const { platform, host, page } = test
   const [token, ada] = [await platform.signIn(), await platform.signIn('ada@example.com')]
   const [board, intake] = await Promise.all(
@@ -593,8 +593,10 @@ it('tells a host who comes for their meeting which one a colleague still holds t
     const path = `/api/element/meeting-by-name?name=demo&webinarId=${id}`
     return (await platform.call('GET', path, { token: ada })).body.meeting.heldTitle
   }
-  expect(await findHeld(intake)).toBeUndefined()
+  const renamed = { token, body: { title: 'First talk' } }
+  await platform.call('PUT', `/api/entities/scheduled-meeting/${intake}`, renamed)
+  expect(await findHeld(intake)).toBe('First talk')
   await host({ join: { scheduledMeetingId: board, sessionName: 'Board call' } }).enter()
   await page('Max').enter()
-  expect([await findHeld(intake), await findHeld(board)]).toEqual(['Board call', undefined])
+  expect([await findHeld(intake), await findHeld(board)]).toEqual(['Board call', 'Board call'])
 })

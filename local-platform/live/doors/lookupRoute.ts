@@ -239,10 +239,10 @@ function hasMoved(live: LivePlatform, record: Stored<Room>, query: Fields): bool
 }
 
 /**
- * For a host who comes for another event of the room: the title of the one that a colleague still
- * holds there.
+ * For a host who comes for an event: how that is called now, because their link may be older. Or the
+ * title of another one that a colleague still holds there.
  */
-function findHeldInstead(
+function findHeldTitle(
   live: LivePlatform,
   record: Stored<Room>,
   room: LiveRoom,
@@ -252,8 +252,11 @@ function findHeldInstead(
   const [held, asked] = [room.state?.eventId, query.text('webinarId')].map((id) =>
     sessionsIn(live.platform).get(id ?? ''),
   )
-  if (!held || !asked || held.id === asked.id || record.kind === 'visit') return {}
-  return eventTurnOf(live, room, host, asked) === 'waits' ? { heldTitle: titleOf(held) } : {}
+  if (!asked || record.kind === 'visit') return {}
+  if (!isSessionOf(live.platform, asked, record.id))
+    return readFirstText(asked, 'room_id') ? { heldTitle: record.name } : {}
+  const isOther = held && held.id !== asked.id && eventTurnOf(live, room, host, asked) === 'waits'
+  return { heldTitle: titleOf(isOther ? held : asked) }
 }
 
 /** What is planned in a room that was made for an event, and has its name. */
@@ -359,7 +362,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
         isLocked: !standing && !isStillIn && controls?.meetingLocked === true,
         ...(mayReadPlan && describePlan(live, record, query)),
         ...(standing &&
-          findHeldInstead(live, record, room, { accountUserId: caller?.user.id ?? null, standing }, query)),
+          findHeldTitle(live, record, room, { accountUserId: caller?.user.id ?? null, standing }, query)),
         role: standing ? ROLES[standing] : 'guest',
         authRequired,
         requirePassword: Boolean(record.requirePassword),
