@@ -140,6 +140,9 @@ export function sendInvitations(
   const [were, are] = [invitedTo(before), invitedTo(after)]
   const missed = listOf(after.undeliveredTo).map(textOf)
   const isChanged = before !== null && changesCalendars(before, after)
+  // Guests could not come in any more with the link that they have.
+  const mustRegisterNow =
+    before !== null && !needsRegistration(platform, before) && needsRegistration(platform, after)
   // Changes to a finished session must not invite anybody to it.
   const isOver = before !== null && [before, after].every((one) => lifecycleOf(platform, one) === 'ended')
   const newsFor = (email: string): News | null => {
@@ -147,7 +150,7 @@ export function sendInvitations(
     if (!are.has(email)) return 'cancelled'
     // Each role has its own link, and a former presenter's link has stopped working.
     if (were.get(email) !== are.get(email) || (retries && missed.includes(email))) return 'invited'
-    return isChanged ? 'changed' : null
+    return isChanged || (mustRegisterNow && are.get(email) === 'guest') ? 'changed' : null
   }
   const deliveries = new Map<string, Delivery>()
   for (const [email, role] of new Map([...were, ...are])) {

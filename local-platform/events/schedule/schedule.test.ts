@@ -229,6 +229,15 @@ describe('sessions', () => {
     await rename(before)
   })
 
+  it('sends guests the way to register once their link no longer lets them in', async () => {
+    const { id } = await plan({ room_id: 'demo', emails: ['reg@x.io'] })
+    await change(id, { require_registration: true })
+    await change(id, { require_registration: true })
+    const mails = await mailsTo('reg@x.io')
+    expect(mails.map(({ subject }) => subject)).toEqual(['Invitation: Sync', 'Updated invitation: Sync'])
+    expect(mails.map(({ text }) => text.includes('/Register?webinar_id='))).toEqual([false, true])
+  })
+
   it('sends failed invitations again, and only those', async () => {
     await platform.call('POST', '/local/faults', {
       body: [{ switch: 'events.mail', delivery: 'failed', after: 1, times: 1 }],

@@ -104,7 +104,9 @@ function OpenDialog({
       description={
         stored
           ? t(closed) ||
-            t('Invited people are told when you change the time, the title, the description or the room.')
+            t(
+              'Invited people are told when you change the time, the title, the description or the room, and when they have to register.',
+            )
           : t('Pick a time and invite your guests.')
       }
       form={form}
