@@ -45,6 +45,18 @@ test('nobody joins under a name that cannot be seen', async () => {
   expect(join.disabled).toBe(false)
 })
 
+test('a browser lists nobody who has joined here before in a clinic, where patients share a tablet', async () => {
+  fakeApi({})
+  const listFor = async (props: Partial<PreJoinScreenProps>) => {
+    show({ roomName: 'demo', ...props })
+    const { autocomplete } = await screen.findByLabelText<HTMLInputElement>('Your name')
+    cleanup()
+    return autocomplete
+  }
+  const inClinic = [await listFor({ isClinicVisit: true }), await listFor({ room: { isOfClinic: true } })]
+  expect([...inClinic, await listFor({})]).toEqual(['off', 'off', 'name'])
+})
+
 test('a phone code outlives a busy server, and not a refusal', async () => {
   const answers = [
     { number: '+12025550142', code: '481516' },

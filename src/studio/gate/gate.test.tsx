@@ -1,5 +1,6 @@
 import { act, renderHook, waitFor } from '@testing-library/react'
 import { beforeEach, expect, it } from 'vitest'
+import { rememberMeetingJoin } from '@/entry/links/exit/rejoinMemory'
 import type { PrejoinChoice } from '@/entry/prejoin/prejoinChoice'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
@@ -94,6 +95,8 @@ it.each([
   'offers a guest in %s the name that was last used here (%s, %s): "%s"',
   (_where, isVisitRoom, isOfClinic, offered) => {
     rememberRoomDisplayName('demo', 'Pia')
+    // She has just left, and the next one presses "Rejoin session".
+    rememberMeetingJoin({ pathname: '/', search: '', roomKey: 'demo', isGuest: true, name: 'Pia' })
     const { room } = createTestStudio().studio.entry.get()
     const way = { address: readStudioAddress('', 'demo'), registration: null }
     const known = {

@@ -8,26 +8,31 @@ import type { EntryWay } from './useEntryWay'
 
 type Known = Pick<StudioEntry, 'room' | 'requestedRoom' | 'user' | 'isVisitRoom'>
 
-/**
- * The name that this browser remembers. In a clinic another patient may have used it, so signed-out
- * people get none.
- */
-function rememberedName({ room, requestedRoom, user, isVisitRoom }: Known): string {
-  if (!user && (isVisitRoom || room.record.isOfClinic === true)) return ''
+/** Whether another patient may have used this browser: in a clinic, signed-out people get no earlier name. */
+const mayBeOfAnother = ({ room, user, isVisitRoom }: Known) =>
+  user === null && (isVisitRoom || room.record.isOfClinic === true)
+
+/** The name that this browser remembers. */
+function rememberedName(known: Known): string {
+  if (mayBeOfAnother(known)) return ''
+  const { room, requestedRoom, user } = known
   const usualName = user ? (user.name ?? user.full_name ?? '') : readGuestName(room.key)
   return readRoomDisplayName(requestedRoom, getUserId(user) || null) || usualName
 }
 
+/** The name under which somebody was here a moment ago. */
+function rejoinName(known: Known): string {
+  if (mayBeOfAnother(known)) return ''
+  const { pathname, search } = window.location
+  return getRejoinName({ pathname, search, roomKey: known.room.key, isGuest: known.user === null })
+}
+
 /** The name that the prejoin screen offers; empty when none is known. */
-export function knownName(
+export const knownName = (
   { address, registration }: Pick<EntryWay, 'address' | 'registration'>,
   entry: Known,
-): string {
-  const { pathname, search } = window.location
-  return (
-    getRejoinName({ pathname, search, roomKey: entry.room.key, isGuest: entry.user === null }) ||
-    address.name ||
-    registrantDisplayName(registration?.registrant) ||
-    rememberedName(entry)
-  )
-}
+): string =>
+  rejoinName(entry) ||
+  address.name ||
+  registrantDisplayName(registration?.registrant) ||
+  rememberedName(entry)

@@ -1,6 +1,6 @@
 import { ArrowRight } from 'lucide-react'
 import { Suspense, type ReactNode } from 'react'
-import { cutText } from '@protocol/fields'
+import { cutText, recordOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { Input } from '@/components/ui/Input'
@@ -34,6 +34,8 @@ export function JoinForm({ screen, form, handOver, children }: JoinFormProps) {
   const t = useTranslation()
   const { sessionType, registrationToken, webinarId } = screen
   const { name, channelName, isJoining } = form
+  // At a clinic's tablet, the browser would list earlier patients.
+  const isForPatients = screen.isClinicVisit === true || recordOf(screen.room).isOfClinic === true
   return (
     <form
       className="flex min-w-0 flex-col gap-4 self-start [grid-area:form]"
@@ -47,7 +49,7 @@ export function JoinForm({ screen, form, handOver, children }: JoinFormProps) {
           <Input
             {...field}
             ref={focusWithKeyboard}
-            autoComplete="name"
+            autoComplete={isForPatients ? 'off' : 'name'}
             enterKeyHint="go"
             placeholder={t('How others will see you')}
             className="h-11 md:text-base"
