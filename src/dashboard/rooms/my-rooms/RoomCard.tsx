@@ -217,7 +217,7 @@ function Defaults({ t, room, brandKits, templates, canEdit, opens }: Card) {
 }
 
 function Figures({ t, room }: Card) {
-  const { sessions, attendees, waiting } = getRoomFigures(room)
+  const { sessions, attendees, inRoom, waiting } = getRoomFigures(room)
   return (
     <div className="mt-auto">
       <dl className="grid grid-cols-2 text-sm tabular-nums [&_dt]:text-xs [&_dt]:text-muted-foreground">
@@ -226,8 +226,12 @@ function Figures({ t, room }: Card) {
           <dd>{formatCount(t, sessions, text('1 session'), text('{count} sessions'))}</dd>
         </div>
         <div>
-          <dt>{t('Attendees')}</dt>
-          <dd>{formatCount(t, attendees, text('1 attendee'), text('{count} attendees'))}</dd>
+          <dt>{t(inRoom > 0 ? 'In the room now' : 'Attendees')}</dt>
+          <dd>
+            {inRoom > 0
+              ? formatCount(t, inRoom, text('1 person'), text('{count} people'))
+              : formatCount(t, attendees, text('1 attendee'), text('{count} attendees'))}
+          </dd>
         </div>
       </dl>
       <p className={cn('mt-2 text-xs', waiting > 0 ? 'text-warning' : 'text-muted-foreground')}>

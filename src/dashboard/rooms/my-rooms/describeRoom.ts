@@ -71,7 +71,7 @@ export function getRoomActivityLabel(room: Room, t: Translate): string {
   return t('No launches yet')
 }
 
-/** Sessions held, people in the room now (in an empty room: all so far), and guests who wait. */
+/** Sessions held, people who took part in them, people in the room now, and guests who wait. */
 export function getRoomFigures(room: Room) {
   const stats = recordOf(room.stats)
   const participants =
@@ -81,7 +81,8 @@ export function getRoomFigures(room: Room) {
     sessions: numberOf(
       firstField(stats, 'total_sessions', 'totalSessions') ?? firstField(room, 'launchCount', 'launch_count'),
     ),
-    attendees: getRoomAttendeeCount(room) || numberOf(participants),
+    attendees: numberOf(participants),
+    inRoom: getRoomAttendeeCount(room),
     waiting: numberOf(recordOf(firstField(room, 'liveStats', 'live_stats')).waiting),
   }
 }
