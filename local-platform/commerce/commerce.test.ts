@@ -255,6 +255,7 @@ describe('buying', () => {
       [{ expectedTotal: 64.94, expectedCurrency: 'JPY' }, { code: 'CHECKOUT_PRICE_CHANGED' }],
       [{ items: [{ id: 'line', quantity: 11 }] }, { code: 'CHECKOUT_PRICE_CHANGED' }],
       [{ items: [{ id: 'line', quantity: -1 }] }, { code: 'CHECKOUT_PRICE_CHANGED' }],
+      [{ items: [{ id: 'line', productId: 'earlier', quantity: 2 }] }, { code: 'CHECKOUT_PRICE_CHANGED' }],
       [
         { customer: { name: 'Gus', email: 'a@b.co,c@d.co' } },
         { message: 'Email: Enter a valid email address.' },

@@ -397,6 +397,22 @@ it('orders at no price that the host has changed while the buyer was typing', as
   expect(checkout.state.get()).toMatchObject({ step: 'cart', error: 'Changed' })
 })
 
+it('sells no product that the host has put in place of another while the buyer was typing', async () => {
+  const { checkout, asked } = await atPayButton(
+    { type: 'stripe' },
+    { [`POST ${PUBLIC}/create-checkout-session`]: () => ({ data: STARTED }) },
+    { products: [{ id: 'line', name: 'Red mug' }] },
+  )
+  const { offer } = checkout.cart.state.get()
+  const products = offer.checkout.products.map((line) => ({ ...line, name: 'Blue mug' }))
+  checkout.cart.take({ ...offer, checkout: { ...offer.checkout, products } })
+  await checkout.submitCheckoutPayment()
+  expect(checkout.state.get()).toMatchObject({ step: 'cart', error: expect.stringContaining('has changed') })
+  checkout.goTo('details')
+  await checkout.submitCheckoutPayment()
+  expect(asked('create-checkout-session')).toHaveLength(1)
+})
+
 it('adds up no two currencies in a preview', async () => {
   const products = [
     { id: 'a', price: 10, currency: 'USD' },
