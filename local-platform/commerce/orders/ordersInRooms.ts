@@ -79,7 +79,9 @@ export const checkoutHandlers: Handlers = {
     const isOfRoom = order?.roomId ? order.roomId === room.id : order?.ownerId === room.ownerId
     if (!order || !isOfRoom || (order.buyerId ?? id) !== id) throw notThere()
     const registrationId = registrationIdIn(state.personKeys[id])
-    moveBuyer(platform, orders.update(order.id, { roomId: room.id, buyerId: id, registrationId }))
+    const bound = orders.update(order.id, { roomId: room.id, buyerId: id, registrationId })
+    platform.events.announce('record.updated', bound.ownerId ?? '', { kind: ORDERS.name, id: bound.id })
+    moveBuyer(platform, bound)
   },
 
   'checkout:host-notice': ({ orderId, notice }, { live: { platform }, room, id }) => {

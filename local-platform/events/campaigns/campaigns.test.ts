@@ -214,6 +214,10 @@ it('credits what a guest buys in the meeting, whatever address they leave, if an
   const bought = [await order('checkout-session'), await order('checkout-session', '')]
   const [{ orderId }] = bought
   for (const one of bought) await gus.ask('checkout:bind-order', { orderId: one.orderId })
+  // A phone may reach the room only after the payment.
+  const boundLate = await order('checkout-session', '')
+  await fetch(`${boundLate.checkoutUrl}/pay`, { method: 'POST', redirect: 'manual' })
+  await gus.ask('checkout:bind-order', { orderId: boundLate.orderId })
   const lot = { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' } } }
   await hana.ask('meeting-state:element-add', { element: lot })
   const [{ data }] = (await hana.ask('meeting-state:stage-sync')).elements
@@ -226,7 +230,7 @@ it('credits what a guest buys in the meeting, whatever address they leave, if an
     await fetch(`${checkoutUrl}/pay`, { method: 'POST', redirect: 'manual' })
   expect(
     await call('GET', `/entities/event-attribution?event_id=${id}&conversion_type=purchase`),
-  ).toMatchObject([{ linkId: ada.linkId }, { linkId: ada.linkId }])
+  ).toMatchObject([{ linkId: ada.linkId }, { linkId: ada.linkId }, { linkId: ada.linkId }])
   // An auction's lot is billed after everybody has left the room. The order still belongs to its
   // winner.
   const orders = platform.records.of(ORDERS)

@@ -1,5 +1,6 @@
 import { HOUR_MS } from '@protocol/durations'
 import { choiceOf, cutText, textOf } from '@protocol/fields'
+import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { toMajorUnits } from '@/lib/minorUnits'
 import { ATTRIBUTION_WINDOW_HOURS } from '@/public/model/landing/attributionSettings'
 import { type Order, ORDERS, soldAtOf } from '../../commerce/orders/orders'
@@ -114,6 +115,11 @@ export function followConversions(platform: Platform) {
     creditRegistration(platform, registrationsIn(platform).need(textOf(data.id))),
   )
   events.on('order.paid', ({ data }) => creditPurchase(platform, textOf(data.orderId)))
+  // The room may say only after the payment who has bought. Free orders are paid at once.
+  events.on('record.updated', ({ data: { kind, id } }) => {
+    if (kind === ORDERS.name && isOrderPaid(records.of(ORDERS).need(textOf(id))))
+      creditPurchase(platform, textOf(id))
+  })
   events.on('order.refunded', ({ data }) => {
     const order = records.of(ORDERS).need(textOf(data.orderId))
     const credits = creditsIn(platform)
