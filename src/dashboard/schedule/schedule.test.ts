@@ -6,7 +6,12 @@ import { describeSave, planMove } from './actions/scheduleRules'
 import { createSession, moveSession, updateSession } from './actions/sessionRequests'
 import { buildMonthGrid } from './calendar/monthGrid'
 import { findRoomClash } from './form/findRoomClash'
-import { type MeetingForm, meetingFormFromSession, quickStarts } from './form/meetingForm'
+import {
+  type MeetingForm,
+  meetingFormDefaults,
+  meetingFormFromSession,
+  quickStarts,
+} from './form/meetingForm'
 import { buildMeetingPayload, findMeetingFault } from './form/meetingPayload'
 import {
   readStreamingSettings,
@@ -128,6 +133,20 @@ describe('the schedule dialog', () => {
       stream_destinations: [{ stream_key_masked: '••••-one' }, { rtmp_url: 'rtmp://c' }],
     })
   })
+})
+
+it.each([
+  ['their default room', { id: 'ana', devicePreferences: { defaultRoomId: 'shared' } }, 'shared'],
+  ['a room of their own', { id: 'ana' }, 'own'],
+  ['any room', { id: 'eva' }, 'colleague'],
+])('plans a meeting of somebody first in %s', (_, user, room_id) => {
+  const theirRooms = [
+    { id: 'closed', createdBy: 'ana', isActive: false },
+    { id: 'colleague', createdBy: 'gus' },
+    { id: 'own', createdBy: 'ana' },
+    { id: 'shared', createdBy: 'gus' },
+  ]
+  expect(meetingFormDefaults({ rooms: theirRooms, user })).toMatchObject({ room_id })
 })
 
 describe('the calendar', () => {

@@ -1,9 +1,10 @@
 import { type AnyRecord, firstText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
-import { isRoomActive, type Room } from '@/dashboard/rooms/room'
+import { getRoomIdCandidates, isRoomActive, type Room } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import { type SeriesForm, seriesLastDay } from '@/dashboard/sessions/series/seriesRule'
 import { scheduledSessionType, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { text } from '@/lib/language/translate'
+import { getUserId, type User } from '@/lib/session/user'
 import { serverNow } from '@/lib/time/serverNow'
 import {
   isoToZonedLocal,
@@ -14,6 +15,7 @@ import {
 } from '@/lib/time/wallClock'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { firstStartInZone, nextFullHourInZone, planningZoneOf } from '@/public/model/webinar/wizardState'
+import { readAccountDevices } from '@/realtime/local-media/devices/memory/accountDevices'
 import { readStreamingSettings, type StreamingSettings } from '../streaming/streamingSettings'
 
 export const LONGEST_TITLE = 100
@@ -88,10 +90,24 @@ interface NewSession {
   type?: string
   day?: string | null
   rooms?: readonly Room[]
-  user?: object | null
+  user?: User | null
 }
 
-/** A new session: at the next full hour, in the first room that is in use. */
+/**
+ * The user's default room, else the first that they made, else the first of all. In a colleague's
+ * room, the guests of both could meet.
+ */
+function firstRoomFor(user: User | null | undefined, rooms: readonly Room[]): Room | undefined {
+  const inUse = rooms.filter(isRoomActive)
+  const { defaultRoomId } = readAccountDevices(user)
+  return (
+    inUse.find((room) => getRoomIdCandidates(room).includes(defaultRoomId)) ??
+    inUse.find(({ createdBy }) => createdBy === getUserId(user)) ??
+    inUse[0]
+  )
+}
+
+/** A new session: at the next full hour, in a room that is in use. */
 export function meetingFormDefaults({
   type = 'meeting',
   day,
@@ -103,7 +119,7 @@ export function meetingFormDefaults({
   return {
     ...blank,
     scheduled_start: `${dateValue}T${timeValue}`,
-    room_id: getUnifiedRoomId(rooms.find(isRoomActive) ?? {}),
+    room_id: getUnifiedRoomId(firstRoomFor(user, rooms) ?? {}),
   }
 }
 
