@@ -5,7 +5,7 @@ import type { PeopleListRow } from './PeopleListRow'
 export type SectionKey = 'stage' | 'attendees' | 'viewers'
 
 const SECTION_TITLES: Record<SectionKey, string> = {
-  stage: text('On stage'),
+  stage: text('Hosts and presenters'),
   attendees: text('Attendees'),
   viewers: text('Viewers'),
 }
