@@ -338,6 +338,8 @@ export function findPublicEvent(platform: Platform, id: string, caller: Caller |
   return { ...shown, meeting_link: liveViewerPath(shown) }
 }
 
+const SHOWN_AT_ONCE = 10
+
 /** The webinars that anybody may find, the next one first. */
 export async function listPublicWebinars(platform: Platform, limit: number): Promise<AnyRecord[]> {
   const coming = {
@@ -347,13 +349,14 @@ export async function listPublicWebinars(platform: Platform, limit: number): Pro
   }
   const sessions = sessionsIn(platform)
   const found: AnyRecord[] = []
-  for (const ids of sessions.listPieces(coming, { orderBy: 'scheduledStart', limit: 200 })) {
-    // Anybody can call this, and the records may be long, so it reads them in pieces.
-    await letOthersWork()
-    for (const session of sessions.getAll(ids))
-      if (found.length < limit && publicityOf(platform, session) === 'listed')
-        found.push(recordOf(findPublicEvent(platform, session.id, null)))
-    if (found.length === limit) break
-  }
+  for (const ids of sessions.listPieces(coming, { orderBy: 'scheduledStart', limit: 200 }))
+    for (const [index, id] of ids.entries()) {
+      if (found.length === limit) return found
+      // Anybody can call this, and each event takes about a millisecond.
+      if (index % SHOWN_AT_ONCE === 0) await letOthersWork()
+      const session = sessions.get(id)
+      if (session && publicityOf(platform, session) === 'listed')
+        found.push(recordOf(findPublicEvent(platform, id, null)))
+    }
   return found
 }

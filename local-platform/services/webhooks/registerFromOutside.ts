@@ -14,7 +14,7 @@ import {
 } from '../../events/registrations/registration'
 import { needRegistrantEmail } from '../../events/visitors/readRegistrant'
 import type { Fields } from '../../ground/http/fields'
-import { letOthersWork } from '../../ground/inPieces'
+import { inPieces } from '../../ground/inPieces'
 import { Refusal } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { describeRegistrant, describeWebinar } from './eventPayloads'
@@ -32,6 +32,9 @@ export const describeIntakeWebinar = (platform: Platform, session: EventRecord):
   ended: session.status === 'cancelled' || pageStateOf(platform, session).is_ended,
 })
 
+/** Each takes about a millisecond. */
+const SHOWN_AT_ONCE = 10
+
 /** Of these sessions, the future webinars with open registration. */
 const upcomingOf = (platform: Platform, sessions: readonly EventRecord[]): IntakeWebinar[] =>
   sessions
@@ -48,10 +51,9 @@ export const isUpcomingWebinar = (platform: Platform, ownerId: string, id: strin
 export async function listOpenWebinars(platform: Platform, ownerId: string): Promise<IntakeWebinar[]> {
   const sessions = sessionsIn(platform)
   const upcoming: IntakeWebinar[] = []
-  for (const ids of sessions.listPieces({ ...STILL_TO_COME, ownerId })) {
-    await letOthersWork()
-    upcoming.push(...upcomingOf(platform, sessions.getAll(ids)))
-  }
+  const show = (ids: readonly string[]) => upcomingOf(platform, sessions.getAll(ids))
+  for (const ids of sessions.listPieces({ ...STILL_TO_COME, ownerId }))
+    upcoming.push(...(await inPieces(ids, SHOWN_AT_ONCE, show)))
   return upcoming.toSorted((one, other) => (one.starts_at ?? '').localeCompare(other.starts_at ?? ''))
 }
 
