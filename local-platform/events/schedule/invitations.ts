@@ -150,7 +150,8 @@ export function sendInvitations(
     if (!are.has(email)) return 'cancelled'
     // Each role has its own link, and a former presenter's link has stopped working.
     if (were.get(email) !== are.get(email) || (retries && missed.includes(email))) return 'invited'
-    return isChanged || (mustRegisterNow && are.get(email) === 'guest') ? 'changed' : null
+    const hasToRegister = mustRegisterNow && are.get(email) === 'guest' && !findSeat(platform, after, email)
+    return isChanged || hasToRegister ? 'changed' : null
   }
   const deliveries = new Map<string, Delivery>()
   for (const [email, role] of new Map([...were, ...are])) {
