@@ -99,10 +99,13 @@ it('sends questions of buyers to the owner when the colleague who answered them 
   })
 })
 
-it('counts the sales of a product together after it got another name', async () => {
+it('sells a product under its latest name, and counts its sales together', async () => {
   const shop = await openShop()
   await shop.paidOrder()
   await shop.asHost('PUT', `/products/${shop.productId}`, { ...shop.form, name: 'Spring course' })
+  const { items } = (await shop.asBuyer('quote', shop.cart)).body.data
+  expect(items).toMatchObject([{ id: 'line', name: 'Spring course' }])
+  expect(JSON.stringify(items)).not.toContain(DOWNLOAD)
   await shop.paidOrder()
   expect((await shop.figures()).topProducts).toMatchObject([{ _id: 'Spring course', sold: 4 }])
 })
@@ -255,7 +258,7 @@ describe('buying', () => {
       [{ expectedTotal: 64.94, expectedCurrency: 'JPY' }, { code: 'CHECKOUT_PRICE_CHANGED' }],
       [{ items: [{ id: 'line', quantity: 11 }] }, { code: 'CHECKOUT_PRICE_CHANGED' }],
       [{ items: [{ id: 'line', quantity: -1 }] }, { code: 'CHECKOUT_PRICE_CHANGED' }],
-      [{ items: [{ id: 'line', productId: 'earlier', quantity: 2 }] }, { code: 'CHECKOUT_PRICE_CHANGED' }],
+      [{ expectedNames: { line: 'Another course' } }, { code: 'CHECKOUT_PRICE_CHANGED' }],
       [
         { customer: { name: 'Gus', email: 'a@b.co,c@d.co' } },
         { message: 'Email: Enter a valid email address.' },

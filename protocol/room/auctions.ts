@@ -133,8 +133,8 @@ export interface AuctionRequests {
   'auction:standing': object
   'auction:start': object
   'auction:end': object
-  /** The price that the buyer saw. */
-  'auction:buy-now': { amount: number }
+  /** The price that the buyer saw, and the name of the item. */
+  'auction:buy-now': { amount: number; item?: string }
   'auction:set-bidder': { userId: string; terms: Partial<BidderTerms> }
   'auction:request-payment': { name: string; email: string; address?: AuctionShippingAddress }
   'auction:remind': object

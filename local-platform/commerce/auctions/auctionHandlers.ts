@@ -262,13 +262,16 @@ export const auctionHandlers: Handlers = {
     if (!isAuctionOver(run)) publishRun(caller.live.platform, closeRun(caller.live.platform, run.id))
   }),
 
-  'auction:buy-now': aboutRun((caller, run, { amount }: { sessionId: string; amount: number }) => {
+  'auction:buy-now': aboutRun((caller, run, sent: { sessionId: string; amount: number; item?: string }) => {
     const { platform } = caller.live
     const buyer = bidderAt(caller, run)
     // The purchase was already made, and only its answer was lost.
     if (hasWon(caller, run)) return
     if (!hasAuctionPermission(buyer, 'can_buy_now')) throw new Denied('blocked')
-    if (!decidePurchase(platform, run.id, buyer, numberOf(amount))) throw new Denied('not_sold')
+    // Until somebody bids, the host may put another item into the lot.
+    const isOtherItem = sent.item !== undefined && sent.item !== run.terms.item.name
+    if (isOtherItem || !decidePurchase(platform, run.id, buyer, numberOf(sent.amount)))
+      throw new Denied('not_sold')
     publishRun(platform, platform.records.of(AUCTION_RUNS).need(run.id))
   }),
 

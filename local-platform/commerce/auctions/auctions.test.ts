@@ -391,9 +391,10 @@ describe('buying and paying', () => {
     return { ...auction, request, payment }
   }
 
-  it('sells to one of two people who press at once, and only at the price that they saw', async () => {
+  it('sells to one of two people who press at once, and only what they saw at its price', async () => {
     const { gus, eve, ask, session } = await runAuction({ buy_now_price: 400 })
     expect((await ask(gus, 'buy-now', { amount: 1 })).ok).toBe(false)
+    expect((await ask(gus, 'buy-now', { amount: 400, item: 'The lot before' })).ok).toBe(false)
     const answers = await Promise.all([gus, eve].map((page) => ask(page, 'buy-now', { amount: 400 })))
     expect(answers.filter(({ ok }) => ok)).toMatchObject([{ standing: { hasWon: true } }])
     expect(await session(eve)).toMatchObject({ status: 'ended', current_price: 400, total_bids: 1 })

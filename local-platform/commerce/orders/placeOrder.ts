@@ -2,6 +2,7 @@ import {
   type AnyRecord,
   cutText,
   idText,
+  isRecord,
   numberOrNull,
   recordOf,
   textOf,
@@ -35,7 +36,7 @@ import { isTooLate, openPayment, PAYMENTS } from '../payments/payments'
 import { isCheckoutOnStage } from './offeredCheckouts'
 import { billOf, type Order, ORDERS, paymentNoticeOf, type Promises } from './orders'
 import { cancelWhenTooLate, markOrderPaid } from './payOrder'
-import { type PricedRequest, readCart } from './readCart'
+import { CART_CHANGED, type PricedRequest, readCart } from './readCart'
 import { tellOfUnpaidOrder } from './tellOfUnpaidOrder'
 
 /** How the money travels: through a payment service, or straight to the host, who then marks the order paid. */
@@ -195,10 +196,13 @@ function storeOrder(
   const seenCurrency = textOf(sent.expectedCurrency)
   const isOtherTotal = seenTotal !== null && toMinorUnits(seenTotal, price.currency) !== price.totalMinor
   const isOtherCurrency = seenCurrency !== '' && seenCurrency !== price.currency
-  if (isOtherTotal || isOtherCurrency) {
-    const code = 'CHECKOUT_PRICE_CHANGED'
+  const code = 'CHECKOUT_PRICE_CHANGED'
+  if (isOtherTotal || isOtherCurrency)
     throw new Refusal(409, text('The price has changed. Please check your cart before you pay.'), { code })
-  }
+  const seenNames = isRecord(sent.expectedNames) ? sent.expectedNames : null
+  // The host may have put another product into a line, at the same price.
+  if (seenNames && lines.some(({ id, name }) => seenNames[id] !== name))
+    throw new Refusal(409, CART_CHANGED, { code })
   // Free orders count as paid at once. They need no payment page and no confirmation by the host.
   const method = price.totalMinor === 0 ? null : needMethod(platform, cart, road, sent.paymentMethod)
   const order = createOrder(platform, {

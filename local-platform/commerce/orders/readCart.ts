@@ -25,7 +25,7 @@ export interface PricedRequest {
 const refuse = (sentence: string, vars: Record<string, string | number> = {}, code = 'CHECKOUT_REFUSED') =>
   badRequest(...naming(sentence, vars, { code }))
 
-const CART_CHANGED = text('This checkout has changed. Please check your cart.')
+export const CART_CHANGED = text('This checkout has changed. Please check your cart.')
 
 function currentLine({ records }: Platform, ownerId: string, line: CheckoutProduct): CheckoutProduct {
   if (!line.productId) return line
@@ -38,15 +38,12 @@ function currentLine({ records }: Platform, ownerId: string, line: CheckoutProdu
 }
 
 function readLines(checkout: CheckoutPayload, items: unknown): CheckoutProduct[] {
-  const wanted = new Map(listOf(items).map((item) => [idText(recordOf(item).id), recordOf(item)]))
+  const wanted = new Map(listOf(items).map((item) => [idText(recordOf(item).id), recordOf(item).quantity]))
   if (wanted.size === 0) throw refuse(text('Your cart is empty.'))
   return [...wanted].map(([id, asked]) => {
     const line = checkout.products.find((offered) => offered.id === id)
-    const quantity = numberOrNull(asked.quantity) ?? 0
-    const seenId = idText(asked.productId)
-    // The host may have put another product into the line, which keeps its id.
-    const isOther = seenId !== '' && !!line?.productId && seenId !== line.productId
-    if (!line || isOther || !Number.isInteger(quantity) || quantity < 1 || quantity > line.maxQuantity)
+    const quantity = numberOrNull(asked) ?? 0
+    if (!line || !Number.isInteger(quantity) || quantity < 1 || quantity > line.maxQuantity)
       throw refuse(CART_CHANGED, {}, 'CHECKOUT_PRICE_CHANGED')
     return { ...line, quantity }
   })

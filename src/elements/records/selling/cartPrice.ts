@@ -92,10 +92,17 @@ export const quoteOf = (
 ): CheckoutQuote => ({
   ...priceLinesOf(price),
   currency: price.currency,
-  // Rounded as it is charged: for 1250.5 yen the buyer pays 1251, and 2502 for two.
-  items: lines.map(({ id, price: each }) => ({
-    id,
-    price: toMajorUnits(toMinorUnits(each, price.currency), price.currency),
+  items: lines.map((line) => ({
+    id: line.id,
+    name: line.name,
+    description: line.description,
+    image: line.image,
+    type: line.type,
+    isRecurring: line.isRecurring,
+    recurringInterval: line.recurringInterval,
+    currency: line.currency,
+    // Rounded as it is charged: for 1250.5 yen the buyer pays 1251, and 2502 for two.
+    price: toMajorUnits(toMinorUnits(line.price, line.currency), line.currency),
   })),
   discountCode: discount?.code ?? '',
   discountLabel: discount ? labelOf(discount, price.currency) : '',

@@ -1,7 +1,7 @@
 /** The records of selling as the API answers them. Amounts are major units, unless their name ends in `Minor`. */
 
 import { HOUR_MS } from '@protocol/durations'
-import type { CheckoutAutomationConfig } from './checkout'
+import type { CheckoutAutomationConfig, CheckoutProduct } from './checkout'
 
 export const PRODUCT_TYPES = ['digital', 'physical', 'service', 'event'] as const
 export const CURRENCIES = ['USD', 'EUR', 'GBP', 'CAD', 'AUD'] as const
@@ -161,12 +161,27 @@ export interface CheckoutRequest {
   /** The total that the buyer saw, and its currency. */
   expectedTotal?: number
   expectedCurrency?: string
+  /** The names of the products that the buyer saw, by line. */
+  expectedNames?: Readonly<Record<string, string>>
 }
+
+export type QuotedProduct = Pick<
+  CheckoutProduct,
+  | 'id'
+  | 'name'
+  | 'description'
+  | 'image'
+  | 'price'
+  | 'currency'
+  | 'type'
+  | 'isRecurring'
+  | 'recurringInterval'
+>
 
 export interface CheckoutQuote extends PriceLines {
   currency: string
-  /** The price of one piece of each line. */
-  items: readonly { id: string; price: number }[]
+  /** The products as they are sold now. */
+  items: readonly QuotedProduct[]
   discountCode: string
   discountLabel: string
   /** Whether the seller has a Stripe account connected. */

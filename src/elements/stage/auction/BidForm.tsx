@@ -92,7 +92,8 @@ export function BidForm({ facts, bidding, standing, isHost, onPlaceBid, onPurcha
       icon: 'product',
     } as const
     if (!(await confirmDialog(question))) return
-    const { ok, reason } = await bidding.ask('auction:buy-now', { amount: auction.buy_now_price ?? 0 })
+    const { buy_now_price: amount, item } = auction
+    const { ok, reason } = await bidding.ask('auction:buy-now', { amount: amount ?? 0, item: item.name })
     if (!ok) onPurchaseFailed(reason)
   }
 

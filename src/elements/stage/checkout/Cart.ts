@@ -56,13 +56,16 @@ export class Cart {
     })
   }
 
-  /** Every line of the offer with the buyer's quantity, which may be 0, and the server's price. */
+  /**
+   * Every line of the offer with the buyer's quantity, which may be 0. Its product is as the server
+   * sells it: the catalog may have changed since the checkout was made.
+   */
   get offered(): CheckoutProduct[] {
     const { offer, quantities, quote } = this.state.get()
     return offer.checkout.products.map((line) => ({
       ...line,
+      ...(offer.sale && quote?.items.find(({ id }) => id === line.id)),
       quantity: Math.min(line.maxQuantity, quantities.get(line.id) ?? line.quantity),
-      price: (offer.sale && quote?.items.find(({ id }) => id === line.id)?.price) ?? line.price,
     }))
   }
 

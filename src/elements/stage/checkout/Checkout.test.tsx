@@ -379,8 +379,9 @@ it('offers no way to pay that is closed, unless there is no other', async () => 
   }
 })
 
-it('orders at no price that the host has changed while the buyer was typing', async () => {
-  const quote = { total: 10, currency: 'USD', items: [] }
+it('orders at no price, and no product, that the host has changed while the buyer was typing', async () => {
+  const line = { id: 'line', name: 'Red mug' }
+  const quote = { total: 10, currency: 'USD', items: [line] }
   const { checkout, asked } = await atPayButton(
     { type: 'manual' },
     {
@@ -388,29 +389,15 @@ it('orders at no price that the host has changed while the buyer was typing', as
       [`POST ${PUBLIC}/create-manual-order`]: () =>
         refusal(409, { code: 'CHECKOUT_PRICE_CHANGED', message: 'Changed' }),
     },
+    { products: [{ id: 'line', name: 'A name that the catalog had earlier' }] },
   )
   quote.total = 100
+  quote.items = [{ ...line, name: 'Blue mug' }]
   checkout.cart.take(checkout.cart.state.get().offer)
   await vi.advanceTimersByTimeAsync(0)
   await checkout.submitCheckoutPayment()
-  expect(asked('manual-order')).toMatchObject([{ expectedTotal: 10 }])
+  expect(asked('manual-order')).toMatchObject([{ expectedTotal: 10, expectedNames: { line: 'Red mug' } }])
   expect(checkout.state.get()).toMatchObject({ step: 'cart', error: 'Changed' })
-})
-
-it('sells no product that the host has put in place of another while the buyer was typing', async () => {
-  const { checkout, asked } = await atPayButton(
-    { type: 'stripe' },
-    { [`POST ${PUBLIC}/create-checkout-session`]: () => ({ data: STARTED }) },
-    { products: [{ id: 'line', name: 'Red mug' }] },
-  )
-  const { offer } = checkout.cart.state.get()
-  const products = offer.checkout.products.map((line) => ({ ...line, name: 'Blue mug' }))
-  checkout.cart.take({ ...offer, checkout: { ...offer.checkout, products } })
-  await checkout.submitCheckoutPayment()
-  expect(checkout.state.get()).toMatchObject({ step: 'cart', error: expect.stringContaining('has changed') })
-  checkout.goTo('details')
-  await checkout.submitCheckoutPayment()
-  expect(asked('create-checkout-session')).toHaveLength(1)
 })
 
 it('adds up no two currencies in a preview', async () => {

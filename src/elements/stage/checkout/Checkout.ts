@@ -8,7 +8,6 @@ import { createLiveRecord } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import type { CheckoutPaymentMethod } from '../../records/selling/checkout'
 import type {
-  CheckoutQuote,
   CheckoutRequest,
   PaymentProvider,
   PublicOrder,
@@ -67,12 +66,6 @@ const STRIPE_IS_MISSING = text(
   'Stripe is not connected. The host needs to connect their Stripe account in integrations before checkout can proceed.',
 )
 
-const CART_CHANGED = text('This checkout has changed. Please check your cart.')
-
-/** What is in a cart, as its buyer reads it. */
-const productsIn = ({ lines }: Cart): string =>
-  JSON.stringify(lines.map(({ id, productId, name }) => [id, productId, name]))
-
 const codeOf = (error: unknown) => refusalIn(error)?.code
 const messageOf = (error: unknown) => textOf(recordOf(error).message)
 
@@ -95,7 +88,7 @@ export class Checkout {
   #room: CheckoutRoom = {}
   #isOpen = false
   /** The price and products with which the buyer has left the cart. The host may change them while they type. */
-  #agreed: { quote: CheckoutQuote | null; products: string } | null = null
+  #agreed: Pick<CheckoutRequest, 'expectedTotal' | 'expectedCurrency' | 'expectedNames'> = {}
   #sideOrder: { requestId?: string; recorded: Promise<unknown> } | null = null
   readonly #memory: OrderMemory | undefined
 
@@ -146,7 +139,9 @@ export class Checkout {
     if (order?.isRecorded && isPaidDirectly) this.#keys = createRequestKeys('order')
     this.#memory?.forget()
     this.state.patch({ step, error: null, order: null, handOff: null })
-    this.#agreed = { quote: this.cart.state.get().quote, products: productsIn(this.cart) }
+    const { total: expectedTotal, currency: expectedCurrency } = this.cart.state.get().quote ?? {}
+    const expectedNames = Object.fromEntries(this.cart.lines.map(({ id, name }) => [id, name]))
+    this.#agreed = { expectedTotal, expectedCurrency, expectedNames }
     // Products may have sold out meanwhile.
     if (step === 'cart') void this.cart.askForQuote()
   }
@@ -162,8 +157,6 @@ export class Checkout {
     if (isProcessing || order?.isRecorded) return
     if (formFields.some((field) => checkBuyerAnswer(field, answers[field.name])))
       return this.state.patch({ showsFaults: true })
-    // At the same price, the server would sell them the new product.
-    if (this.#agreed && this.#agreed.products !== productsIn(this.cart)) return this.#backToCart(CART_CHANGED)
     const { method } = this
     this.state.patch({ isProcessing: true, error: null, handOff: null })
     const isPaidElsewhere = method && usesHostedCheckout(method) && !this.cart.isFree
@@ -216,9 +209,7 @@ export class Checkout {
   #request(paymentMethod: PaymentProvider): { request: CheckoutRequest; forget: () => void } {
     const { answers } = this.state.get()
     const customer = { name: trimmedTextOf(answers.name), email: trimmedTextOf(answers.email) }
-    const { total: expectedTotal, currency: expectedCurrency } = this.#agreed?.quote ?? {}
-    const seen = { expectedTotal, expectedCurrency }
-    const asked = { ...this.cart.request, customer, answers, paymentMethod, ...seen }
+    const asked = { ...this.cart.request, customer, answers, paymentMethod, ...this.#agreed }
     return {
       request: { ...asked, requestId: this.#keys.keyFor(asked) },
       forget: () => this.#keys.forget(asked),
@@ -245,8 +236,8 @@ export class Checkout {
     const { request } = this.#request('paypal')
     const { requestId } = request
     const record = async () => {
-      const anyPrice = { expectedTotal: undefined, expectedCurrency: undefined }
-      const { data } = await commerceApi.createManualOrder({ ...request, ...anyPrice })
+      const { expectedTotal: _total, expectedCurrency: _currency, expectedNames: _names, ...order } = request
+      const { data } = await commerceApi.createManualOrder(order)
       this.#room.bindOrder?.(data?.orderId ?? '')
     }
     const side =
@@ -310,15 +301,12 @@ export class Checkout {
     startPostPurchase(order, automations, this.#room)
   }
 
-  #backToCart(error: RawErrorMessage): void {
-    this.state.patch({ step: 'cart', order: null, handOff: null, error })
-    void this.cart.askForQuote()
-  }
-
   #showFailure(error: unknown): void {
     const words = wordsOfFailure(error) || text('Payment failed. Please try again.')
-    if (codeOf(error) === 'CHECKOUT_PRICE_CHANGED') this.#backToCart(words)
-    else {
+    if (codeOf(error) === 'CHECKOUT_PRICE_CHANGED') {
+      this.state.patch({ step: 'cart', order: null, error: words })
+      void this.cart.askForQuote()
+    } else {
       const lacksStripe = /STRIPE_NOT_CONNECTED|Stripe is not connected/.test(messageOf(error))
       this.state.patch({ error: lacksStripe ? STRIPE_IS_MISSING : words })
     }
