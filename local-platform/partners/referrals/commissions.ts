@@ -100,6 +100,8 @@ const POCKET_OF_STATE: Partial<Record<ReferralPaymentState, Pocket>> = {
 /** Takes a commission out of the ledger, and holds the request that counted on it. False once it was sent. */
 function cancelCommission(books: Books, payment: Stored<CustomerPayment>): boolean {
   const { id, ownerId, state, earnedCents: amount, payoutId } = payment
+  // The payout may be gone, with the account that got it.
+  if (state === 'Paid') return false
   const payouts = books.records.of(PAYOUTS)
   const payout = payoutId ? payouts.get(payoutId) : null
   if (payout && payout.status !== 'pending') return false
