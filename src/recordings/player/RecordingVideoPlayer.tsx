@@ -1,18 +1,19 @@
 import { Download, X } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, recordOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
+import { apiClient } from '@/lib/api/apiClient'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { downloadWithToken, showDownloadOutcome } from '../files/downloads'
 import { firstFilledText } from '../record/playbackState'
 import { recordingIdOf } from '../record/recording'
-import { recordingPath } from '../record/recordingRequests'
+import { recordingDetailRequest, recordingPath } from '../record/recordingRequests'
 import { MediaCore } from './MediaCore'
 import { AlertMark, PlayerNotice } from './PlaybackUnavailableView'
 import { PlayerButton, PlayerControls, PlayOverlay } from './PlayerControls'
-import { stripSignedUrlQuery } from './useSignedSource'
+import { stripSignedUrlQuery, useSignedSource } from './useSignedSource'
 
 const RATES = [0.25, 0.5, 0.75, 1, 1.25, 1.5, 1.75, 2]
 
@@ -34,10 +35,30 @@ async function download(record: AnyRecord, kind: RecordingVideoPlayerProps['kind
   showDownloadOutcome(await downloadWithToken({ path: id ? path : null, directUrl, fileName }))
 }
 
-/** Keeps playing the first address: reloaded lists bring the same file with a new signature. */
-function Picture({ core, src, poster }: { core: MediaCore; src: string; poster: string }) {
+const addressOf = (record: AnyRecord): string =>
+  firstFilledText(record, 'file_url', 'fileUrl', 's3VideoUrl').trim()
+
+/** The file's address as it is now. One address works for some hours. */
+async function rereadAddress(record: AnyRecord, kind: RecordingVideoPlayerProps['kind']): Promise<string> {
+  const id = recordingIdOf(record)
+  if (!id) return ''
+  const newest =
+    kind === 'clip'
+      ? await apiClient.entities.RepurposedClip.get(id)
+      : (await recordingDetailRequest(recordingPath(id))).recording
+  return addressOf(recordOf(newest))
+}
+
+interface PictureProps {
+  core: MediaCore
+  src: string
+  poster: string
+  onSourceExpired: () => Promise<string>
+}
+
+function Picture({ core, src, poster, onSourceExpired }: PictureProps) {
   const t = useTranslation()
-  const [firstSrc] = useState(src)
+  const { videoProps } = useSignedSource(core, src, { onSourceExpired })
   const hasFailed = useLive(core.state, (state) => state.hasFailed)
   return (
     <>
@@ -53,13 +74,12 @@ function Picture({ core, src, poster }: { core: MediaCore; src: string; poster: 
         <video
           ref={core.attach}
           className="absolute inset-0 size-full"
-          src={firstSrc}
           poster={poster || undefined}
           autoPlay
           playsInline
           preload="auto"
           onClick={core.togglePlay}
-          onError={core.fail}
+          {...videoProps}
         />
         <PlayOverlay core={core} />
       </div>
@@ -75,7 +95,7 @@ function PlayerDialog({
   const t = useTranslation()
   const [core] = useState(() => new MediaCore())
   const frame = useRef<HTMLDivElement>(null)
-  const src = firstFilledText(recording, 'file_url', 'fileUrl', 's3VideoUrl').trim()
+  const src = addressOf(recording)
   const room = firstFilledText(recording, 'room_name', 'roomName')
   useEffect(() => {
     const page = document.getElementById('root')
@@ -110,6 +130,7 @@ function PlayerDialog({
             core={core}
             src={src}
             poster={firstFilledText(recording, 'thumbnail_url', 'thumbnailUrl', 'poster_url')}
+            onSourceExpired={() => rereadAddress(recording, kind)}
           />
         ) : (
           <PlayerNotice

@@ -1,6 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
+import { fakeApi, fakeApiAnswer, refusal } from '@/lib/testing/fakeApi'
 import { MediaCore } from './MediaCore'
 import { RecordingVideoPlayer } from './RecordingVideoPlayer'
 import { VideoPlayer } from './VideoPlayer'
@@ -85,4 +85,25 @@ test('the dialog of a clip without a file offers only its own download, and clos
   expect(document.activeElement).toBe(usable[0])
   await act(async () => void fireEvent.click(screen.getByText('Download')))
   expect(sent.map(({ path }) => path)).toEqual(['/recording/repurposed-clip/c1/download-token'])
+})
+
+test.each([
+  ['clip', '/entities/repurposed-clip/', (clip: object) => clip],
+  ['recording', '/recording/', (recording: object) => ({ recording })],
+] as const)('the dialog of a %s plays on after hours, with a new address', async (kind, path, answer) => {
+  const id = 'c'.repeat(24)
+  fakeApi({ [`GET ${path}${id}`]: () => answer({ id, fileUrl: signed('second') }) })
+  render(
+    <RecordingVideoPlayer
+      isOpen
+      kind={kind}
+      recording={{ id, fileUrl: signed('first') }}
+      onClose={() => {}}
+    />,
+  )
+  await happens('timeupdate', { currentTime: 30, paused: false })
+  await breaks()
+  await vi.waitUntil(() => video().src === signed('second'))
+  await happens('loadedmetadata', { currentTime: 0, duration: 60 })
+  expect(video().currentTime).toBe(30)
 })
