@@ -35,6 +35,8 @@ test('a new host takes the tour and stays the owner under another contact addres
 test('the palette and the notifications lead through the console, and the way back to the room stays', async ({
   person,
 }) => {
+  const ada = await person('Ada', { signedIn: 'ada@example.com' })
+  await ada.enters()
   const hana = await person('Hana', { signedIn: true })
   const { page } = hana
   await hana.opens('/Dashboard?returnTo=/demo&returnLabel=meeting')

@@ -60,9 +60,11 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
   useAccessChanges(Boolean(membership || user?.clientId) || isPlatformAdmin(user))
   const hasFailed = hasAccountFailed || hasMembershipFailed
 
+  const [userId, accountId] = [getUserId(user), account?.id]
+  // It holds the keys of creations without an answer, so it must outlast a failed or changed read.
+  const client = useMemo(() => createConsoleClient({ userId, accountId, cache }), [userId, accountId, cache])
   const workspace = useMemo((): Workspace => {
     const access = describeAccess({ user, account, membership })
-    const client = createConsoleClient({ userId: getUserId(user), accountId: account?.id, cache })
     const retry = () => {
       void cache.resetQueries({ queryKey: ['teamMe'] })
       void cache.refetchQueries({ queryKey: ACCOUNT_QUERY.queryKey })
@@ -74,7 +76,7 @@ export function WorkspaceProvider({ children }: { children: ReactNode }) {
       client,
       retryAccess: hasFailed && access.tabAccessUnresolved ? retry : undefined,
     }
-  }, [user, account, membership, hasFailed, cache])
+  }, [user, account, membership, hasFailed, client, cache])
 
   return <WorkspaceContext value={workspace}>{children}</WorkspaceContext>
 }

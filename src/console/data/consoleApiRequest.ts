@@ -3,6 +3,7 @@ import { ApiError } from '@/lib/api/ApiError'
 import { requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
+import { accessMayHaveChanged } from '@/lib/session/accessChanges'
 import { getAuthToken } from '@/lib/session/tokenStore'
 
 /** Asking again will not change these answers. */
@@ -13,6 +14,8 @@ const CIRCUIT_BLOCK_MS = 60_000
 
 /** Reads that keep being refused, by path, session and account. */
 const refusedReads = new Map<string, { count: number; last: ApiError; blockedUntilMs?: number }>()
+// Somebody who has just been promoted may read what was refused before.
+accessMayHaveChanged.subscribe(() => refusedReads.clear())
 
 export interface ConsoleRequestOptions {
   /** The token that the session guard gave for this work. */

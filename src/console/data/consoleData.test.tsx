@@ -1,17 +1,26 @@
-import { QueryClient } from '@tanstack/react-query'
+import { QueryClient, useQueryClient } from '@tanstack/react-query'
+import { act, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { recordOf } from '@protocol/fields'
 import { normalizeRoomPreset } from '@protocol/presets/roomPreset'
+import { normalizeScheduledSession } from '@/dashboard/sessions/webinarStarts'
 import { logger } from '@/lib/logging/logger'
+import { accessMayHaveChanged } from '@/lib/session/accessChanges'
 import { clearAuthStore, getAuthToken, setAuthToken } from '@/lib/session/tokenStore'
 import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { ACCOUNT_CHANGED_MESSAGE, ensureConsoleSessionToken } from '../access/sessionGuard'
-import type { Workspace } from '../access/WorkspaceProvider'
+import { useWorkspace, type Workspace, WorkspaceProvider } from '../access/WorkspaceProvider'
 import { createConsoleClient } from './consoleClient'
 import { toConsoleRooms } from './consoleRoom'
 import { brandKitOperations } from './library'
 import { presetOperations } from './presets'
 import { roomOperations } from './roomOperations'
 import { buildRoomSavePayload } from './roomSavePayload'
+import { markSessionEnded } from './sessions'
+
+const me = { id: 'me' }
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: me }) }))
 
 const cache = new QueryClient()
 const client = createConsoleClient({ userId: 'me', accountId: 'a', cache })
@@ -36,6 +45,15 @@ test('a read that was refused five times pauses for a minute; server faults do n
   await expect(client.read('/x')).resolves.toBeDefined()
 })
 
+test('somebody who is promoted reads at once what was refused before', async () => {
+  let status = 403
+  fakeApi({ 'GET /y': () => refusal(status) })
+  for (let count = 0; count < 5; count += 1) await expect(client.read('/y')).rejects.toThrow()
+  status = 200
+  accessMayHaveChanged.emit()
+  await expect(client.read('/y')).resolves.toBeDefined()
+})
+
 test('a save that a web page answers has failed', async () => {
   fakeApi({ 'POST /rooms': () => refusal(200, {}, { 'Content-Type': 'text/html' }) })
   await expect(rooms.createRoom({ roomName: 'A' })).rejects.toThrow('Request failed')
@@ -48,6 +66,50 @@ test('a room whose answer was lost is asked for again under the same key, so tha
   for (const roomName of ['A', 'A']) await rooms.createRoom({ roomName })
   const [lost, again, another] = sent.map(({ body }) => (body as { requestKey: string }).requestKey)
   expect([again === lost, another === lost]).toEqual([true, false])
+})
+
+test('the same holds when the workspace cannot be read in between', async () => {
+  let isDown = false
+  const whileUp = (answer: object) => () => (isDown ? refusal(502) : answer)
+  const sent = fakeApi({
+    'GET /team/account': whileUp({ data: { id: 'a' } }),
+    'POST /rooms': whileUp({ success: true }),
+    '*': () => ({}),
+  })
+  const { result } = renderHook(() => ({ workspace: useWorkspace(), queries: useQueryClient() }), {
+    wrapper: ({ children }) => (
+      <WithQueries>
+        <WorkspaceProvider>{children}</WorkspaceProvider>
+      </WithQueries>
+    ),
+  })
+  await waitFor(() => expect(result.current.workspace.account).not.toBeNull())
+  const create = () => roomOperations(result.current.workspace).createRoom({ roomName: 'A' })
+  isDown = true
+  await expect(create()).rejects.toThrow()
+  await act(() => result.current.queries.refetchQueries({ queryKey: ['account'] }))
+  expect(result.current.queries.getQueryState(['account'])?.status).toBe('error')
+  isDown = false
+  await create()
+  const keys = sent.filter(({ method }) => method === 'POST').map(({ body }) => recordOf(body).requestKey)
+  expect(keys).toEqual([keys[0], keys[0]])
+})
+
+test('a webinar that a colleague has moved to a later time is not marked as ended', async () => {
+  const at = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()
+  const id = 'b'.repeat(24)
+  const shown = normalizeScheduledSession({ id, session_type: 'webinar', scheduled_start: at(-5) })
+  let start = at(60)
+  const sent = fakeApi({
+    [`GET /entities/scheduled-meeting/${id}`]: () => ({ ...shown, scheduled_start: start }),
+    [`PUT /entities/scheduled-meeting/${id}`]: () => ({}),
+  })
+  const changes = () => sent.filter(({ method }) => method === 'PUT')
+  await expect(markSessionEnded(client, shown)).rejects.toThrow('moved')
+  expect(changes()).toEqual([])
+  start = at(-5)
+  await markSessionEnded(client, shown)
+  expect(changes()).toHaveLength(1)
 })
 
 test('nothing is written with the token of somebody else', async () => {

@@ -4,8 +4,8 @@ import { liveEntries } from '@/dashboard/home/homeLists'
 import { markLiveSeriesOccurrences } from '@/dashboard/sessions/series/markLiveSeriesOccurrences'
 import {
   endedSessionPatch,
-  getScheduledSessionId,
   isLiveSessionStatus,
+  scheduledSessionStart,
   type SessionRecord,
 } from '@/dashboard/sessions/sessionRecord'
 import { findSessionRoom, resolveSessionRoomId } from '@/dashboard/sessions/sessionRooms'
@@ -20,6 +20,8 @@ import {
   type ScheduledSession,
 } from '@/dashboard/sessions/webinarStarts'
 import { apiClient } from '@/lib/api/apiClient'
+import { text } from '@/lib/language/text'
+import { serverNow } from '@/lib/time/serverNow'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { useConsoleAccess } from '../access/WorkspaceProvider'
 import type { ConsoleClient } from './consoleClient'
@@ -73,8 +75,15 @@ export function useCanAccessSessionRoom(): (session: SessionRecord) => boolean {
     )
 }
 
-/** Takes a session out of the alerts. Its room is left alone: whoever is in it stays. */
-export const markSessionEnded = (client: ConsoleClient, session: SessionRecord) =>
-  client.change(SCHEDULED_SESSIONS_QUERY_KEY, () =>
-    apiClient.entities.ScheduledMeeting.update(getScheduledSessionId(session), endedSessionPatch()),
-  )
+/**
+ * Takes a session out of the alerts. Its room is left alone: whoever is in it stays. A session that
+ * a colleague has moved to a later time meanwhile isn't ended, because its registrants will come then.
+ */
+export const markSessionEnded = (client: ConsoleClient, session: ScheduledSession) =>
+  client.change(SCHEDULED_SESSIONS_QUERY_KEY, async () => {
+    const newest = await apiClient.entities.ScheduledMeeting.get(session.id)
+    const start = newest && scheduledSessionStart(newest)
+    if (start && start.getTime() > Math.max(serverNow(), session.start?.getTime() ?? 0))
+      throw new Error(text('The webinar has been moved to another time, so it was not marked as ended.'))
+    return apiClient.entities.ScheduledMeeting.update(session.id, endedSessionPatch())
+  })

@@ -2,13 +2,17 @@ import { useQueryClient } from '@tanstack/react-query'
 import { ArrowLeft, RefreshCw } from 'lucide-react'
 import type { MouseEvent } from 'react'
 import { Link, useNavigate } from 'react-router'
+import { listOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
+import { isRoomLive } from '@/dashboard/rooms/room'
+import { findSessionRoom, resolveSessionRoomId } from '@/dashboard/sessions/sessionRooms'
 import { cn } from '@/lib/look/classNames'
 import { useIsNarrowViewport } from '@/lib/look/mediaQueries'
 import { getDesktopBridge } from '@/lib/platform/desktopBridge'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { useConsoleAccess } from '../../access/WorkspaceProvider'
+import { useAllRooms } from '../../data/rooms'
 import { readWayBack } from '../../navigation/consoleAddress'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { findScreen } from '../../sections/screens'
@@ -17,9 +21,19 @@ import { LiveDot } from '../marks'
 import { AdminTabErrorBoundary } from './AdminTabErrorBoundary'
 import { PULL_THRESHOLD_PX, usePullToRefresh } from './usePullToRefresh'
 
+/** Whether the session still runs that the host came from. A room outside the lists may be open. */
+function useIsStillOpen(path: string): boolean {
+  const { rooms } = useAllRooms()
+  const roomId = resolveSessionRoomId({ meeting_link: path }, rooms, { fallbackSessionId: false })
+  const room = findSessionRoom({ room_id: roomId }, rooms)
+  // A room that its last person has left can be entered again for a minute, and still names its run.
+  return !room || isRoomLive(room) || listOf(room.runStarts).length > 0
+}
+
 function LiveSessionLink({ path, label }: { path: string; label: string }) {
   const t = useRoomTranslation()
   const navigate = useNavigate()
+  const isOpen = useIsStillOpen(path)
   /** In the desktop shell the room may still be open in another window. */
   async function focusLiveWindow(event: MouseEvent) {
     const focusLiveSession = getDesktopBridge()?.focusLiveSession
@@ -27,6 +41,7 @@ function LiveSessionLink({ path, label }: { path: string; label: string }) {
     event.preventDefault()
     if (!(await focusLiveSession(path).catch(() => false))) await navigate(path)
   }
+  if (!isOpen) return null
   return (
     <Card className="mb-6 flex flex-wrap items-center gap-4 border-success/30 bg-success/6 p-4">
       <LiveDot />

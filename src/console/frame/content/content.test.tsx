@@ -1,7 +1,36 @@
-import { act, fireEvent, render, renderHook, screen } from '@testing-library/react'
-import { expect, test, vi } from 'vitest'
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
+import { MemoryRouter } from 'react-router'
+import { afterEach, expect, test, vi } from 'vitest'
+import { WithQueries } from '@/lib/testing/WithQueries'
 import { AdminTabErrorBoundary } from './AdminTabErrorBoundary'
+import { ConsoleMain } from './ConsoleMain'
 import { usePullToRefresh } from './usePullToRefresh'
+
+let run = {}
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
+vi.mock('../../access/WorkspaceProvider', () => ({ useConsoleAccess: () => ({}) }))
+vi.mock('../../sections/SectionScreen', () => ({ SectionScreen: () => null }))
+vi.mock('../../data/rooms', () => ({ useAllRooms: () => ({ rooms: [{ id: 'r1', slug: 'demo', ...run }] }) }))
+afterEach(cleanup)
+
+test.each([
+  ['/Studio?roomId=r1&type=meeting', { currentStatus: 'live' }, true],
+  ['/demo', { currentStatus: 'active', runStarts: ['2027-01-01T10:00:00Z'] }, true],
+  ['/demo', { currentStatus: 'active' }, false],
+  ['/Studio?roomId=r1&type=meeting', { currentStatus: 'active' }, false],
+  ['/of-another-workspace', {}, true],
+])('the way back to %s, whose room is %o, is offered: %s', (returnTo, room, isOffered) => {
+  run = room
+  const address = `/Dashboard?${new URLSearchParams({ returnTo, returnLabel: 'meeting' })}`
+  render(
+    <WithQueries>
+      <MemoryRouter initialEntries={[address]}>
+        <ConsoleMain />
+      </MemoryRouter>
+    </WithQueries>,
+  )
+  expect(screen.queryByRole('link', { name: 'Back to Meeting' }) !== null).toBe(isOffered)
+})
 
 test('a section that fails shows again after "Retry"', () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

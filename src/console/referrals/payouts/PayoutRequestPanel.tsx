@@ -190,7 +190,7 @@ export function PayoutRequestPanel(props: PayoutRequestPanelProps) {
         <Button variant="outline" wrap onClick={setUp}>
           {setupLabel(t, offer, isOrvaneMember)}
         </Button>
-        {isRequested && (
+        {isRequested && history.data?.pending && (
           <output className="text-sm text-success">
             {t('Your request is in. It will wait for team review and its payout date.')}
           </output>
