@@ -124,6 +124,7 @@ describe('buying', () => {
       taxAmount: 4.95,
       total: 64.94,
       discountCode: 'LIVE',
+      paymentMethods: PAYMENT_METHODS,
     })
     const request = { requestId: 'once', expectedTotal: 64.94 }
     const [first, second] = await Promise.all([

@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { idText, textOf } from '@protocol/fields'
 import { quoteOf } from '@/elements/records/selling/cartPrice'
-import type { StartedOrder } from '@/elements/records/selling/commerce'
+import type { CheckoutQuote, StartedOrder } from '@/elements/records/selling/commerce'
 import { hasRecurringItems } from '@/elements/records/selling/paymentMethods'
 import { text } from '@/lib/language/text'
 import { toMajorUnits } from '@/lib/minorUnits'
@@ -69,11 +69,13 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post(`${PATH}/quote`, (request) => {
     const { sent } = bodyOf(request)
-    const { ownerId, lines, priced } = withCode(request, () => readCart(platform, sent))
-    isOffered(platform, sent)
+    const { ownerId, checkout, lines, priced } = withCode(request, () => readCart(platform, sent))
+    // Someone may have corrected a payment link since the checkout went on stage.
+    const paymentMethods = isOffered(platform, sent) ? checkout.paymentMethods : undefined
     const isByCard = takesCards(platform, ownerId)
     const notice = isByCard && hasRecurringItems(lines) ? CHARGED_ONCE : undefined
-    return { success: true, data: { ...quoteOf(lines, priced), takesCards: isByCard, notice } }
+    const quote: CheckoutQuote = { ...quoteOf(lines, priced), paymentMethods, takesCards: isByCard, notice }
+    return { success: true, data: quote }
   })
 
   // People in a full hall share one network and buy within minutes. Nobody sells to ten such halls

@@ -1,7 +1,7 @@
 /** The records of selling as the API answers them. Amounts are major units, unless their name ends in `Minor`. */
 
 import { HOUR_MS } from '@protocol/durations'
-import type { CheckoutAutomationConfig, CheckoutProduct } from './checkout'
+import type { CheckoutAutomationConfig, CheckoutPaymentMethod, CheckoutProduct } from './checkout'
 
 export const PRODUCT_TYPES = ['digital', 'physical', 'service', 'event'] as const
 export const CURRENCIES = ['USD', 'EUR', 'GBP', 'CAD', 'AUD'] as const
@@ -184,6 +184,8 @@ export interface CheckoutQuote extends PriceLines {
   items: readonly QuotedProduct[]
   discountCode: string
   discountLabel: string
+  /** The host's ways to pay now. Missing in a preview. */
+  paymentMethods?: readonly CheckoutPaymentMethod[]
   /** Whether the seller has a Stripe account connected. */
   takesCards?: boolean
 }

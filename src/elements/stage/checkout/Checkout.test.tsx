@@ -158,6 +158,23 @@ it("records one order however often the host's own link is opened", async () => 
   expect(checkout.state.get().step).toBe('details')
 })
 
+it("opens the host's link as it is now, not as it was when the checkout went on stage", async () => {
+  const linkTo = (checkoutUrl: string) => ({ type: 'paypal', enabled: true, config: { checkoutUrl } })
+  const { checkout } = await atPayButton(linkTo('https://pay.example.com/wrong'), {
+    [`POST ${PUBLIC}/quote`]: () => ({
+      data: {
+        total: 10,
+        currency: 'USD',
+        items: [],
+        paymentMethods: [linkTo('https://pay.example.com/right')],
+      },
+    }),
+    [`POST ${PUBLIC}/create-manual-order`]: () => ({ data: STARTED }),
+  })
+  await checkout.submitCheckoutPayment()
+  expect(tab.location.replace.mock.calls).toEqual([['https://pay.example.com/right']])
+})
+
 it('takes another order from a buyer who has yet to pay the host for the last one', async () => {
   const { checkout, asked } = await atPayButton(
     { type: 'manual' },

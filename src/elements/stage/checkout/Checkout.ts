@@ -116,7 +116,8 @@ export class Checkout {
   /** The host's ways to pay, without those that can't work now. If none can, all are offered. */
   get methods(): CheckoutPaymentMethod[] {
     const { offer, quote } = this.cart.state.get()
-    const offered = offer.checkout.paymentMethods.filter(({ enabled }) => enabled)
+    const { paymentMethods = offer.checkout.paymentMethods } = quote ?? {}
+    const offered = paymentMethods.filter(({ enabled }) => enabled)
     const usable = offered.filter((method) => {
       if (method.type === 'stripe') return quote?.takesCards !== false
       const isPayPalThere = this.state.get().paypalAvailable !== false && hasPayPalSellerEmail(method)
