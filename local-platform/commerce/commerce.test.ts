@@ -521,12 +521,15 @@ describe('buying', () => {
     await shop.press(order.checkoutUrl, 'pay')
     expect(await read()).toBe('paid')
 
-    const closed = await shop.order('create-paypal-order')
-    await shop.press(closed.checkoutUrl, 'pay')
+    const stock = { ...shop.form, trackInventory: true, stockCount: 2 }
+    await shop.asHost('PUT', `/products/${shop.productId}`, stock)
+    const closed = [await shop.order('create-paypal-order'), await shop.order('create-paypal-order')]
+    for (const { checkoutUrl } of closed) await shop.press(checkoutUrl, 'pay')
     await live.moveClock(6 * 60_000)
-    await expect
-      .poll(async () => (await shop.asHost('GET', `/orders/${closed.orderId}`)).body.data.status)
-      .toBe('paid')
+    const statusOf = async ({ orderId }: { orderId: string }) =>
+      (await shop.asHost('GET', `/orders/${orderId}`)).body.data.status
+    await expect.poll(() => Promise.all(closed.map(statusOf))).toEqual(['paid', 'failed'])
+    expect(await subjects()).toContain(`Order #${closed[1].orderNumber} could not be completed`)
   })
 
   it("lets nobody keep payment pages in store to buy later at today's prices", async () => {

@@ -3,7 +3,7 @@ import { actionSetting, type PostPurchaseAction, readCheckout } from '@/elements
 import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { formatInEnglish } from '@/lib/minorUnits'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
-import { mayMailRegistrant } from '../../accounts/invites/mailLimits'
+import { delayMail, mayMailRegistrant } from '../../accounts/invites/mailLimits'
 import { type User, USERS } from '../../accounts/users/users'
 import { hasLeftSince } from '../../contracts/colleagues'
 import { type Fields, normalizeEmail } from '../../ground/http/fields'
@@ -194,6 +194,22 @@ export function sendLetterToBuyer(platform: Platform, body: Fields): void {
   if (!isOrderPaid(order)) throw forbidden('This order is not paid.')
   if (!order.customerEmail) throw badRequest('This order has no email address.')
   sendOrderLetter(platform, order, body.text('letter') === 'downloads' ? 'downloads' : 'receipt')
+}
+
+/** Tells a buyer who has approved a payment that it was not taken. They may have closed the page that says so. */
+export function sendRefusalLetter(platform: Platform, stored: Stored<Order>, objection: string): void {
+  const { customerEmail, ownerId } = stored
+  if (!customerEmail || delayMail(platform, ownerId, customerEmail, { isNew: false, isOwed: true }) > 0)
+    return
+  const order = withContact(platform, stored)
+  platform.outbox.send(
+    letter({
+      ...envelopeOf(order),
+      subject: `Order #${order.orderNumber} could not be completed`,
+      lines: [`Hi ${order.customerName || 'there'},`, `${objection}. You have not been charged.`],
+      smallPrint: order.promises.supportEmail && QUESTIONS,
+    }),
+  )
 }
 
 /** Tells the buyer that money is on its way back. */

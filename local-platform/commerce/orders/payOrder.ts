@@ -12,7 +12,7 @@ import {
   settlePayment,
 } from '../payments/payments'
 import { findShortage, PRODUCTS } from '../products/products'
-import { sendPromisedLetters } from './orderLetters'
+import { sendPromisedLetters, sendRefusalLetter } from './orderLetters'
 import { type Order, ORDERS } from './orders'
 
 /**
@@ -122,7 +122,9 @@ export function followOrderPayments(platform: Platform): void {
   })
   platform.due.handle(APPROVAL, ({ paymentId }) => {
     const payment = platform.records.of(PAYMENTS).get(paymentId)
-    if (payment?.status === 'approved') capturePayment(platform, payment)
+    if (payment?.status !== 'approved') return
+    const { subjectId, objection } = capturePayment(platform, payment)
+    if (objection) sendRefusalLetter(platform, orders.need(subjectId), objection)
   })
   platform.due.handle(CLEARING, ({ paymentId }) => {
     const payment = platform.records.of(PAYMENTS).get(paymentId)
