@@ -417,6 +417,35 @@ it('orders at no price, and no product, that the host has changed while the buye
   expect(checkout.state.get()).toMatchObject({ step: 'cart', error: 'Changed' })
 })
 
+it.each([
+  ['stripe', 'create-checkout-session'],
+  ['manual', 'create-manual-order'],
+])('leads a buyer whose discount code has ended back to the cart (%s)', async (type, path) => {
+  let isOver = false
+  const refused = () => refusal(400, { code: 'DISCOUNT_REFUSED', message: 'Invalid discount code' })
+  const { checkout } = await atPayButton(
+    { type },
+    {
+      [`POST ${PUBLIC}/quote`]: ({ body }) => {
+        const { discountCode } = recordOf(body)
+        if (isOver && discountCode) return refused()
+        return { data: { total: discountCode ? 9 : 10, currency: 'USD', items: [], discountCode } }
+      },
+      [`POST ${PUBLIC}/${path}`]: refused,
+    },
+  )
+  await checkout.cart.applyDiscountCode('LIVE')
+  isOver = true
+  await checkout.submitCheckoutPayment()
+  await vi.advanceTimersByTimeAsync(0)
+  expect(checkout.state.get()).toMatchObject({ step: 'cart', error: null })
+  expect(checkout.cart.state.get()).toMatchObject({
+    discountCode: '',
+    discountError: 'Invalid discount code',
+    quote: { total: 10 },
+  })
+})
+
 it('adds up no two currencies in a preview', async () => {
   const products = [
     { id: 'a', price: 10, currency: 'USD' },

@@ -67,6 +67,11 @@ const STRIPE_IS_MISSING = text(
 )
 
 const codeOf = (error: unknown) => refusalIn(error)?.code
+
+/** Whether the buyer has to look at their cart again: the host has changed or ended something in it. */
+const isAboutCart = (error: unknown): boolean =>
+  ['CHECKOUT_PRICE_CHANGED', 'DISCOUNT_REFUSED'].includes(codeOf(error) ?? '')
+
 const messageOf = (error: unknown) => textOf(recordOf(error).message)
 
 /** One buyer's way through a checkout, from the cart to the paid order. It goes on when its panel closes. */
@@ -259,7 +264,7 @@ export class Checkout {
       if (!data?.orderId) throw new Error('The answer names no order.')
       this.#confirm(data, forget)
     } catch (error) {
-      if (codeOf(error) === 'CHECKOUT_PRICE_CHANGED') throw error
+      if (isAboutCart(error)) throw error
       logger.warn('[Checkout] Failed to persist manual order:', messageOf(error))
       const isRefused = refusalIn(error) !== null
       const order = PlacedOrder.unrecorded(isRefused ? 'refused' : 'unconfirmed')
@@ -304,8 +309,10 @@ export class Checkout {
 
   #showFailure(error: unknown): void {
     const words = wordsOfFailure(error) || text('Payment failed. Please try again.')
-    if (codeOf(error) === 'CHECKOUT_PRICE_CHANGED') {
-      this.state.patch({ step: 'cart', order: null, error: words })
+    if (isAboutCart(error)) {
+      // The cart asks for its price again, and says beside the code what is wrong with it.
+      const isAboutCode = codeOf(error) === 'DISCOUNT_REFUSED'
+      this.state.patch({ step: 'cart', order: null, error: isAboutCode ? null : words })
       void this.cart.askForQuote()
     } else {
       const lacksStripe = /STRIPE_NOT_CONNECTED|Stripe is not connected/.test(messageOf(error))
