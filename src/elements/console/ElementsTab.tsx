@@ -1,4 +1,3 @@
-import { focusManager } from '@tanstack/react-query'
 import { useEffect, useState, type CSSProperties } from 'react'
 import { useLive } from '@/lib/live/useLive'
 import { logger } from '@/lib/logging/logger'
@@ -34,8 +33,6 @@ export function ElementsTab({ isOwner }: { isOwner: boolean }) {
   useEffect(() => {
     const { store } = tab.library
     void (isOwner ? fileLooseElements(store) : store.loaded())
-    // Hosts also make elements in a meeting, which is another tab.
-    return focusManager.subscribe((isInFront) => isInFront && void store.reload())
   }, [tab, isOwner])
   useReadOnReturn(tab.library.store)
   return (

@@ -151,6 +151,7 @@ function DesignedElements({
     return listStageElementsWithPreview({ activeElements, isLive })
   }, [elements])
   const designed = elements.filter(({ element }) => isDesignerElement(element))
+  // Behind the cards on stage come those that stay for somebody who is typing in them.
   const held = useWithHeld(designed).slice(designed.length)
   const entries =
     held.length > 0 ? [...live, ...held.map(({ element }) => ({ element, preview: false }))] : live

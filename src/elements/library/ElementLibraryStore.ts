@@ -92,8 +92,8 @@ export class ElementLibraryStore implements Live<LoadedRecord<LibraryLists>> {
       // The lists may be read again only when the last answer has come.
       const outcomes = await Promise.allSettled([...changes].map(([id, fields]) => store(id, fields)))
       const refusals = outcomes.filter((outcome) => outcome.status === 'rejected')
-      const areAllGone = refusals.length === changes.size
-      const refusal = refusals.find(({ reason }) => areAllGone || !isGone(reason))
+      const isNothingStored = refusals.length === changes.size
+      const refusal = refusals.find(({ reason }) => isNothingStored || !isGone(reason))
       if (!refusal) return true
       this.#show(before)
       throw refusal.reason

@@ -5,9 +5,16 @@ import type { ElementLibraryStore } from './ElementLibraryStore'
 export function useReadOnReturn(store: ElementLibraryStore): void {
   useEffect(() => {
     const listening = new AbortController()
-    const readAgain = () => void (document.hidden || store.reload())
-    window.addEventListener('focus', readAgain, listening)
-    document.addEventListener('visibilitychange', readAgain, listening)
+    let isReading = false
+    async function readAgain() {
+      if (document.hidden || isReading) return
+      isReading = true
+      await store.reload()
+      isReading = false
+    }
+    // Whoever comes back from another window causes only the first event, from another tab often both.
+    window.addEventListener('focus', () => void readAgain(), listening)
+    document.addEventListener('visibilitychange', () => void readAgain(), listening)
     return () => listening.abort()
   }, [store])
 }

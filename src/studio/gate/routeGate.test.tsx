@@ -1,10 +1,11 @@
 import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
-import { cleanup, fireEvent, render, screen, waitFor as waitUntil } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor as waitUntil } from '@testing-library/react'
 import { useState } from 'react'
 import { MemoryRouter, Route, Routes, useLocation } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { DAY_MS } from '@protocol/durations'
 import type { GuestWaitingRoomProps } from '@/entry/waiting-room/screen/GuestWaitingRoom'
+import { wait } from '@/lib/async/wait'
 import { AuthProvider } from '@/lib/session/AuthProvider'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { useChatComposerDraft } from '@/realtime/room/ChatComposerProvider'
@@ -205,13 +206,18 @@ it.each([
   expect(sent.filter(({ path }) => path.startsWith('/element/meeting-by-name'))).toHaveLength(times)
 })
 
-it('looks a room up again for somebody who comes back to its door the next day', async () => {
-  const sent = fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })
+it.each([
+  ['again', () => ({ meeting: { id: 'm1', roomId: 'demo' } }), 1],
+  ['no more after a failure, which would take away what they have entered', () => refusal(403), 0],
+])('looks a room up %s for somebody who comes back to its door the next day', async (_, answer, lookups) => {
+  const sent = fakeApi({ 'GET /element/meeting-by-name': answer })
   openStudio('room=demo&guest=true')
-  await screen.findByText('The prejoin screen', {}, PATIENCE)
+  const prejoin = await screen.findByText('The prejoin screen', {}, PATIENCE)
   const before = sent.length
   vi.setSystemTime(Date.now() + DAY_MS)
   document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))
-  await waitUntil(() => expect(sent.length).toBe(before + 1))
+  await act(() => wait(50))
   vi.useRealTimers()
+  expect(sent).toHaveLength(before + lookups)
+  expect(screen.getByText('The prejoin screen')).toBe(prejoin)
 })

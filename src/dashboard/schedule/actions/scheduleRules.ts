@@ -25,7 +25,7 @@ export function describeClosed(session: SessionRecord): string {
     : ''
 }
 
-/** Why a draft can't be published after all, if a colleague has published or cancelled it meanwhile; else empty. */
+/** Why a draft can't be published, if a colleague has cancelled or held its event meanwhile; else empty. */
 export const describeLostDraft = (session: SessionRecord): string =>
   describeClosed(session) &&
   text('This event has ended or was cancelled, so it cannot be published. Schedule a new event to run it.')

@@ -103,8 +103,8 @@ function awaitTrigger(
 }
 
 /**
- * Whose page moves the show on; null while nobody can. Hosts who are guests have no account, and so
- * no scenes.
+ * Whose page moves the show on; null while all hosts are in breakout rooms, or this page is cut off.
+ * Hosts who are guests have no account, and so no scenes.
  */
 function moverIn(room: MeetingStateValue): string | null {
   const canMoveOn = (person: RoomParticipant) =>
@@ -140,8 +140,7 @@ export function runSceneTransitions(studio: Studio, signal: AbortSignal): void {
       if (moverIn(room) === room.participantId)
         applyScene(rule.next_scene_id, undefined, { transition: rule.transition_style })
     }
-    // While the hosts are in breakout rooms, or this page is cut off, the show waits for their
-    // return, and always until the room has told all its listeners of a change.
+    // Waits while nobody can move the show on. The room first tells its other listeners of a change.
     const moveOnSoon = () => watch(studio.room, moverIn, () => queueMicrotask(moveOn), own.signal)
     awaitTrigger(studio, { rule, ends, since: since ?? getServerNow() }, moveOnSoon, own.signal)
   }
