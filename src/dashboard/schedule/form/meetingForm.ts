@@ -1,10 +1,11 @@
 import { type AnyRecord, firstText, listOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
-import { getRoomIdCandidates, isRoomActive, type Room } from '@/dashboard/rooms/room'
+import { isRoomActive, type Room } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import { type SeriesForm, seriesLastDay } from '@/dashboard/sessions/series/seriesRule'
 import { scheduledSessionType, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
+import { firstRoomFor } from '@/entry/prejoin/rooms/firstRoomFor'
 import { text } from '@/lib/language/translate'
-import { getUserId, type User } from '@/lib/session/user'
+import type { User } from '@/lib/session/user'
 import { serverNow } from '@/lib/time/serverNow'
 import {
   isoToZonedLocal,
@@ -15,7 +16,6 @@ import {
 } from '@/lib/time/wallClock'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { firstStartInZone, nextFullHourInZone, planningZoneOf } from '@/public/model/webinar/wizardState'
-import { readAccountDevices } from '@/realtime/local-media/devices/memory/accountDevices'
 import { readStreamingSettings, type StreamingSettings } from '../streaming/streamingSettings'
 
 export const LONGEST_TITLE = 100
@@ -93,20 +93,6 @@ interface NewSession {
   user?: User | null
 }
 
-/**
- * The user's default room, else the first that they made, else the first of all. In a colleague's
- * room, the guests of both could meet.
- */
-function firstRoomFor(user: User | null | undefined, rooms: readonly Room[]): Room | undefined {
-  const inUse = rooms.filter(isRoomActive)
-  const { defaultRoomId } = readAccountDevices(user)
-  return (
-    inUse.find((room) => getRoomIdCandidates(room).includes(defaultRoomId)) ??
-    inUse.find(({ createdBy }) => createdBy === getUserId(user)) ??
-    inUse[0]
-  )
-}
-
 /** A new session: at the next full hour, in a room that is in use. */
 export function meetingFormDefaults({
   type = 'meeting',
@@ -119,7 +105,7 @@ export function meetingFormDefaults({
   return {
     ...blank,
     scheduled_start: `${dateValue}T${timeValue}`,
-    room_id: getUnifiedRoomId(firstRoomFor(user, rooms) ?? {}),
+    room_id: getUnifiedRoomId(firstRoomFor(user, rooms.filter(isRoomActive)) ?? {}),
   }
 }
 

@@ -1,13 +1,13 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
 import { getUserId, type User } from '@/lib/session/user'
-import { readAccountDevices } from '@/realtime/local-media/devices/memory/accountDevices'
 import { fetchOwnRooms, toPickedRoom } from './fetchOwnRooms'
+import { firstRoomFor } from './firstRoomFor'
 
 /** The largest list that the server gives; the default room may be any of them. */
 const MOST_ROOMS = 500
 
-/** The rooms that a host can pick from, and the one picked: at first their default room. Asks nothing without a user. */
+/** The rooms that a host can pick from, and the one picked. Asks nothing without a user. */
 export function useOwnRooms(user: User | null) {
   const [pickedId, pick] = useState('')
   const query = useQuery({
@@ -18,8 +18,7 @@ export function useOwnRooms(user: User | null) {
     gcTime: 0,
   })
   const rooms = query.data ?? []
-  const wantedId = pickedId || readAccountDevices(user).defaultRoomId
-  const picked = rooms.find(({ id }) => id === wantedId) ?? rooms[0] ?? null
+  const picked = rooms.find(({ id }) => id === pickedId) ?? firstRoomFor(user, rooms) ?? null
   return {
     rooms,
     picked,
