@@ -158,6 +158,7 @@ export class KeptSession {
       stages: readStages(parts),
       ...fields,
     } as unknown as RoomState
+    room.key = room.state.key ?? room.key
     const waitingChats = new Map(parts('waiting-chat').map(({ key, value }) => [key, value]))
     for (const entry of room.state.waiting)
       entry.messages =

@@ -51,9 +51,16 @@ interface ToldList {
 /** One room while people may be in it: its running session, who is there, and how they are told. */
 export class LiveRoom {
   readonly id: string
+  /**
+   * The name by which pages know the room. While people are in it, it stays as it is, although the
+   * room may get another address.
+   */
+  key: string
   readonly ownerId: string
   /** Null while no session runs. */
   state: RoomState | null = null
+  /** Whether people stay for the next session, which begins in a moment. */
+  hasPeopleStaying = false
   /** The sitting of the next session. A host is let in for it before it begins. */
   nextSittingId: string
   /**
@@ -94,7 +101,6 @@ export class LiveRoom {
   ])
   /** Attendees who watch from the Viewer. They have no place in the room. */
   readonly audience: Audience
-  readonly #key: string
   readonly #sockets: SocketServer
   readonly #keep: () => void
   readonly #clock: Clock
@@ -107,7 +113,7 @@ export class LiveRoom {
     keep: () => void,
   ) {
     this.id = record.id
-    this.#key = roomKeyOf(record)
+    this.key = roomKeyOf(record)
     this.ownerId = record.ownerId ?? ''
     this.#sockets = sockets
     this.#keep = keep
@@ -126,14 +132,6 @@ export class LiveRoom {
     this.guestTraffic = new GuestTraffic(clock.now)
     // After a restart all come back at once, and a class may share one account.
     this.#joinLimit = new RateLimit(clock.now, { allowed: 40, windowMs: 10_000 })
-  }
-
-  /**
-   * The name by which pages know the room. A running session keeps it, also over a restart, when the
-   * room gets another address.
-   */
-  get key(): string {
-    return this.state?.key ?? this.#key
   }
 
   /** The sitting that a grant must name to be good. */

@@ -109,7 +109,8 @@ export class LiveRooms {
   #open(record: Stored<Room>): LiveRoom {
     const open = this.#rooms.get(record.id)
     // A room may get another address, but not under the people in it.
-    if (open?.state || open?.key === roomKeyOf(record)) return open
+    const isInUse = open?.state || open?.hasPeopleStaying
+    if (isInUse || open?.key === roomKeyOf(record)) return open
     // The end of the session under its old address may still wait to be stored.
     this.saveChanges()
     const room: LiveRoom = new LiveRoom(record, this.#platform, () => {

@@ -4,6 +4,7 @@ import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { readMessages } from '../../testMailbox'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
@@ -71,6 +72,29 @@ it('takes a colleague who stays into the next event without a break, but nobody 
   ])
   expect(sessions.at(-1)?.startedAt).toBe(meetingStartedAt)
   for (const one of [line, own]) one.socket.disconnect()
+})
+
+it('keeps the hosts who go on with the next event together after their room has got another address', async () => {
+  const { platform, host, page } = test
+  const token = await platform.signIn()
+  const { id } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  const [second, third] = [await plan('Cem'), await plan('Dan')]
+  await host(await plan('Bea')).enter()
+  const ada = await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
+  await platform.call('POST', `/api/rooms/${id}`, { token, body: { roomPermalink: 'new-address' } })
+  const goOn = async (event: typeof second) => {
+    await host(event).enter()
+    await ada.next('meeting-state:session-reset')
+    const guest = await page('Guest', { room: 'new-address' }).enter()
+    expect(await namesIn(guest)).toEqual(expect.arrayContaining(['Ada', 'Hana', 'Guest']))
+    expect((await guest.askDoor()).body.mediaChannel).toBe('demo')
+    await guest.ask('meeting-state:leave', { leftOnPurpose: true })
+  }
+  await goOn(second)
+  await platform.restart()
+  await ada.connect()
+  expect(await ada.join()).toBe('in')
+  await goOn(third)
 })
 
 it('lets a guest finish their call, and keeps out people who were put out', async () => {
