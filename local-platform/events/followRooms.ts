@@ -233,14 +233,17 @@ function takeBackStart(platform: Platform, { data }: PlatformEvent) {
 }
 
 /**
- * Completes the appointments of patients who have left their visit, or of all when the session ends.
+ * Completes the appointments of patients who leave their visit, or are there when the session ends.
  * The room holds only the one that the doctor has opened.
  */
 function completeAppointments(platform: Platform, { data }: PlatformEvent) {
-  const { attendance = {}, eventId } = liveOf(platform).rooms.byId(textOf(data.roomId))?.state ?? {}
-  const leaving = data.participantId ? [attendance[textOf(data.participantId)]] : Object.values(attendance)
-  for (const { appointmentId = '', stays = [] } of leaving.flatMap((one) => one ?? [])) {
-    const session = appointmentId === eventId ? null : sessionsIn(platform).get(appointmentId)
+  const room = liveOf(platform).rooms.byId(textOf(data.roomId))
+  const { attendance = {}, eventId } = room?.state ?? {}
+  // Those who have left before may have got another date since.
+  const present = Array.from(room?.participants.values() ?? [], ({ person }) => person.participantId)
+  for (const id of data.participantId ? [textOf(data.participantId)] : present) {
+    const { appointmentId = '', stays = [], isHostOf } = attendance[id] ?? {}
+    const session = isHostOf || appointmentId === eventId ? null : sessionsIn(platform).get(appointmentId)
     if (!session || ['draft', 'cancelled'].includes(readFirstText(session, 'status'))) continue
     changeSession(platform, session, {
       status: 'completed',

@@ -265,6 +265,27 @@ it('notes as held the appointments of the patients who came, and not the one tha
   expect([await statusOf(missed), await statusOf(held)]).toEqual(['scheduled', 'completed'])
 })
 
+it('completes no appointment because a doctor has opened its link, and none twice', async () => {
+  const [seen, unseen] = [await planAppointment('Pia'), await planAppointment('Peter')]
+  const token = await test.platform.signIn('klara@example.com')
+  const path = (id: string) => `/api/entities/scheduled-meeting/${id}`
+  const read = async ({ scheduledMeetingId: id }: typeof seen) =>
+    (await test.platform.call('GET', path(id), { token })).body
+  const { doctor, seePatient } = await openConsultingHours()
+  const leave = async (page: TestPage) => {
+    page.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+  }
+  await leave(await seePatient('Pia', undefined, seen.invite))
+  const { endedAt } = await read(seen)
+  const doorHeaders = { 'X-Halvo-Visit-Invite': unseen.invite }
+  await leave(await test.page('Klara', { room, token, doorHeaders }).enter())
+  await test.moveClock(60_000)
+  await doctor.ask('meeting-state:end')
+  expect(await read(seen)).toMatchObject({ status: 'completed', endedAt })
+  expect((await read(unseen)).status).toBe('scheduled')
+})
+
 it('lets nobody into the next visit because they were co-host in their own', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')
