@@ -54,8 +54,7 @@ describe('a page that is seen again', () => {
   afterEach(() => void vi.useRealTimers())
 
   /** Opens a page with one read, and comes back to it after a while. */
-  function comeBackAfter(awayMs: number) {
-    const read = vi.fn(async () => 'answer')
+  function comeBackAfter(awayMs: number, read = vi.fn(async () => 'answer')) {
     queryClient.clear()
     queryClient.mount()
     const observer = new QueryObserver(queryClient, { queryKey: ['orders'], queryFn: read })
@@ -86,6 +85,15 @@ describe('a page that is seen again', () => {
     await page.comes()
     endSession()
     expect(page.read).toHaveBeenCalledTimes(reads)
+  })
+
+  it('is not read anew if that has failed: people may have gone on without it', async () => {
+    vi.useFakeTimers()
+    vi.spyOn(logger, 'warn').mockImplementation(() => {})
+    const refusal = Object.assign(new Error('No such link'), { status: 404 })
+    using page = comeBackAfter(600 * MINUTE_MS, vi.fn().mockRejectedValue(refusal))
+    await page.comes()
+    expect(page.read).toHaveBeenCalledOnce()
   })
 
   it('waits for the network of a laptop that wakes up', async () => {

@@ -32,17 +32,6 @@ function pauseBeforeRetry(failures: number, error: Error): number {
   return Math.min(LONGEST_PAUSE_MS, askedMs || 500 * 2 ** failures)
 }
 
-interface Lookup {
-  state: { data: unknown; dataUpdatedAt: number }
-}
-
-/**
- * Whether to look up again for somebody who comes back to the door. After a failure they have gone on
- * without an answer, and would lose what they have entered.
- */
-const isDueOnReturn = (lookup: Lookup) =>
-  lookup.state.data !== undefined && !isLiveSessionPage() && isReadLongAgo(lookup)
-
 /**
  * A lookup runs once for each entry, and again for somebody who comes back to the door later. It is
  * tried again after failures, but never repeated during a meeting.
@@ -51,7 +40,8 @@ export const LOOKUP_POLICY = {
   staleTime: Infinity,
   gcTime: 0,
   refetchOnReconnect: false,
-  refetchOnWindowFocus: (lookup: Lookup) => isDueOnReturn(lookup) && 'always',
+  refetchOnWindowFocus: (query: Parameters<typeof isReadLongAgo>[0]) =>
+    !isLiveSessionPage() && isReadLongAgo(query) && 'always',
   retry: (failures: number, error: Error) =>
     failures < LOOKUP_RETRIES && isRetryableLookupStatus({ status: statusOf(error) }),
   retryDelay: pauseBeforeRetry,
