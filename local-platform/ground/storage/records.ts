@@ -212,15 +212,6 @@ export class Records extends Transactions {
     return this.#run(`DELETE FROM records WHERE rowid IN (${some})`, values) === REMOVED_AT_ONCE
   }
 
-  /** Which of these files the records of an account refer to, leaving out one kind of record. */
-  findReferredFiles(ownerId: string, keys: readonly string[], except: RecordKind<unknown>): string[] {
-    // The cross join reads each record once, however many files there are.
-    const sql = `SELECT DISTINCT file.value AS key FROM records CROSS JOIN json_each(?) AS file
-      WHERE owner_id = ? AND kind <> ? AND instr(body, '/api/files/') AND instr(body, file.value)`
-    const values = [JSON.stringify(keys), ownerId, except.name]
-    return this.#sql.rows<{ key: string }>(sql, values).map(({ key }) => key)
-  }
-
   /**
    * The keys of the files to which an account's records refer, leaving out one kind of record. Reads
    * a few records after a place, and returns the place of the last one, or null if there are no more.

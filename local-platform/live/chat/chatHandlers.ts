@@ -5,6 +5,7 @@ import type { ChatRecord } from '@protocol/room/records'
 import { isViewerId } from '@protocol/room/viewers'
 import { toggleChatReaction } from '@/realtime/room/records/chat/chatReactions'
 import type { RateLimit } from '../../ground/http/rateLimit'
+import { removeUnlessShown } from '../../services/files/removeUnlessShown'
 import type { LivePlatform } from '../live'
 import { noteEngagement } from '../people/noteEngagement'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -16,7 +17,6 @@ import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type RoomCaller } from '../socket/roomCaller'
 import { featureComment } from './featureComment'
 import { findOneTooMany } from './findOneTooMany'
-import { leaveFiles } from './forgetChatFiles'
 import {
   isForAudience,
   isQuoteForAll,
@@ -289,7 +289,7 @@ export const chatHandlers: Handlers = {
     const { state, room, live } = caller
     const clearedAt = live.platform.clock.now()
     const sent = state.messages.flatMap((message) => findAttached(caller, message) ?? [])
-    leaveFiles(live.platform, room.ownerId, sent)
+    removeUnlessShown(live.platform, room.ownerId, sent)
     state.messages = []
     state.chatClearedAt = clearedAt
     featureComment(caller, null)

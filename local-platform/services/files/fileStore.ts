@@ -25,8 +25,8 @@ export interface StoredFile {
   chatRoomId?: string
   /** The room's running session may show it in its chat. */
   isInChat?: true
-  /** It was sent in a chat that nobody can open any more, and is deleted unless a record shows it. */
-  leftIn?: string
+  /** It is deleted unless a record shows it, which is being looked up (`removeUnlessShown`). */
+  removalId?: string
   /** The person who uploaded it to the chat. */
   chatAuthor?: string
   /** For pictures in a chat: the number of pixels. */
@@ -72,7 +72,7 @@ export const FILES = recordKind<StoredFile>('file', [
   'isGoing',
   'shownKey',
   'chatRoomId',
-  'leftIn',
+  'removalId',
 ])
 
 /**

@@ -4,9 +4,13 @@ import type { Family } from '../../platform'
 import { convertDeck, isDeck } from '../decks/convertDeck'
 import { contentTypeOf, headersOfFile } from './fileTypes'
 import { receiveUpload } from './receiveUpload'
+import { finishRemovals } from './removeUnlessShown'
 
 export const filesFamily: Family = {
-  routes(api, { callers, files: store }) {
+  routes(api, platform) {
+    const { callers, files: store } = platform
+    finishRemovals(platform)
+
     api.post('/upload/single', async (request) => {
       const { accountId } = callers.need(request)
       const { files: stored } = await receiveUpload(request, store, { field: 'file', ownerId: accountId })

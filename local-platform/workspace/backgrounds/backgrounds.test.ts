@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, it } from 'vitest'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { USERS } from '../../accounts/users/users'
 import { TestPage } from '../../live/TestPage'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
@@ -18,6 +18,8 @@ function upload(token: string, name: string, size: number, roomId = 'demo') {
 }
 const list = async (token: string) =>
   (await platform.call('GET', '/api/virtual-backgrounds/room/demo', { token })).body
+const isGone = (address: string) =>
+  vi.waitUntil(async () => (await fetch(address)).status === 404, { timeout: 5_000 })
 
 it('stores the pictures of a room: people who run it add and remove them, and everybody in it sees them', async () => {
   const [host, guest] = [await platform.signIn(), await platform.signIn('other@example.com')]
@@ -33,7 +35,7 @@ it('stores the pictures of a room: people who run it add and remove them, and ev
   expect((await remove(guest)).status).toBe(404)
   expect((await remove(host)).status).toBe(200)
   expect(await list(host)).toHaveLength(1)
-  expect((await fetch(photo.url)).status).toBe(404)
+  await isGone(photo.url)
 })
 
 it('deletes them with their room, except one that another room offers', async () => {
@@ -46,7 +48,8 @@ it('deletes them with their room, except one that another room offers', async ()
   ]
   rooms.update(lobby!.id, { meetingBackgroundImage: logo.url })
   expect((await platform.call('DELETE', `/api/rooms/${secret!.id}`, { token })).status).toBe(200)
-  expect([(await fetch(office.url)).status, (await fetch(logo.url)).status]).toEqual([404, 200])
+  await isGone(office.url)
+  expect((await fetch(logo.url)).status).toBe(200)
 })
 
 it('protects them from a co-host whom the host has put out of the running room', async () => {

@@ -6,11 +6,10 @@ import { badRequest, notFound } from '../../ground/refusal'
 import { MADE_BY_HAND, type Stored, recordKind } from '../../ground/storage/records'
 import { standingIn } from '../../live/doors/identifyAsker'
 import { liveOf } from '../../live/live'
-import { removeFile } from '../../partners/ledger/systemAlerts'
 import type { Family, Platform } from '../../platform'
-import { FILES } from '../../services/files/fileStore'
 import { contentTypeOf } from '../../services/files/fileTypes'
 import { receiveUpload } from '../../services/files/receiveUpload'
+import { removeUnlessShown } from '../../services/files/removeUnlessShown'
 import { drawPicture } from '../../services/integrations/drawPicture'
 import type { Room } from '../rooms/roomRecord'
 
@@ -34,12 +33,11 @@ export const backgroundsFamily: Family = {
   routes(api, platform) {
     const { callers, files, records, events } = platform
     const backgrounds = records.of(BACKGROUNDS)
-    const remove = ({ id, ownerId, url }: Stored<VirtualBackground>) => {
-      backgrounds.remove(id)
-      const picture = files.findByUrl(url)
-      // Another room may offer it.
-      const isUsed = picture && records.findReferredFiles(ownerId ?? '', [picture.key], FILES).length > 0
-      if (picture && !isUsed) removeFile(platform, picture)
+    const remove = (some: readonly Stored<VirtualBackground>[]) => {
+      for (const { id } of some) backgrounds.remove(id)
+      const pictures = some.flatMap(({ url }) => files.findByUrl(url) ?? [])
+      // Another room may offer them.
+      removeUnlessShown(platform, some[0]?.ownerId ?? '', pictures)
     }
 
     api.get('/virtual-backgrounds/room/:id', OPEN_TO_VISITORS, (request: IdRequest) => {
@@ -101,12 +99,12 @@ export const backgroundsFamily: Family = {
       const caller = callers.need(request)
       const background = backgrounds.need(request.params.id)
       needOwnRoom(platform, caller, background.roomId)
-      remove(background)
+      remove([background])
       return { success: true }
     })
 
     events.on('record.deleted', ({ data }) => {
-      if (data.kind === 'room') backgrounds.list({ roomId: textOf(data.id) }).forEach(remove)
+      if (data.kind === 'room') remove(backgrounds.list({ roomId: textOf(data.id) }))
     })
   },
 }
