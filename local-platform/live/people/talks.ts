@@ -195,7 +195,7 @@ export const isHostSince = ({ eventSince = 0 }: RoomState, participant: Particip
  * other's name later is still the one whom the hosts have let in.
  */
 export function nameOnArrival({ attendance }: RoomState, participantId: string, name: string): string {
-  const { names = [] } = attendance?.[participantId] ?? {}
+  const { names = [] } = attendance[participantId] ?? {}
   return (isNameOfOne(names, name) && names[0]) || name
 }
 

@@ -32,7 +32,7 @@ function isPresent({ currentVisit, talks, attendance, personKeys }: RoomState, i
 /** When each of the earlier patients has left. Somebody who is still there counts as Infinity. */
 function listDepartures({ platform }: LivePlatform, room: LiveRoom, state: RoomState): number[] {
   const specialistId = currentHandoffOf(platform, room)?.claim?.participantId
-  const former = Object.entries(state.attendance ?? {}).filter(
+  const former = Object.entries(state.attendance).filter(
     ([id, { isHostOf }]) => !isHostOf && id !== specialistId && !isPresent(state, id),
   )
   return former.map(([, { stays }]) => stays.at(-1)?.to?.at ?? Infinity)

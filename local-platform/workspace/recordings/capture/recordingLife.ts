@@ -88,7 +88,7 @@ function findRecordedEvent(platform: Platform, room: LiveRoom): string | null {
 function listViewers({ state }: LiveRoom, companySince: number | undefined): Pick<Recording, 'viewerIds'> {
   if (state?.sessionType !== 'meeting' || companySince === 0) return {}
   const since = companySince ?? Infinity
-  const viewers = Object.entries(state.attendance ?? {}).flatMap(([id, { stays }]) =>
+  const viewers = Object.entries(state.attendance).flatMap(([id, { stays }]) =>
     stays.some(({ to }) => !to || to.at > since) ? (state.identities[id] ?? []) : [],
   )
   return { viewerIds: [...new Set(viewers)] }
@@ -97,7 +97,7 @@ function listViewers({ state }: LiveRoom, companySince: number | undefined): Pic
 /** The guests of a meeting who were there while it was captured, by the moments at which they first came. */
 function guestIdsOf({ state }: LiveRoom, startedAt: number, stoppedAt: number): Pick<Recording, 'guestIds'> {
   if (state?.sessionType !== 'meeting') return {}
-  const guests = Object.entries(state.attendance ?? {}).filter(
+  const guests = Object.entries(state.attendance).filter(
     ([, { isHostOf, stays }]) => !isHostOf && wasThereBetween(stays, startedAt, stoppedAt),
   )
   const arrivals = guests.flatMap(([, { stays }]) => stays[0]?.from.id ?? [])
