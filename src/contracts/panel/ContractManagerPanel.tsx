@@ -135,7 +135,9 @@ function useLiveApi({ session }: ContractsAccount, liveSession: ContractLiveSess
     const api =
       liveSession &&
       createLiveContractsClient({
-        token: session.token,
+        get token() {
+          return session.token
+        },
         roomId: liveSession.roomId,
         sessionId: liveSession.sessionId,
         stageScope: () => latest.current?.stageScope ?? '',

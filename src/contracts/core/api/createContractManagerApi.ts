@@ -40,7 +40,7 @@ async function probeAvailability(
   return Object.freeze(read.readWhole(AVAILABLE, answer, contractsUnavailableError))
 }
 
-/** All that a signed-in host does with contracts, sending aside. A new token or user needs a new object. */
+/** All that a signed-in host does with contracts, sending aside. Another user needs a new object. */
 export function createContractManagerApi(session: ContractsSession) {
   const connection = createContractManagerTransport(session)
   const { current, transport } = connection

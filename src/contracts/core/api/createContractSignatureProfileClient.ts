@@ -42,7 +42,7 @@ const PROFILE = read.asReceived<ContractSignatureProfile>(
 
 /** The signatures and initials that a user keeps. Every operation answers the whole profile. */
 export function createContractSignatureProfileClient(session: ContractsSession) {
-  const { token, fetchImpl = fetch, apiBase = API_BASE_URL } = session
+  const { fetchImpl = fetch, apiBase = API_BASE_URL } = session
   const isCurrent = sessionGuard(session)
   const address = `${apiBase.replace(/\/$/, '')}/users/me/contract-signatures`
 
@@ -55,7 +55,10 @@ export function createContractSignatureProfileClient(session: ContractsSession) 
     if (!isCurrent()) throw contractsError('session_changed', 401)
     const response = await fetchImpl(address + path, {
       method,
-      headers: { Authorization: `Bearer ${token}`, ...(body && { 'Content-Type': 'application/json' }) },
+      headers: {
+        Authorization: `Bearer ${session.token}`,
+        ...(body && { 'Content-Type': 'application/json' }),
+      },
       ...(body && { body: JSON.stringify(body) }),
       signal,
       ...PRIVATE_REQUEST,

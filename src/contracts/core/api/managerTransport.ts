@@ -4,21 +4,20 @@ import { contractsUnavailableError } from '../client/errors'
 import { type ContractsConnection, resolveContractsUrl, ROSTER_PATH } from './resolveContractsUrl'
 import { shareReads } from './shareReads'
 
-/** Binds an API object to one sign-in. */
+/** Binds an API object to one user. */
 export interface ContractsSession extends ContractsConnection {
-  token: string | null | undefined
-  /** True while the same user is signed in with the same token, and may still use contracts. */
+  /** Read for each request: the user may have signed in again. */
+  readonly token: string | null | undefined
+  /** True while the same user is signed in, and may still use contracts. */
   isCurrent: () => boolean
 }
 
 /** The guard of a session: only a plain `true` counts. */
-export const sessionGuard =
-  ({ token, isCurrent }: ContractsSession) =>
-  (): boolean =>
-    typeof token === 'string' &&
-    token !== '' &&
-    typeof isCurrent === 'function' &&
-    Object.is(isCurrent(), true)
+export const sessionGuard = (session: ContractsSession) => (): boolean =>
+  typeof session.token === 'string' &&
+  session.token !== '' &&
+  typeof session.isCurrent === 'function' &&
+  Object.is(session.isCurrent(), true)
 
 /** Matched against the method, a space and the path. */
 const MANAGING = [
@@ -45,16 +44,16 @@ function sharingKey(path: string, accept = ''): string {
 }
 
 /** Sends the session token to the paths of a manager, or of a sender, and drops answers that outlive the session. */
-export function createContractManagerTransport(options: ContractsSession & { sending?: boolean }) {
-  const { token, apiBase, fetchImpl = fetch, sending = false } = options
-  const current = sessionGuard(options)
+export function createContractManagerTransport(session: ContractsSession, { sending = false } = {}) {
+  const { apiBase, fetchImpl = fetch } = session
+  const current = sessionGuard(session)
   const share = shareReads()
 
   const transport: ContractTransport = async (path, init) => {
     const { method = 'GET', body, signal } = init
     if (!current() || !isAdmitted(method, path, sending)) throw contractsUnavailableError()
     const address = resolveContractsUrl(path, apiBase)
-    const headers = { ...init.headers, Authorization: `Bearer ${token}` }
+    const headers = { ...init.headers, Authorization: `Bearer ${session.token}` }
     const send = (until?: AbortSignal) =>
       fetchImpl(address, { ...init, headers, signal: until, ...PRIVATE_REQUEST })
     const isLibraryRead = method === 'GET' && !body && path.startsWith(LIBRARY_PAGE)

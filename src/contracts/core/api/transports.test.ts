@@ -48,7 +48,7 @@ it.each([
   [true, '/api/rooms?page=01&limit=100&includeCopyLinkTemplate=false'],
 ])('keeps the session token (sending: %j) from %s', async (sending, path) => {
   const session = connect(() => Response.json({}))
-  await expect(createContractManagerTransport({ ...session, sending }).transport(path, {})).rejects.toThrow(
+  await expect(createContractManagerTransport(session, { sending }).transport(path, {})).rejects.toThrow(
     'Contracts is unavailable.',
   )
   expect(session.fetchImpl).not.toHaveBeenCalled()

@@ -13,8 +13,8 @@ import { WORDED_RECIPIENT_CODES } from '../../signing/messages'
 import { insist } from '../../signing/session/signingApi'
 
 export interface LiveClientOptions extends ContractsConnection {
-  /** The user's session token, for the launch alone. */
-  token?: string | null
+  /** The user's session token, for the launch alone; read for each. */
+  readonly token?: string | null
   /** Asked for each request, because the room renews its grants. */
   admissionGrant?: () => string | null
   roomId?: string
@@ -75,13 +75,14 @@ function refusalOf(status: number, body: Uint8Array): ContractsApiError {
 
 /** The routine behind every live operation: it bounds each body, and drops answers that outlive the session. */
 export function createLiveRequest(options: LiveClientOptions) {
-  const { token, roomId = '', sessionId = '', fetchImpl = fetch, apiBase = API_BASE_URL } = options
+  const { roomId = '', sessionId = '', fetchImpl = fetch, apiBase = API_BASE_URL } = options
 
   const isWanted = (signal?: AbortSignal) =>
     isRoomId(roomId) && isRoomId(sessionId) && Object.is(options.isCurrent?.(), true) && !signal?.aborted
 
   function credentials(asUser?: boolean): Record<string, string> {
     if (asUser) {
+      const { token } = options
       insist(token, 'contracts_unavailable')
       return { Authorization: `Bearer ${token}` }
     }
