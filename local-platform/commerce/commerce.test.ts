@@ -290,6 +290,22 @@ describe('buying', () => {
     expect(await buy()).toBe(page)
   })
 
+  it('ends the payment page that a buyer has left for another order, unless they have paid there', async () => {
+    const { order, press, figures } = await openShop()
+    const replacing = ({ orderId, sessionId: session }: Record<string, string>) => ({
+      replaces: { orderId, session },
+    })
+    const first = await order(undefined, { requestId: 'card' })
+    expect(await order(undefined, { requestId: 'card', ...replacing(first) })).toEqual(first)
+    const second = await order('create-paypal-order', replacing(first))
+    await press(first.checkoutUrl, 'pay')
+    expect((await figures()).totalPaidOrders).toBe(0)
+    await press(second.checkoutUrl, 'pay')
+    await order(undefined, replacing({ ...second, sessionId: second.paypalOrderId }))
+    await live.moveClock(6 * 60_000)
+    await expect.poll(async () => (await figures()).totalPaidOrders).toBe(1)
+  })
+
   it('tells the host of a purchase, however many buyers have left the payment page since', async () => {
     const { order, press, figures } = await openShop()
     const bought = await order()

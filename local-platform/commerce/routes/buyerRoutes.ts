@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { idText, textOf } from '@protocol/fields'
+import { idText, recordOf, textOf } from '@protocol/fields'
 import { quoteOf } from '@/elements/records/selling/cartPrice'
 import type { CheckoutQuote, StartedOrder } from '@/elements/records/selling/commerce'
 import { hasRecurringItems } from '@/elements/records/selling/paymentMethods'
@@ -53,6 +53,12 @@ function guardCodes({ clock, events }: Platform) {
   }
 }
 
+/** So that a buyer who has ordered anew doesn't also pay on the page that they have left open. */
+function endPaymentPage(platform: Platform, { paymentId = '' }: Order): void {
+  if (platform.records.of(PAYMENTS).get(paymentId)?.status === 'open')
+    settlePayment(platform, paymentId, 'cancelled')
+}
+
 /** The routes for buyers. They need no account: the order's secret identifies them. */
 export function buyerRoutes(api: FastifyInstance, platform: Platform) {
   const { callers, records } = platform
@@ -94,7 +100,11 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
     for (const limit of orderTries) countTry(limit, networkOf(request.ip))
     if (!isOffered(platform, sent)) throw notFound(text('This checkout is no longer available.'))
     const mayGive = ({ customerEmail }: Order) => customerEmail && countTry(freeOrdersTo, customerEmail)
+    const { orderId, session: itsSession } = recordOf(sent.replaces)
+    const replaced = orderId ? needOwnOrder(platform, idText(orderId), textOf(itsSession)) : null
     const order = withCode(request, () => placeOrder(platform, road, sent, mayGive))
+    // A repeated request gets the same order again.
+    if (replaced && replaced.id !== order.id) endPaymentPage(platform, replaced)
     const session = sessionOfOrder(platform, order)
     const data: StartedOrder = {
       orderId: order.id,

@@ -163,6 +163,8 @@ export interface CheckoutRequest {
   expectedCurrency?: string
   /** The names of the products that the buyer saw, by line. */
   expectedNames?: Readonly<Record<string, string>>
+  /** An unpaid order that the buyer has left for this one. Its payment page ends. */
+  replaces?: { orderId: string; session: string }
 }
 
 export type QuotedProduct = Pick<

@@ -124,6 +124,24 @@ it('asks for no payment when there is nothing to pay', async () => {
   expect([progress(), asked('create-').length, tab.close.mock.calls.length]).toEqual(['paid', 1, 0])
 })
 
+it('names the unpaid order that a buyer leaves for another, so that they pay only one', async () => {
+  const { checkout, asked } = await atPayButton(
+    { type: 'stripe' },
+    {
+      [`POST ${PUBLIC}/create-checkout-session`]: () => ({ data: STARTED }),
+      [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({
+        data: { orderId: 'o1', paymentStatus: 'pending' },
+      }),
+    },
+  )
+  await checkout.submitCheckoutPayment()
+  checkout.goTo('details')
+  await checkout.submitCheckoutPayment()
+  const [first, second] = asked('create-checkout-session')
+  expect(first).not.toHaveProperty('replaces')
+  expect(second).toMatchObject({ requestId: first?.requestId, replaces: { orderId: 'o1', session: 's1' } })
+})
+
 it('does not ask a buyer to pay again whose payment PayPal still holds, and waits on for it', async () => {
   const order = {
     orderId: 'o1',

@@ -94,6 +94,8 @@ export class Checkout {
   #isOpen = false
   /** The price and products with which the buyer has left the cart. The host may change them while they type. */
   #agreed: Pick<CheckoutRequest, 'expectedTotal' | 'expectedCurrency' | 'expectedNames'> = {}
+  /** The buyer could still pay this order on a page that they have left open, and the next one, too. */
+  #replaced: CheckoutRequest['replaces']
   #sideOrder: { requestId?: string; recorded: Promise<unknown> } | null = null
   readonly #memory: OrderMemory | undefined
 
@@ -139,6 +141,7 @@ export class Checkout {
   goTo(step: 'cart' | 'details'): void {
     const { order, handOff } = this.state.get()
     order?.stopFollowing()
+    if (order?.isOpen && handOff) this.#replaced = { orderId: order.id, session: order.sessionId }
     // A buyer who pays the host directly may order again. After a payment page the key stays: they
     // may have paid there, and must not pay twice.
     const isPaidDirectly = handOff === null
@@ -217,7 +220,7 @@ export class Checkout {
     const customer = { name: trimmedTextOf(answers.name), email: trimmedTextOf(answers.email) }
     const asked = { ...this.cart.request, customer, answers, paymentMethod, ...this.#agreed }
     return {
-      request: { ...asked, requestId: this.#keys.keyFor(asked) },
+      request: { ...asked, requestId: this.#keys.keyFor(asked), replaces: this.#replaced },
       forget: () => this.#keys.forget(asked),
     }
   }
