@@ -18,13 +18,14 @@ function peopleOnStage(room: LiveRoom, state: RoomState): ViewerState['people'] 
 /** The running session as every attendee sees it. */
 export function viewerStateOf(room: LiveRoom, state: RoomState): ViewerState {
   const shown = stageOf(state, '').elements.map(elementForAudience)
+  const onMainStage = state.spotlightedParticipants.filter(({ stageScope }) => !stageScope)
   const { chatDisabledForAll, allowGuestChat, questionsOff } = state.hostControls
   return {
     polls: shown.filter(({ type }) => type === 'poll'),
     elements: shown.filter(({ type }) => type !== 'poll'),
     brandKit: state.brandKit ?? null,
     raisedHands: marksForOthers(state).raisedHands,
-    spotlight: { spotlightedParticipants: state.spotlightedParticipants },
+    spotlight: { spotlightedParticipants: onMainStage },
     people: peopleOnStage(room, state),
     session: {
       name: state.sessionName,

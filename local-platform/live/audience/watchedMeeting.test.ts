@@ -93,18 +93,15 @@ it('shows nothing of the main room to somebody in a breakout room until they are
   expect((await openViewer()).seat).toMatchObject({ ok: true, viewerState: { polls: [{ id: 'meanwhile' }] } })
 })
 
-it('shows people who watch the effects and reactions of the main room', async () => {
+it('shows people who watch the effects, reactions and spotlights of the main room alone', async () => {
   const hana = await test.host().enter()
   const ada = await test.page('Ada').enter()
   const page = await test.page('Ada').connect()
-  await page.ask('meeting-state:viewer-join', {
-    viewerSessionId: ada.participantId,
-    name: 'Ada',
-    admissionGrant: ada.grant,
-  })
+  const seat = { viewerSessionId: ada.participantId, name: 'Ada', admissionGrant: ada.grant }
+  await page.ask('meeting-state:viewer-join', seat)
   await hana.ask('meeting-state:effect', { effectId: 'confetti' })
   const gus = await test.page('Gus').enter()
-  await hana.ask('breakout:add-rooms', {
+  const { rooms } = await hana.ask('breakout:add-rooms', {
     rooms: [{ name: 'Red', participants: [{ odId: String(gus.uid) }] }],
   })
   await hana.ask('breakout:open-rooms')
@@ -112,6 +109,12 @@ it('shows people who watch the effects and reactions of the main room', async ()
   await hana.ask('meeting-state:reaction', { reaction: { emoji: '👏' } })
   const heard = await page.all('meeting-state:reaction-broadcast')
   expect(heard.map(({ reaction }) => reaction)).toEqual([{ emoji: '🎉' }, { emoji: '👏' }])
+
+  const spotlight = { participantId: gus.participantId, action: 'spotlight' }
+  await hana.ask('breakout:host-joined-room', { roomId: rooms[0].roomId })
+  expect(await hana.ask('meeting-state:spotlight', spotlight)).toMatchObject({ ok: true })
+  const { viewerState } = await page.ask('meeting-state:viewer-join', seat)
+  expect(viewerState.spotlight.spotlightedParticipants).toEqual([])
 })
 
 it('shows people who watch the drawings on a shared screen, but nothing that is written on a contract', async () => {
