@@ -26,13 +26,11 @@ export type Change = [name: string, body: string | null]
 /** The parts of one kind, each with what its name says after the kind. */
 export type ReadParts = (kind: string) => readonly { key: string; value: unknown }[]
 
-const [MESSAGE, ADMITTED, TALK, TALK_KEY, TALK_NAME] = [
-  'message',
-  'admitted',
-  'talk',
-  'talk-key',
-  'talk-name',
-]
+const MESSAGE = 'message'
+const ADMITTED = 'admitted'
+const TALK = 'talk'
+const TALK_KEY = 'talk-key'
+const TALK_NAME = 'talk-name'
 const KINDS = new Set<string>([...BY_PERSON, MESSAGE, ADMITTED, TALK, TALK_KEY, TALK_NAME])
 export const isGrowing = (kind: string): boolean => KINDS.has(kind)
 
@@ -53,6 +51,7 @@ function changesOfList<Item>(
   ]
 }
 
+/** A session forgets none of its talks. */
 function changesOfTalks(before: readonly Talk[] = [], now: readonly Talk[] = []): Change[] {
   const nameIn = (kind: string, index: number) => (one: string) => `${kind} ${JSON.stringify([index, one])}`
   return now.flatMap((talk, index) => {

@@ -47,7 +47,8 @@ function partsOfDrawing(scope: string, { strokes, ...annotation }: Stage['annota
 
 function partsOf(state: RoomState): Part[] {
   const { stages, assistant, places, waiting, ...others } = state
-  const fields = Object.entries(others).filter(([name]) => !(name in nothingYet()))
+  const growing = nothingYet()
+  const fields = Object.entries(others).filter(([name]) => !(name in growing))
   return [
     ...fields.map(([name, value]) => ({ name: `field ${name}`, value })),
     // Each person is stored apart, because a change mostly concerns one of them.
