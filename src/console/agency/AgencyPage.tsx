@@ -31,7 +31,8 @@ const PAGES: Record<AgencyTab, ComponentType<AgencyPageProps>> = {
   'activity-log': page(() => import('./pages/AgencyActivityLogPage')),
 }
 
-const isRefusal = (error: unknown) => [401, 403, 404].includes(statusOf(error))
+/** An ended session is none: the page waits, covered, until its user has signed in again. */
+const isRefusal = (error: unknown) => [403, 404].includes(statusOf(error))
 
 function AgencyAccessScreen({ error }: { error: unknown }) {
   const t = useTranslation()

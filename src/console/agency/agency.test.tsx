@@ -64,8 +64,10 @@ it('keeps a message to one member through a failed refresh, repeats its send und
   })
   await type('Subject', 'News')
   await type('Message', 'Half written')
-  status = 500
-  await refresh()
+  for (const failure of [500, 401]) {
+    status = failure
+    await refresh()
+  }
   for (let attempt = 0; attempt < 2; attempt += 1) {
     press('Send Message')
     await screen.findByText('Lost')
