@@ -2,7 +2,7 @@ import { textOf } from '@protocol/fields'
 import { liveOf } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { Platform } from '../platform'
-import { findSavedSession } from '../workspace/history/savedSessions'
+import { SAVED_SESSIONS } from '../workspace/history/savedSessions'
 import { COPIES, type Copy, type StoredCopy } from './copies/copyRecord'
 
 /** The launches that a room shows on one of its stages. */
@@ -52,6 +52,6 @@ export function mayHaveAttended(
 ): boolean {
   const room = liveOf(platform).rooms.byId(roomId)
   if (room?.state?.sessionId !== sessionId)
-    return findSavedSession(platform, { ownerId, roomId, sessionId }) !== null
+    return platform.records.of(SAVED_SESSIONS).find({ ownerId, sessionId }) !== null
   return room.ownerId === ownerId && Object.hasOwn(room.state.identities, participantId)
 }

@@ -9,6 +9,7 @@ import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { CONTRACT_FILES, isPicture } from '../contractFiles'
 import { COPIES } from '../copies/copyRecord'
 import { measurePdf } from '../pdf/measurePdf'
@@ -119,7 +120,9 @@ it('reaches somebody who was chosen in the room, even right after their meeting 
   const [session] = platform.records
     .of(SAVED_SESSIONS)
     .list({ ownerId: platform.records.of(USERS).find({ email: 'host@example.com' })?.id })
-  const { roomId, sessionId } = session!
+  const { sessionId } = session!
+  // Pages know the room by its address.
+  const { roomPermalink: roomId } = platform.records.of(ROOMS).need(session!.roomId)
   const binding = { source: 'attendee', roomId, sessionId, participantId: 'page-1' } as const
   const draft = await save(setupOf({ people: [person('Kim', { binding })] }))
   expect((await host.sending.sendEmailDraft(draft)).result).toMatchObject({ created: 1, failed: 0 })
