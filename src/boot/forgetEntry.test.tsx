@@ -1,5 +1,22 @@
 import { expect, it, vi } from 'vitest'
 
+// This comes first, because each import leaves a listener.
+it('begins anew when the next patient opens a link that differs in its fragment alone', async () => {
+  const reload = vi.spyOn(location, 'reload').mockReturnValue()
+  const key = 'halvo-prejoin-completion'
+  location.hash = '#visitInvite=first'
+  vi.resetModules()
+  await import('./forgetEntry')
+  sessionStorage.setItem(key, 'kept')
+  const open = (fragment: string) => {
+    location.hash = fragment
+    window.dispatchEvent(new Event('hashchange'))
+    return [reload.mock.calls.length > 0, sessionStorage.getItem(key)]
+  }
+  expect([open('#main'), open('#visitInvite=first')]).toEqual(Array(2).fill([false, 'kept']))
+  expect(open('#visitInvite=second')).toEqual([true, null])
+})
+
 const OUTSIDE = 'https://shop.example.com/'
 
 it.each([

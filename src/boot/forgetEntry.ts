@@ -1,4 +1,5 @@
 import { listStorageKeys, removeStorageItem, STORAGE_KEYS } from '@/lib/platform/storage'
+import { readFragment } from './linkSecrets'
 
 /** Whether another site led here, or the person typed the address. */
 function isLedFromOutside(): boolean {
@@ -7,13 +8,29 @@ function isLedFromOutside(): boolean {
   return load?.type === 'navigate' && !wasAsleep && !document.referrer.startsWith(`${location.origin}/`)
 }
 
+function forgetEntry(): void {
+  const { prejoinComplete, prejoinCompletion, rejoinPrefix } = STORAGE_KEYS
+  for (const key of [prejoinComplete, prejoinCompletion, ...listStorageKeys('sessionStorage', rejoinPrefix)])
+    removeStorageItem('sessionStorage', key)
+}
+
 /**
  * A site that is opened from a room gets a copy of the session storage of the room's tab. If that
  * site leads back here, nobody may be on air without having pressed Join. Also, a clinic's next
  * patient may use the same tab as the one before.
  */
-if (isLedFromOutside()) {
-  const { prejoinComplete, prejoinCompletion, rejoinPrefix } = STORAGE_KEYS
-  for (const key of [prejoinComplete, prejoinCompletion, ...listStorageKeys('sessionStorage', rejoinPrefix)])
-    removeStorageItem('sessionStorage', key)
-}
+if (isLedFromOutside()) forgetEntry()
+
+const readVisitInvite = () => readFragment().get('visitInvite')
+const firstInvite = readVisitInvite()
+
+/**
+ * The links of two appointments may differ in their fragment alone. Opening the second one in the
+ * same tab loads nothing by itself, and the next patient would find the visit of the one before.
+ */
+addEventListener('hashchange', () => {
+  const invite = readVisitInvite()
+  if (!invite || invite === firstInvite) return
+  forgetEntry()
+  location.reload()
+})
