@@ -8,7 +8,7 @@ export interface AlertProps extends Omit<ComponentProps<'div'>, 'title'> {
   severity?: Severity
   title?: ReactNode
   headingTag?: 'h1' | 'h2' | 'h3' | 'h4'
-  /** A control at the right of the title. */
+  /** A control at the right of the text, or below it where that would be too narrow. */
   action?: ReactNode
   /** Adds a button that closes the message. */
   onDismiss?: () => void
@@ -36,11 +36,13 @@ export function Alert({
       {...props}
     >
       {icon && <Icon aria-hidden className={cn('mt-0.5 size-4 shrink-0', ink)} />}
-      <div className="min-w-0 flex-1 wrap-anywhere">
-        {title && <Heading className="font-semibold">{title}</Heading>}
-        {children && <div className={cn(title && 'mt-1 text-foreground/80')}>{children}</div>}
+      <div className="flex min-w-0 flex-1 flex-wrap items-start gap-x-2.5 gap-y-3.5">
+        <div className="min-w-0 flex-1 basis-36 wrap-anywhere">
+          {title && <Heading className="font-semibold">{title}</Heading>}
+          {children && <div className={cn(title && 'mt-1 text-foreground/80')}>{children}</div>}
+        </div>
+        {action && <div className="-my-1.5 shrink-0">{action}</div>}
       </div>
-      {action && <div className="-my-1.5 shrink-0">{action}</div>}
       {onDismiss && (
         <button
           type="button"
