@@ -2,6 +2,7 @@ import { isEmailAddress } from '@protocol/emailAddress'
 import { textOf } from '@protocol/fields'
 import { type ContractSignature, readContract, signatureNotice } from '@/elements/records/contract'
 import { delayMail, mayTellOf } from '../../accounts/invites/mailLimits'
+import { hasLeftSince } from '../../accounts/users/colleagues'
 import { senderName } from '../../accounts/users/senderName'
 import { USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
@@ -9,7 +10,6 @@ import { letter } from '../../ground/letters'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { ElementRecord } from '../../workspace/elements/libraryRecords'
-import { hasLeftSince } from '../colleagues'
 
 /**
  * Mails the notice of a new signature. The signer's page may close at once, and a guest's knows no

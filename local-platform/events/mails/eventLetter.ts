@@ -1,7 +1,7 @@
 import { isRecurrenceFrequency, type RecurrenceFrequency } from '@/lib/time/recurrence'
+import { hasLeftSince } from '../../accounts/users/colleagues'
 import { senderName } from '../../accounts/users/senderName'
 import { USERS } from '../../accounts/users/users'
-import { hasLeftSince } from '../../contracts/colleagues'
 import { normalizeEmail } from '../../ground/http/fields'
 import { type Letter, letter } from '../../ground/letters'
 import type { Message } from '../../ground/outbox'
