@@ -589,14 +589,14 @@ it('tells a host who comes for their meeting how it is called now, or which one 
       return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
     }),
   )
-  const findHeld = async (id: string) => {
+  const findTitle = async (id: string) => {
     const path = `/api/element/meeting-by-name?name=demo&webinarId=${id}`
-    return (await platform.call('GET', path, { token: ada })).body.meeting.heldTitle
+    return (await platform.call('GET', path, { token: ada })).body.meeting.meetingTitle
   }
   const renamed = { token, body: { title: 'First talk' } }
   await platform.call('PUT', `/api/entities/scheduled-meeting/${intake}`, renamed)
-  expect(await findHeld(intake)).toBe('First talk')
+  expect(await findTitle(intake)).toBe('First talk')
   await host({ join: { scheduledMeetingId: board, sessionName: 'Board call' } }).enter()
   await page('Max').enter()
-  expect([await findHeld(intake), await findHeld(board)]).toEqual(['Board call', 'Board call'])
+  expect([await findTitle(intake), await findTitle(board)]).toEqual(['Board call', 'Board call'])
 })

@@ -242,7 +242,7 @@ function hasMoved(live: LivePlatform, record: Stored<Room>, query: Fields): bool
  * For a host who comes for an event: how that is called now, because their link may be older. Or the
  * title of another one that a colleague still holds there.
  */
-function findHeldTitle(
+function findMeetingTitle(
   live: LivePlatform,
   record: Stored<Room>,
   room: LiveRoom,
@@ -254,9 +254,9 @@ function findHeldTitle(
   )
   if (!asked || record.kind === 'visit') return {}
   if (!isSessionOf(live.platform, asked, record.id))
-    return readFirstText(asked, 'room_id') ? { heldTitle: record.name } : {}
+    return readFirstText(asked, 'room_id') ? { meetingTitle: record.name } : {}
   const isOther = held && held.id !== asked.id && eventTurnOf(live, room, host, asked) === 'waits'
-  return { heldTitle: titleOf(isOther ? held : asked) }
+  return { meetingTitle: titleOf(isOther ? held : asked) }
 }
 
 /** What is planned in a room that was made for an event, and has its name. */
@@ -362,7 +362,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
         isLocked: !standing && !isStillIn && controls?.meetingLocked === true,
         ...(mayReadPlan && describePlan(live, record, query)),
         ...(standing &&
-          findHeldTitle(live, record, room, { accountUserId: caller?.user.id ?? null, standing }, query)),
+          findMeetingTitle(live, record, room, { accountUserId: caller?.user.id ?? null, standing }, query)),
         role: standing ? ROLES[standing] : 'guest',
         authRequired,
         requirePassword: Boolean(record.requirePassword),

@@ -23,7 +23,7 @@ export default function StudioPrejoin({ way, entry, preload }: StudioPrejoinProp
       sessionType={sessionType}
       roomName={room.key || null}
       roomDisplayName={
-        way.registration?.meeting?.title || textOf(room.record.heldTitle) || entry.sessionName || null
+        way.registration?.meeting?.title || textOf(room.record.meetingTitle) || entry.sessionName || null
       }
       room={found?.room.record}
       ownerBrand={entry.ownerBrand}
