@@ -17,8 +17,9 @@ export const isForAll = ({ recipientId, isHidden }: KeptMessage): boolean => !re
  */
 function isForComers(room: LiveRoom, { id, isPinned, userId, userName = '' }: KeptMessage): boolean {
   const { state } = room
-  if (!state || state.currentVisit) return false
-  return id === state.featuredMessageId || (isPinned === true && !isOfFormerGuest(room, userId, userName))
+  const isShown =
+    id === state?.featuredMessageId || (isPinned === true && !isOfFormerGuest(room, userId, userName))
+  return isShown && !room.isForPatients()
 }
 
 export const wasOnAir = ({ state }: LiveRoom, { isOnAir, serverTs }: KeptMessage): boolean =>

@@ -163,6 +163,28 @@ it('never names a patient who has only shut the laptop to the next one in a doct
   expect([await isOfClinic(id), await isOfClinic('demo')]).toEqual([true, false])
 })
 
+it('shows the next patient in a doctor’s personal room nothing that the doctor has said, pinned or drawn before', async () => {
+  const token = await test.platform.signIn('klara@example.com')
+  const body = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = (await test.platform.call('POST', '/api/entities/event-folder', { token, body })).body
+  const klara = await test.page('Klara', { room: id, token }).enter()
+  await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const pia = await test.page('Pia', { room: id }).enter()
+  for (const message of ['Take two a day, Pia', 'Your results, Pia'])
+    await klara.ask('meeting-state:chat-message', { message: { id: message, message }, delivery: {} })
+  await klara.ask('meeting-state:message-pin', { messageId: 'Take two a day, Pia', isPinned: true })
+  await klara.ask('meeting-state:comment-feature', { messageId: 'Your results, Pia' })
+  const stroke = { id: 'note', text: 'Pia’s knee', points: [{ x: 0, y: 0 }] }
+  await klara.ask('meeting-state:annotation-start', { stroke })
+  const namesTo = async (page: TestPage) =>
+    JSON.stringify([(await page.snapshot()).body.snapshot, page.everHeard]).match(/[^"]*\bPia\b[^"]*/g)
+  expect(await namesTo(pia)).toEqual(expect.arrayContaining(['Take two a day, Pia', 'Pia’s knee']))
+  pia.tell('meeting-state:leave', { leftOnPurpose: true })
+  await klara.next('meeting-state:participant-left')
+  const peter = await test.page('Peter', { room: id }).enter()
+  expect(await namesTo(peter)).toBeNull()
+})
+
 it('makes a patient wait again who did not come into a doctor’s personal room when let in, and finds the next one there', async () => {
   const token = await test.platform.signIn('klara@example.com')
   const body = { name: 'Quick Meeting', session_type: 'meeting' }

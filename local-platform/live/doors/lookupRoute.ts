@@ -346,7 +346,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
         kind: record.kind ?? 'room',
         // The next patient may sit at the same tablet, so pages must not offer an earlier name
         // there.
-        isOfClinic: isOfClinic(live, room),
+        isOfClinic: isOfClinic(platform, room),
         ownerBrand: whiteLabelOf(platform, room.ownerId),
         isNow: room.state !== null,
         // If the session is on air, hosts who come back must not read that they enter off-air.

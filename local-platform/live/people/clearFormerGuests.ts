@@ -1,6 +1,5 @@
 import { isManagerRole } from '@protocol/roles'
 import { putOffViewer } from '../audience/seats'
-import { isForPatients } from '../clinic/isForPatients'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -38,7 +37,7 @@ export function clearFormerGuests(live: LivePlatform, room: LiveRoom) {
   if (!state) return
   const now = live.platform.clock.now()
   // The next patient must not read the name of somebody who has only shut the laptop.
-  const isPatients = isForPatients(live, room)
+  const isPatients = room.isForPatients()
   const mayStay = (participant: Participant) =>
     isPatients ? participant.socket !== null : isExpected(participant, now)
   for (const participant of room.participants.values())

@@ -168,7 +168,7 @@ export function questionRoutes(api: FastifyInstance, live: LivePlatform) {
    */
   const listFor = ({ room, participantId, manages, isColleague }: Visitor) => {
     const questions = questionsOfSession(live, room)
-    const isPatientOrCohost = !isColleague && (manages || !!room.state?.currentVisit)
+    const isPatientOrCohost = !isColleague && (manages || room.isForPatients())
     if (!isPatientOrCohost) return questions
     return questions.filter(({ createdAt }) => wasThere(room, participantId, Date.parse(createdAt)))
   }

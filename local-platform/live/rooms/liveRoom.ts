@@ -11,6 +11,7 @@ import type { Room } from '../../workspace/rooms/roomRecord'
 import { Audience } from '../audience/Audience'
 import { viewerStateOf } from '../audience/viewerState'
 import { isBreakoutOpenTo, isMainStageOpenTo, isSentAway } from '../breakouts/breakoutAssignments'
+import { isForPatients } from '../clinic/isForPatients'
 import { isRehearsal } from '../session/kinds'
 import { OnceOnly } from '../socket/onceOnly'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
@@ -101,6 +102,8 @@ export class LiveRoom {
   ])
   /** Attendees who watch from the Viewer. They have no place in the room. */
   readonly audience: Audience
+  /** Whether the next to come is another patient. */
+  readonly isForPatients: () => boolean
   readonly #sockets: SocketServer
   readonly #keep: () => void
   readonly #clock: Clock
@@ -118,6 +121,7 @@ export class LiveRoom {
     this.#sockets = sockets
     this.#keep = keep
     this.#clock = clock
+    this.isForPatients = () => isForPatients({ records }, this)
     this.audience = new Audience(sockets, this.#group('audience'), {
       readState: () => this.state && viewerStateOf(this, this.state),
       isOffAir: () => this.state !== null && isRehearsal(this.state),

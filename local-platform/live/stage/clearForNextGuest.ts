@@ -3,7 +3,6 @@ import { endFormerShares } from '../../contracts/live/contractShareHandlers'
 import { assistantOf } from '../assistant/RoomAssistant'
 import { freeKeptAssignments } from '../breakouts/breakoutAssignments'
 import { featureComment } from '../chat/featureComment'
-import { isForPatients } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { isOfFormerGuest } from '../people/talks'
 import { takeQuestionsOff } from '../questions/takeQuestionsOff'
@@ -25,15 +24,14 @@ export function clearForNextGuest(live: LivePlatform, room: LiveRoom) {
   const { state } = room
   if (!state) return
   // In a clinic, also what the doctor has said, asked and drawn was about the patient before.
-  const isFormer: IsFormer = state.currentVisit
-    ? () => true
-    : (authorId, name) => isOfFormerGuest(room, authorId, name)
+  const isClinic = room.isForPatients()
+  const isFormer: IsFormer = isClinic ? () => true : (authorId, name) => isOfFormerGuest(room, authorId, name)
   freeKeptAssignments(room)
   clearFormerContracts(live.platform, room)
   endFormerShares(live.platform, room, isFormer)
   clearFormerVotes(live, room, state)
   clearFormerSpins(room, state)
-  if (isForPatients(live, room)) clearFormerElements(live, room, state)
+  if (isClinic) clearFormerElements(live, room, state)
   clearFormerDrawings(room, state)
   const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
   if (featured && isFormer(featured.userId, featured.userName ?? ''))

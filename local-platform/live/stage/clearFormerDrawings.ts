@@ -5,7 +5,8 @@ import type { RoomState } from '../rooms/roomState'
 /** Takes away what former guests have drawn over the stages; in a clinic all of it. What is shared there stays. */
 export function clearFormerDrawings(room: LiveRoom, state: RoomState) {
   const isOfGuest = guestsOfTalks(room)
-  const isLeft = (id: string) => !!state.currentVisit || (isOfGuest(id) && !room.participantOf(id)?.socket)
+  const isClinic = room.isForPatients()
+  const isLeft = (id: string) => isClinic || (isOfGuest(id) && !room.participantOf(id)?.socket)
   for (const [scope, stage] of Object.entries(state.stages)) {
     const { strokes } = stage.annotation
     const kept = strokes.filter(({ participantId }) => !isLeft(participantId))

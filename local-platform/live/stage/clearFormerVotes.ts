@@ -21,6 +21,7 @@ function recount(poll: StageElement, votes: readonly Vote[]): StageElement {
  * polls' results keep them.
  */
 export function clearFormerVotes({ platform }: LivePlatform, room: LiveRoom, state: RoomState) {
+  const isClinic = room.isForPatients()
   const guestIds = Object.keys(state.personKeys).filter(guestsOfTalks(room))
   for (const [scope, stage] of Object.entries(state.stages))
     for (const poll of stage.elements.filter(({ type }) => type === 'poll')) {
@@ -29,7 +30,7 @@ export function clearFormerVotes({ platform }: LivePlatform, room: LiveRoom, sta
       )
       const votes = votesOf(poll)
       const left = votes.filter(({ participantId, timestamp }) => {
-        if (state.currentVisit) return false
+        if (isClinic) return false
         const voterId = voters.get(participantId)
         const participant = room.participantOf(voterId)
         // At one computer, the next guest may have the id of the one before.

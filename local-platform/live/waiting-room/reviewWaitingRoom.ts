@@ -1,6 +1,5 @@
 import { shutOutFormerPatients } from '../clinic/currentVisit'
 import { listPatients } from '../clinic/handoffs'
-import { isForPatients } from '../clinic/isForPatients'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { entryRefusal } from '../doors/entryRefusal'
 import type { LivePlatform } from '../live'
@@ -57,7 +56,7 @@ export function admitGuest(
   state.admittedIds = state.admittedIds.filter((id) => id !== entry.enteredAs)
   Object.assign(entry, { enteredAs: undefined, isDismissed: undefined, isLetInByRule: isByRule || undefined })
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  const isPatient = !entry.guest.isHandoffClaimant && (isVisit || isForPatients(live, room))
+  const isPatient = !entry.guest.isHandoffClaimant && (isVisit || room.isForPatients())
   if (isPatient) forgetMissingPatients(live, room)
   if (isVisit && isPatient) shutOutFormerPatients(live.platform, room, state)
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
