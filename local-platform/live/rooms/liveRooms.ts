@@ -108,11 +108,11 @@ export class LiveRooms {
 
   #open(record: Stored<Room>): LiveRoom {
     const open = this.#rooms.get(record.id)
-    // A room may get another address, but not under the people in it.
-    const isInUse = open?.state || open?.hasPeopleStaying
-    if (isInUse || open?.key === roomKeyOf(record)) return open
-    // The end of the session under its old address may still wait to be stored.
-    this.saveChanges()
+    if (open) {
+      // A room may get another address, but not under the people in it.
+      if (!open.state && !open.hasPeopleStaying) open.key = roomKeyOf(record)
+      return open
+    }
     const room: LiveRoom = new LiveRoom(record, this.#platform, () => {
       if (this.#unsaved.size === 0) queueMicrotask(this.saveChanges)
       this.#unsaved.set(room, session)

@@ -42,6 +42,22 @@ it('begins the next meeting when all have left and a host presses Join, and then
   expect((await gus.askDoor()).body).toMatchObject({ reason: 'meeting_ended' })
 })
 
+it('opens the room by its new address for a host who comes back to it', async () => {
+  const { hana, gus } = await meet()
+  await leave(gus)
+  await leave(hana)
+  const { id } = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  const body = { roomPermalink: 'new-address' }
+  await test.platform.call('POST', `/api/rooms/${id}`, { token: hana.settings.token, body })
+  const again = test.host({ door, room: 'new-address' })
+  const { mediaChannel } = (await again.askDoor()).body
+  await again.connect()
+  expect(await again.join()).toBe('in')
+  const nia = test.page('Nia', { room: 'new-address' })
+  expect((await nia.askDoor()).body.mediaChannel).toBe(mediaChannel)
+  expect(mediaChannel).toBe('new-address')
+})
+
 it('keeps somebody out whom the host has banned, even after the room was empty and the host comes back', async () => {
   const hana = await test.host({ door }).enter()
   const stan = await test.page('Stan', { door: { registrationDevice: 'stan' } }).enter()
