@@ -1,6 +1,9 @@
-import { act, cleanup, render, renderHook, screen } from '@testing-library/react'
-import { BrowserRouter } from 'react-router'
-import { afterEach, expect, it } from 'vitest'
+import { QueryClient, QueryClientProvider } from '@tanstack/react-query'
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
+import { BrowserRouter, MemoryRouter, Route, Routes } from 'react-router'
+import { afterEach, expect, it, vi } from 'vitest'
+import { fakeApi } from '@/lib/testing/fakeApi'
+import BrandKitEditor from './editor/BrandKitEditor'
 import { checkBrandKit, lowContrastOf, payloadOf, previewIdentity, withValue } from './editor/kitRules'
 import { useKitForm } from './editor/useKitForm'
 import { brandKitSummaryChips, decorateBrandKits, editableKit } from './kitRecords'
@@ -8,6 +11,7 @@ import { KitCard } from './library/KitCard'
 import { BRAND_KIT_TEMPLATES } from './library/templates'
 import type { KitActions } from './library/useKitActions'
 
+vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: null }) }))
 afterEach(cleanup)
 
 it.each([
@@ -86,4 +90,24 @@ it('shows whom the previews are for by the first name that is filled in', () => 
     org: 'Acme',
     initials: 'AL',
   })
+})
+
+it('leaves somebody the kit that they edit when a colleague has deleted it', async () => {
+  const kits = [{ id: 'k', name: 'Acme' }]
+  fakeApi({ 'GET /entities/brand-kit': () => kits, '*': () => ({}) })
+  const cache = new QueryClient()
+  render(
+    <QueryClientProvider client={cache}>
+      <MemoryRouter initialEntries={['/kits/k']}>
+        <Routes>
+          <Route path="/kits/:id" element={<BrandKitEditor />} />
+        </Routes>
+      </MemoryRouter>
+    </QueryClientProvider>,
+  )
+  fireEvent.change(await screen.findByLabelText('Name'), { target: { value: 'Acme North' } })
+  kits.pop()
+  await act(() => cache.invalidateQueries())
+  expect(cache.getQueryData(['brandKits'])).toEqual([])
+  expect(screen.getByLabelText('Name')).toHaveProperty('value', 'Acme North')
 })

@@ -16,6 +16,7 @@ import { ACCOUNT_QUERY } from '@/console/data/account'
 import { RunningUploads } from '@/elements/editors/shared/files/useFileUpload'
 import { useBrandKits } from '@/elements/editors/wizard/useBrandKits'
 import { apiClient } from '@/lib/api/apiClient'
+import { useLastAnswer } from '@/lib/api/useLastAnswer'
 import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useGoogleFonts } from '@/lib/look/webFonts'
@@ -173,7 +174,11 @@ function NewKit() {
 function StoredKit({ id }: { id: string }) {
   const t = useTranslation()
   const { data: kits, isFetching, isError, refetch } = useBrandKits()
-  const stored = kits?.find((kit) => getBrandKitId(kit) === id)
+  // It stays for whoever edits it, though a colleague has deleted it.
+  const stored = useLastAnswer(
+    kits?.find((kit) => getBrandKitId(kit) === id),
+    id,
+  )
   if (stored) return <KitEditor key={id} id={id} stored={stored} />
   if (isFetching) return <Skeleton className="mx-auto mt-24 h-96 max-w-page rounded-xl" />
   return (
