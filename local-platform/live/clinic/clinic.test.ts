@@ -185,6 +185,31 @@ it('shows the next patient in a doctor’s personal room nothing that the doctor
   expect(await namesTo(peter)).toBeNull()
 })
 
+it.each([false, true])(
+  'never calls a doctor’s personal room after another patient, who was there before: %s',
+  async (hasCome) => {
+    const token = await test.platform.signIn('klara@example.com')
+    const create = async (kind: string, body: object) =>
+      (await test.platform.call('POST', `/api/entities/${kind}`, { token, body })).body.id
+    const id = await create('event-folder', { name: 'Quick Meeting', session_type: 'meeting' })
+    // The link was handed out, so the appointment names no guest.
+    const sessionName = 'Check-up of Pia'
+    const plan = { title: sessionName, room_id: id, scheduled_start: new Date().toISOString() }
+    const scheduledMeetingId = await create('scheduled-meeting', plan)
+    const join = { scheduledMeetingId, sessionName }
+    const klara = await test.page('Klara', { room: id, token, join }).enter()
+    await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+    const titleFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.sessionName
+    if (hasCome) {
+      const pia = await test.page('Pia', { room: id, join: { sessionName } }).enter()
+      expect(await titleFor(pia)).toBe(sessionName)
+      pia.tell('meeting-state:leave', { leftOnPurpose: true })
+      await klara.next('meeting-state:participant-left')
+    }
+    expect(await titleFor(await test.page('Peter', { room: id }).enter())).toBe('Quick Meeting')
+  },
+)
+
 it('makes a patient wait again who did not come into a doctor’s personal room when let in, and finds the next one there', async () => {
   const token = await test.platform.signIn('klara@example.com')
   const body = { name: 'Quick Meeting', session_type: 'meeting' }

@@ -145,9 +145,12 @@ function isOfOtherLink(
   { sessionName }: JoinPayload,
 ): boolean {
   const event = sessionsIn(platform).get(room.state?.eventId ?? '')
+  if (!event) return false
   const linkedTo = shortText(sessionName, 200)
-  const ofNobodyElse = ['', event && shortText(titleOf(event), 200), rooms.find(room.id)?.record.name]
-  return event !== null && !ofNobodyElse.includes(linkedTo)
+  const isOwnLink = linkedTo === shortText(titleOf(event), 200)
+  // Any patient may come by the room's plain link.
+  const isPlainLink = ['', rooms.find(room.id)?.record.name].includes(linkedTo)
+  return !isOwnLink && (!isPlainLink || room.isForPatients())
 }
 
 /**
@@ -161,8 +164,10 @@ export function nameAfterEvent(
 ): string | null {
   const event = sessionsIn(platform).get(state.eventId ?? '')
   if (!event) return null
-  // An event with a single guest is called after them, however soon they are gone.
-  const isTheirs = isForOne(platform, event) || isAfterSession(room, event, platform.clock.now())
+  // An event with a single guest is called after them, however soon they are gone. A patient's may
+  // name no guest, because its link was handed out.
+  const isTheirs =
+    room.isForPatients() || isForOne(platform, event) || isAfterSession(room, event, platform.clock.now())
   return (isTheirs && rooms.find(room.id)?.record.name) || null
 }
 
