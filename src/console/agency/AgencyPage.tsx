@@ -31,7 +31,10 @@ const PAGES: Record<AgencyTab, ComponentType<AgencyPageProps>> = {
   'activity-log': page(() => import('./pages/AgencyActivityLogPage')),
 }
 
-/** An ended session is none: the page waits, covered, until its user has signed in again. */
+/**
+ * Whether this user may not see the agency. A session that has ended doesn't mean that: the page
+ * waits, covered, until its user has signed in again.
+ */
 const isRefusal = (error: unknown) => [403, 404].includes(statusOf(error))
 
 function AgencyAccessScreen({ error }: { error: unknown }) {

@@ -63,19 +63,16 @@ const CHANGES_OF: Record<string, ChangesOf | undefined> = {
   auction: changesWithin(readAuction),
   product_showcase: changesWithin(normalizeProductShowcase),
 }
-const changesOfOthers: ChangesOf = (opened, edited, stored) => {
-  const changes = Object.entries(edited).filter(([field, value]) => !isSameValue(value, opened[field]))
-  // A field may hold a group or a list, such as a wheel's prizes, of which each changes another part.
-  const merged = changes.map(([field, value]) => {
+/** For all other kinds of elements. */
+const changesByField: ChangesOf = (opened, edited, stored) => {
+  const mergeValue = (field: string, value: unknown): unknown => {
     const [newest, initial] = [stored[field], opened[field]]
-    return [
-      field,
-      isSameValue(newest, initial)
-        ? value
-        : layEditsOver({ newest }, { newest: value }, { newest: initial }).newest,
-    ]
-  })
-  return Object.fromEntries(merged) as AnyRecord
+    if (isSameValue(newest, initial)) return value
+    // A group or a list, such as a wheel's prizes, of which a colleague may have changed another part.
+    return layEditsOver({ value: newest }, { value }, { value: initial }).value
+  }
+  const changes = Object.entries(edited).filter(([field, value]) => !isSameValue(value, opened[field]))
+  return Object.fromEntries(changes.map(([field, value]) => [field, mergeValue(field, value)]))
 }
 
 /** The API answers what lies in a field in several spellings, of which editors keep one. */
@@ -120,7 +117,7 @@ export function createElementOperations(store: ElementLibraryStore) {
       new Map(elements.map((element, index) => [elementKey(element), fieldsOf(index)])),
       (id, fields) => client().update(id, fields),
     )
-  /** They keep their order among themselves. */
+  /** Moves elements to the end of a folder, in their present order. */
   const move = (action: LibraryAction, elements: readonly LibraryElement[], folderId: string) => {
     const { order: first, ...place } = store.lastIn(folderId)
     return changeAtOnce(action, elements, (index) => ({ ...place, order: first + index }))
@@ -151,7 +148,7 @@ export function createElementOperations(store: ElementLibraryStore) {
         folder_id: folderId,
         data: editedData(element, fields),
       })
-    const changesOf = CHANGES_OF[element.type ?? ''] ?? changesOfOthers
+    const changesOf = CHANGES_OF[element.type ?? ''] ?? changesByField
     await store.reload()
     const stored = newest(element)
     // An editor sends the folder that it was opened with. A colleague may have moved the element since.

@@ -58,7 +58,7 @@ export async function updateSession(cache: QueryClient, id: string, data: AnyRec
 const tellFailure = (fallback: string) => (error: unknown) =>
   void toast.error(describeFailure(translate, error, translate(fallback)))
 
-/** Makes a draft public. The server keeps one cancelled that a colleague has cancelled, and answers with it. */
+/** Makes a draft public. If a colleague has cancelled it meanwhile, the server leaves it so and answers with it. */
 export async function publishSession(cache: QueryClient, session: SessionRecord): Promise<void> {
   const id = getScheduledSessionId(session)
   const tellOutcome = (answer: AnyRecord) => {
