@@ -54,3 +54,28 @@ test('a doctor calls a specialist, who claims the request and carries the visit 
   await klara.page.getByText('Logs', { exact: true }).click()
   await expect(klara.page.getByRole('row', { name: /Pia/ })).toContainText('Completed')
 })
+
+test('the next patient at a tablet does not stay in the visit of the one before', async ({
+  person,
+  platform,
+}) => {
+  const [dorian, tablet] = await Promise.all([
+    person('Dorian', { signedIn: 'dorian@example.com' }),
+    person('Pia'),
+  ])
+  // The two links differ in their fragment alone.
+  const planCheckUp = async () => {
+    const plan = { title: 'Check-up', room_id: 'riverside', scheduled_start: new Date().toISOString() }
+    const path = '/api/entities/scheduled-meeting'
+    return (await platform.call<{ meetingLink: string }>('POST', path, plan, dorian.token)).meetingLink
+  }
+  const [first, second] = [await planCheckUp(), await planCheckUp()]
+  await dorian.enters('riverside')
+  await dorian.opensPeople()
+  await tablet.opens(first)
+  await tablet.joins()
+  await dorian.rowOf('Pia').getByRole('button', { name: 'Admit' }).click()
+  await tablet.isInside()
+  await tablet.opens(second)
+  await expect(tablet.field('Your name')).toHaveValue('')
+})
