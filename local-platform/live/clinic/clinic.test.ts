@@ -829,3 +829,35 @@ it('lets a patient whose phone has slept back in to the specialist, where nobody
   await test.moveClock(8 * 60_000)
   expect((await pia.askDoor()).status).toBe(200)
 })
+
+it('lets no other patient of the same name in to the specialist, who sits at the same tablet', async () => {
+  const { doctor, letIn, request, reaches } = await openVisit()
+  const token = await test.platform.signIn('dorian@example.com')
+  const openLink = async (title: string) => {
+    const plan = { title, room_id: room, scheduled_start: new Date().toISOString() }
+    const { body } = await test.platform.call('POST', '/api/entities/scheduled-meeting', {
+      token,
+      body: plan,
+    })
+    const [, visitInvite = ''] = body.meetingLink.split('#visitInvite=')
+    const own = { registrationDevice: 'tablet' }
+    const doorHeaders = { 'X-Halvo-Visit-Invite': visitInvite }
+    return () => test.page('Maria', { room, door: own, doorHeaders, join: { ...own, visitInvite } })
+  }
+  const [first, second] = [await openLink('First'), await openLink('Second')]
+  const maria = await letIn(first())
+  await request(maria)
+  await letIn((await claimByMail('Sam')).page)
+  await reaches('hosting')
+  await doctor.ask('meeting-state:leave', { participantId: doctor.participantId })
+  const wait = async (page: TestPage) => {
+    await page.connect()
+    page.tell('join-waiting-room', { odId: page.participantId, odName: page.name, ...page.settings.join })
+    await page.next('waiting-room-join-complete')
+    return page
+  }
+  const next = await wait(second())
+  // She has opened her link again.
+  expect(await (await wait(first())).next('admission-response')).toMatchObject({ admitted: true })
+  expect(await next.all('admission-response')).toEqual([])
+})

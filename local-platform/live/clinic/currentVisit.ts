@@ -69,6 +69,10 @@ export const extend = <Visit extends Company>(
 const knockOf = (room: LiveRoom, participantId: string) =>
   [...waitingRoomOf(room).entries.values()].find((one) => one.enteredAs === participantId)
 
+/** Whether two people came by the links of different appointments, and so are different patients. */
+export const areOfTwoAppointments = (one: string | undefined, other: string | undefined): boolean =>
+  !!one && !!other && one !== other
+
 /**
  * Tells whether an earlier participant id was this patient's. Browser, sign-in and name don't prove
  * it: at a clinic's tablet, one Maria may follow the other. Somebody who is let in again, or has a
@@ -98,7 +102,7 @@ export function earlierSelves(
     (attendance[id]?.stays.at(-1)?.to?.at ?? 0) > cameAt - BACK_WITHIN_MS
   const ofOthers = new Set(
     Object.entries(attendance).flatMap(([id, { appointmentId: theirs }]) =>
-      theirs && appointmentId && theirs !== appointmentId ? id : [],
+      areOfTwoAppointments(theirs, appointmentId) ? id : [],
     ),
   )
   return (id) => !ofOthers.has(id) && (hasReloaded(id) || wasCutOff(id) || cameToIt(id) || isKept(id))
@@ -174,7 +178,7 @@ export function noteVisitor(
   // early at first.
   const areOthersStaying = known.every((id) => isTheirs(id) || isStaying(id))
   const isBack = wasHere && (!isCalledIn || areOthersStaying)
-  const isForAnother = !!appointmentId && !!before?.appointmentId && appointmentId !== before.appointmentId
+  const isForAnother = areOfTwoAppointments(appointmentId, before?.appointmentId)
   const joinsOthers = staying.length > 0 && known.every(isStaying) && !isForAnother
   if (before && (isBack || joinsOthers)) {
     state.currentVisit = {

@@ -15,8 +15,9 @@ import { applyRole } from '../rooms/roles'
 import { endMeeting } from '../session/endMeeting'
 import { personOfGuest } from '../waiting-room/guestProofs'
 import { admitGuest } from '../waiting-room/reviewWaitingRoom'
+import type { WaitingEntry } from '../waiting-room/waitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
-import { visitStartOf } from './currentVisit'
+import { areOfTwoAppointments, visitStartOf } from './currentVisit'
 import {
   type HandoffStep,
   nextHandoffStep,
@@ -142,13 +143,19 @@ function whereIs(room: LiveRoom, { claim, status }: Handoff): Whereabouts {
 }
 
 /** Whether somebody is one of the visit’s people, whom the doctor has not put out, or has let in again since. */
-function mayComeBack({ state }: LiveRoom, known: readonly PersonKey[], name: string): boolean {
+function mayComeBack(
+  { state }: LiveRoom,
+  { guest: { odName }, appointmentId }: WaitingEntry,
+  known: readonly PersonKey[],
+): boolean {
   const { attendance = {}, personKeys = {}, removals = [], currentVisit } = state ?? {}
   return (currentVisit?.memberIds ?? []).some((id) => {
-    const { names, stays = [] } = attendance[id] ?? {}
+    const { names, stays = [], appointmentId: theirs } = attendance[id] ?? {}
     const cameAt = stays.at(-1)?.from.at ?? 0
     const isOut = removals.some(({ participantId, at }) => participantId === id && at >= cameAt)
-    return !isOut && isOneGuest({ personKeys: personKeys[id] ?? [], names }, known, name)
+    // At a clinic's tablet, the next patient may have the same name.
+    if (isOut || areOfTwoAppointments(theirs, appointmentId)) return false
+    return isOneGuest({ personKeys: personKeys[id] ?? [], names }, known, odName)
   })
 }
 
@@ -157,7 +164,7 @@ function letPatientBackIn(live: LivePlatform, room: LiveRoom) {
   for (const entry of waitingRoomOf(room).entries.values()) {
     const { guest, decision, proofs } = entry
     const personKeys = personKeysOf(personOfGuest(live.platform, guest.odId, proofs))
-    if (decision || !mayComeBack(room, personKeys, guest.odName)) continue
+    if (decision || !mayComeBack(room, entry, personKeys)) continue
     admitGuest(live, room, entry)
     waitingRoomOf(room).changed()
   }

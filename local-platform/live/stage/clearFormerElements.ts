@@ -3,7 +3,7 @@ import { STREAM_OVERLAYS_ELEMENT_TYPE } from '@protocol/elementViews'
 import { listOf, numberOf, recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { pauseRuns } from '../../commerce/auctions/auctionRuns'
-import { isOfVisit } from '../clinic/currentVisit'
+import { areOfTwoAppointments, isOfVisit } from '../clinic/currentVisit'
 import { currentHandoffOf, listPatients } from '../clinic/handoffs'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -24,9 +24,8 @@ const FOR_EVERY_PATIENT = ['poll', 'spin_wheel', 'lead_capture']
 function isPresent({ currentVisit, talks, attendance, personKeys }: RoomState, id: string): boolean {
   const present = currentVisit ?? talks?.at(-1)
   const { names = [], appointmentId } = attendance[id] ?? {}
-  const hasOther =
-    !!appointmentId && !!currentVisit?.appointmentId && appointmentId !== currentVisit.appointmentId
-  return !hasOther && names.some((name) => isOfVisit(present, personKeys[id] ?? [], name))
+  const isOfOther = areOfTwoAppointments(appointmentId, currentVisit?.appointmentId)
+  return !isOfOther && names.some((name) => isOfVisit(present, personKeys[id] ?? [], name))
 }
 
 /** When each of the earlier patients has left. Somebody who is still there counts as Infinity. */
