@@ -60,8 +60,8 @@ export class LiveRoom {
   readonly ownerId: string
   /** Null while no session runs. */
   state: RoomState | null = null
-  /** Whether people stay for the next session, which begins in a moment. */
-  hasPeopleStaying = false
+  /** Whether people are there for the next session, which begins in a moment. */
+  isGoingOn = false
   /** The sitting of the next session. A host is let in for it before it begins. */
   nextSittingId: string
   /**

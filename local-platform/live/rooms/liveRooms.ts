@@ -110,7 +110,7 @@ export class LiveRooms {
     const open = this.#rooms.get(record.id)
     if (open) {
       // A room may get another address, but not under the people in it.
-      if (!open.state && !open.hasPeopleStaying) open.key = roomKeyOf(record)
+      if (!open.state && !open.isGoingOn) open.key = roomKeyOf(record)
       return open
     }
     const room: LiveRoom = new LiveRoom(record, this.#platform, () => {

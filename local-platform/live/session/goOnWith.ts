@@ -63,6 +63,7 @@ export function goOnWith(
   if (!before) return beginNext()
   const isStaying = (id: string) => staying.some(({ person }) => person.participantId === id)
   const uids = [...room.uidOwners.entries()].filter(([, id]) => isStaying(id) || mayReturn(id))
+  room.isGoingOn = true
   endForNext(live, room, staying)
   room.nextSittingId = sittingId
   for (const [uid, id] of uids) room.uidOwners.set(uid, id)

@@ -74,27 +74,31 @@ it('takes a colleague who stays into the next event without a break, but nobody 
   for (const one of [line, own]) one.socket.disconnect()
 })
 
-it('keeps the hosts who go on with the next event together after their room has got another address', async () => {
+it('keeps the people of the next event together after their room has got another address', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()
   const { id } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
-  const [second, third] = [await plan('Cem'), await plan('Dan')]
+  const [second, third, fourth] = [await plan('Cem'), await plan('Dan'), await plan('Eve')]
   await host(await plan('Bea')).enter()
   const ada = await page('Ada', { token: await platform.signIn('ada@example.com') }).enter()
   await platform.call('POST', `/api/rooms/${id}`, { token, body: { roomPermalink: 'new-address' } })
-  const goOn = async (event: typeof second) => {
-    await host(event).enter()
-    await ada.next('meeting-state:session-reset')
+  const goOn = async (event: typeof second, people: string[]) => {
+    const hana = host(event)
+    const { mediaChannel } = (await hana.askDoor()).body
+    await hana.connect()
+    expect(await hana.join()).toBe('in')
     const guest = await page('Guest', { room: 'new-address' }).enter()
-    expect(await namesIn(guest)).toEqual(expect.arrayContaining(['Ada', 'Hana', 'Guest']))
-    expect((await guest.askDoor()).body.mediaChannel).toBe('demo')
+    expect((await namesIn(guest)).toSorted()).toEqual(people)
+    expect((await guest.askDoor()).body.mediaChannel).toBe(mediaChannel)
     await guest.ask('meeting-state:leave', { leftOnPurpose: true })
   }
-  await goOn(second)
+  await goOn(second, ['Ada', 'Guest', 'Hana'])
   await platform.restart()
   await ada.connect()
   expect(await ada.join()).toBe('in')
-  await goOn(third)
+  await goOn(third, ['Ada', 'Guest', 'Hana'])
+  await ada.ask('meeting-state:leave', { leftOnPurpose: true })
+  await goOn(fourth, ['Guest', 'Hana'])
 })
 
 it('lets a guest finish their call, and keeps out people who were put out', async () => {

@@ -71,7 +71,7 @@ export function startSession(
   room.lastStartedAt = startedAt
   const sessionId = newId(room, startedAt)
   room.state = newRoomState({ ...start, sessionId, sittingId: room.nextSittingId, startedAt })
-  room.hasPeopleStaying = false
+  room.isGoingOn = false
   Object.assign(room.state, removalsToKeep(room, room.state))
   Object.assign(room.state.hostControls, doorToKeep(live, room, room.state))
   room.state.brandKit = startingBrandOf(platform, room.id)
@@ -115,7 +115,6 @@ export function endSession(
   const areLifted = endedBy !== null || live.rooms.find(room.id)?.record.kind === 'visit'
   room.wasShutAt = isShutByHost(live, room, state) ? lastSeenAt : 0
   room.formerRemovals = areLifted ? null : { eventId, removals, bannedParticipants }
-  room.hasPeopleStaying = staying.length > 0
   room.forget()
   room.nextSittingId = platform.records.nextId()
   room.changed()
