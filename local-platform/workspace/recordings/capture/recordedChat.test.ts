@@ -59,7 +59,11 @@ it('contains the pictures and files that were sent, also without a word, and tak
     const headers = { 'X-Halvo-Admission': hana.grant ?? '' }
     return (await test.platform.call('POST', '/api/upload/chat', { body, headers })).body.url
   }
-  const [image, url] = [await upload('chart.gif'), await upload('offer.pdf')]
+  const [image, url, unsent] = [
+    await upload('chart.gif'),
+    await upload('offer.pdf'),
+    await upload('unsent.gif'),
+  ]
   await write(hana, 'chart', { message: '', image })
   await write(hana, 'offer', { message: '', file: { url } })
   expect(await stop()).toMatchObject([{ image }, { file: { name: 'offer.pdf', url } }])
@@ -67,6 +71,8 @@ it('contains the pictures and files that were sent, also without a word, and tak
   const recordings = test.platform.records.of(RECORDINGS)
   const [recording] = recordings.list({ status: 'completed' }, { descending: true, limit: 1 })
   const isThere = async () => (await fetch(image)).ok
+  // What no recording shows is deleted by now.
+  await vi.waitUntil(async () => !(await fetch(unsent)).ok)
   expect(await isThere()).toBe(true)
   await test.platform.call('DELETE', `/api/recording/${recording?.id}`, {
     token: await test.platform.signIn(),
