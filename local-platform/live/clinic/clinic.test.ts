@@ -231,6 +231,32 @@ it('makes a patient wait again who did not come into a doctor’s personal room 
   expect((await pia.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
 
+it('shows nobody what a patient of the same name has written at the same tablet before a doctor’s personal room', async () => {
+  const token = await test.platform.signIn('klara@example.com')
+  const body = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = (await test.platform.call('POST', '/api/entities/event-folder', { token, body })).body
+  const klara = await test.page('Klara', { room: id, token }).enter()
+  await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const wait = async () => {
+    const page = await test.page('Maria', { room: id, participantId: 'guest-tablet' }).connect()
+    page.tell('join-waiting-room', {
+      odId: page.participantId,
+      odName: 'Maria',
+      registrationDevice: 'tablet',
+    })
+    await page.next('waiting-room-join-complete')
+    return page
+  }
+  const maria = await wait()
+  expect(await maria.ask('waiting-room-chat-to-host', { message: 'My rash is back' })).toMatchObject({
+    ok: true,
+  })
+  maria.close()
+  await klara.ask('meeting-state:stage-sync')
+  await test.moveClock(30_000)
+  expect(await (await wait()).ask('get-waiting-room-chat')).toEqual([])
+})
+
 it('keeps the slides of a clinic’s class on stage when its people come and go', async () => {
   const token = await test.platform.signIn('klara@example.com')
   const create = async (kind: string, body: object) =>

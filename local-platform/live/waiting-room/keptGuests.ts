@@ -1,4 +1,5 @@
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
+import { isOfClinic } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { WaitingEntry, WaitingRoom } from './waitingRoom'
@@ -25,8 +26,7 @@ export function keepGuestForAWhile(live: LivePlatform, room: LiveRoom, entry: Wa
     if (entry.socket !== null || entry.decision) return
     const { asleep, entries } = waitingRoomOf(room)
     // A clinic keeps no places: the next patient may sit at the same tablet.
-    const isOfClinic = live.rooms.find(room.id)?.record.kind === 'visit'
-    if (entries.get(entry.guest.odId) === entry && !isOfClinic) {
+    if (entries.get(entry.guest.odId) === entry && !isOfClinic(live.platform, room)) {
       for (const oldest of asleep) if (asleep.size >= MAX_ASLEEP) asleep.delete(oldest)
       asleep.add(entry)
       live.platform.clock.after(KEPT_PLACE_MS, () => asleep.delete(entry))
