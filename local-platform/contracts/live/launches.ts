@@ -6,7 +6,7 @@ import type { Caller } from '../../accounts/users/callers'
 import { holding, within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutAssignments'
-import type { PersonKey } from '../../live/people/personKey'
+import { isSamePerson, ownKeysOf, type PersonKey } from '../../live/people/personKey'
 import { isOneGuest, isSameGuest } from '../../live/people/talks'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Participant } from '../../live/rooms/participant'
@@ -48,12 +48,28 @@ export interface LaunchGuest {
   participantId: string
   personKeys: readonly PersonKey[]
   participant: Participant | null
+  /** As `patientSince` says. */
+  cameAt: number
 }
 
-const participantAt = ({ personKeys }: RoomState, participant: Participant): LaunchGuest => {
+/** When a clinic's patient first came; 0 in other rooms. */
+export const patientSince = ({ currentVisit, attendance }: RoomState, participantId: string): number =>
+  currentVisit ? (attendance[participantId]?.stays[0]?.from.at ?? Infinity) : 0
+
+const participantAt = (state: RoomState, participant: Participant): LaunchGuest => {
   const { participantId } = participant.person
-  return { participantId, personKeys: personKeys[participantId] ?? [], participant }
+  const personKeys = state.personKeys[participantId] ?? []
+  return { participantId, personKeys, participant, cameAt: patientSince(state, participantId) }
 }
+
+/**
+ * Whether a clinic launched a copy before this patient came. Then it is another one's, who may have
+ * had the same name at the same tablet. An account or a registration proves that it is theirs.
+ */
+const isOfFormerPatient = (
+  { createdAt, personKeys: known }: StoredCopy,
+  { personKeys, cameAt }: Pick<LaunchGuest, 'personKeys' | 'cameAt'>,
+) => Date.parse(createdAt) < cameAt && !isSamePerson(known, ownKeysOf(personKeys))
 
 const receiverOf = ({ personKeys = [] }: StoredCopy, { name }: StoredCopy['parties'][number]) => ({
   personKeys,
@@ -65,7 +81,9 @@ const receiverOf = ({ personKeys = [] }: StoredCopy, { name }: StoredCopy['parti
  * it on every page and under every name. With only the same browser, they need the same name, so
  * that the next guest at a shared computer doesn't get it.
  */
-export function findOwnParty(copy: StoredCopy, { participantId, personKeys, participant }: LaunchGuest) {
+export function findOwnParty(copy: StoredCopy, guest: LaunchGuest) {
+  if (isOfFormerPatient(copy, guest)) return undefined
+  const { participantId, personKeys, participant } = guest
   const isKnown = (party: Party) =>
     isOneGuest(receiverOf(copy, party), personKeys, participant?.person.name ?? '')
   const isOnSamePage = (party: Party) =>
@@ -173,7 +191,13 @@ export function signersOf(
         const isReceiver = ({ participantId, name }: Participant['person']) =>
           isOneGuest(receiverOf(copy, party), state?.personKeys[participantId] ?? [], name)
         const pages = [party.participantId, ...present.filter(isReceiver).map((one) => one.participantId)]
-        return pages.map((id) => [id, hasSigned(copy, party.roleId)] as const)
+        const isTheirs = (id: string) =>
+          !state ||
+          !isOfFormerPatient(copy, {
+            personKeys: state.personKeys[id] ?? [],
+            cameAt: patientSince(state, id),
+          })
+        return pages.filter(isTheirs).map((id) => [id, hasSigned(copy, party.roleId)] as const)
       }),
     ),
   )

@@ -24,7 +24,7 @@ import { prepareTemplate } from '../library/documents'
 import { readSent, refuseUnless } from '../refusals'
 import { headerOf, keyedByManager, needContractManager, once, pageOf, paramOf } from '../requests'
 import { recipientRoutes, sendSignatureImage, type Signer } from '../signing/signingRoutes'
-import { findOwnParty, joinLaunch, launchContract, mayBeOf, type Session } from './launches'
+import { findOwnParty, joinLaunch, launchContract, mayBeOf, patientSince, type Session } from './launches'
 
 const OWN_COPIES_PAGE = 50
 const MAX_COHOST_COPIES = 60
@@ -65,7 +65,8 @@ function needParticipant(platform: Platform, request: FastifyRequest) {
   const participant = session.room.participantOf(participantId)
   const isGood = isGrantGood(liveOf(platform), session.room, grant, participant?.standing ?? null)
   refuseUnless(isGood, 'recipient_not_authorized')
-  return { ...session, participantId, personKeys: personKeysOf(grant), participant }
+  const cameAt = patientSince(session.state, participantId)
+  return { ...session, participantId, personKeys: personKeysOf(grant), participant, cameAt }
 }
 
 function needSessionCopy({ records }: Platform, { room, state }: Session, copyId: string): StoredCopy {

@@ -1,8 +1,10 @@
+import { randomUUID } from 'node:crypto'
 import { io, type Socket } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
 import { screenShareUidFor } from '@protocol/mediaUids'
 import type { WaitingGuest } from '@protocol/room/waitingRoom'
 import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
+import { saveTestTemplate } from '../../contracts/testing/sendTestContract'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
 import type { Any, PageSettings, TestPage } from '../TestPage'
@@ -656,6 +658,35 @@ it('knows by the appointment that another patient of one name sits at the same t
   await doctor.next('meeting-state:participant-connection')
   expect(await readsIn(await seePatient('Maria', 'tablet', second.invite))).toEqual([])
   expect(await readsIn(await seePatient('Maria', 'tablet', first.invite))).toEqual(['My rash is back'])
+})
+
+it('gives no patient the contract of another one of the same name, who sat at the same tablet', async () => {
+  const { seePatient } = await openConsultingHours()
+  const [first, second] = [await planAppointment('First'), await planAppointment('Second')]
+  const token = await test.platform.signIn('klara@example.com')
+  const klara = await test.page('Klara', { room, token }).enter()
+  const { sessionId } = (await klara.snapshot()).body.snapshot
+  const { template } = await saveTestTemplate({ origin: test.platform.origin, token })
+  const { templateId, templateRevision } = template
+  const copiesOf = async ({ grant }: TestPage) => {
+    const place = { 'X-Contract-Room': room, 'X-Contract-Live-Session': sessionId }
+    const headers = { ...place, 'X-Halvo-Admission': grant ?? '' }
+    return (await test.platform.call('GET', '/api/contracts-v1/live/copies', { headers })).body.copies
+  }
+  const maria = await seePatient('Maria', 'tablet', first.invite)
+  const terms = { templateId, templateRevision, roleId: 'client', expiresAt: null }
+  const launched = await test.platform.call('POST', '/api/contracts-v1/live/launch', {
+    token,
+    headers: { 'X-Contract-Request-Key': randomUUID() },
+    body: { ...terms, sendOptions: { notifyHost: false }, roomId: room, sessionId },
+  })
+  expect(launched.status).toBe(200)
+  expect(await copiesOf(maria)).toHaveLength(1)
+  // She doesn't press "Leave".
+  maria.cut()
+  await klara.next('meeting-state:participant-connection')
+  expect(await copiesOf(await seePatient('Maria', 'tablet', second.invite))).toEqual([])
+  expect(await copiesOf(await seePatient('Maria', 'tablet', first.invite))).toHaveLength(1)
 })
 
 it('puts no patient backstage because the one before at the same tablet was there', async () => {
