@@ -47,6 +47,15 @@ it('takes a guest for somebody else who joins under another name than the one be
   // The link in a mail names the same room by its id.
   const [dana] = await enter(['Dana'], readStudioAddress('?roomId=m1&guest=true'))
   expect(dana).not.toBe(cem)
+  // At a clinic's tablet, two patients may have one name.
+  const openInvite = (appointment: string) => {
+    const payload = btoa(JSON.stringify({ roomId: 'demo', appointment }))
+    window.history.replaceState(null, '', `/demo#visitInvite=v1.${payload}.signature`)
+    return enter(['Maria'], readStudioAddress('', 'demo'))
+  }
+  const [[first], [again], [second]] = [await openInvite('a'), await openInvite('a'), await openInvite('b')]
+  expect(again).toBe(first)
+  expect(second).not.toBe(first)
 })
 
 it.each([

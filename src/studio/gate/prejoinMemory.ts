@@ -20,6 +20,7 @@ const KEYS = {
 } as const
 
 const GUEST_NAME_PREFIX = 'halvo-guest-name:'
+const GUEST_INVITE_PREFIX = 'halvo-guest-invite:'
 const ADMITTED_PREFIX = 'halvo-wr-admitted:'
 const ROOM_CHOICES_PREFIX = 'halvo-room-prejoin:'
 
@@ -116,6 +117,11 @@ export function rememberPrejoin(
 /** By the room's one key, as the guest's id is kept: links name it in several ways. */
 export const rememberGuestName = (roomKey: string, name: string) => write(GUEST_NAME_PREFIX + roomKey, name)
 export const readGuestName = (roomKey: string): string => read(GUEST_NAME_PREFIX + roomKey) ?? ''
+
+/** The invite by which the last guest came into a clinic's visit; empty in other rooms. */
+export const rememberGuestInvite = (roomKey: string, invite: string) =>
+  write(GUEST_INVITE_PREFIX + roomKey, invite)
+export const readGuestInvite = (roomKey: string): string => read(GUEST_INVITE_PREFIX + roomKey) ?? ''
 
 /**
  * Forgets the choices. If they were made for one of the rooms in `returnsTo`, they are kept for its

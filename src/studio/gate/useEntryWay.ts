@@ -5,6 +5,7 @@ import type { PrejoinChoice } from '@/entry/prejoin/prejoinChoice'
 import { getUserId, type User } from '@/lib/session/user'
 import { rememberRoomDisplayName } from '@/realtime/room/client/people/roomDisplayName'
 import { clearRoomAdmissionGrants, getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
+import { takeVisitInviteToken } from '@/realtime/room/credentials/clinic/visitInvite'
 import { getWarmHandoffCredentials } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
 import {
   forgetRoomPasswordToken,
@@ -131,8 +132,10 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
     const scope = scopeOf(chosenAddress)
     const chosen = { name, isCameraOn, isMicOn }
     const formerName = user === null && room.key ? memory.readGuestName(room.key) : ''
+    const invite = takeVisitInviteToken(room.key) ?? ''
+    const isSameGuest = mayBeNamesOfOne(formerName, name) && invite === memory.readGuestInvite(room.key)
     // Another person uses this tab now, and must not inherit what the room knows of the one before.
-    if (formerName && !mayBeNamesOfOne(formerName, name)) {
+    if (formerName && !isSameGuest) {
       beginAsAnother()
       memory.forgetAdmission([room.key])
     }
@@ -141,7 +144,10 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       isGuest: user === null,
       waitingForSession: found?.isNotStarted === true,
     })
-    if (user === null) memory.rememberGuestName(room.key || scope.roomScope, name)
+    if (user === null) {
+      memory.rememberGuestName(room.key || scope.roomScope, name)
+      memory.rememberGuestInvite(room.key, invite)
+    }
     // A person who uses their account's name also gets the new one when they change it in the
     // account.
     const isAccountName = user !== null && name === (user.name ?? user.full_name)
