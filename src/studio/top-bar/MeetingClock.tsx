@@ -23,9 +23,10 @@ function TickingClock({ startedAt }: { startedAt: number | null }) {
 export function MeetingClock() {
   const studio = useStudio()
   const { isVisitRoom, canManage } = useStudioRole()
+  const isPatient = isVisitRoom && !canManage
   const startedAt = useLive(studio.room, ({ meetingStartedAt, snapshot }) => {
-    const own = snapshot?.participants[studio.entry.get().mediaUid]
-    return (isVisitRoom && !canManage && own?.joinedAt) || meetingStartedAt
+    const own = isPatient ? snapshot?.participants[studio.entry.get().mediaUid] : null
+    return own?.joinedAt || meetingStartedAt
   })
   return <TickingClock key={startedAt} startedAt={startedAt} />
 }
