@@ -60,6 +60,8 @@ class LiveStreams implements Live<StreamsState> {
   readonly subscribe = this.#state.subscribe
   /** The event for which `pending` was chosen. Its host may stay for the next one. */
   #plannedFor: string | null = null
+  /** The last reading of the plan. Whatever starts a stream waits for it. */
+  #planned = Promise.resolve()
 
   constructor(studio: Studio) {
     this.#studio = studio
@@ -70,29 +72,33 @@ class LiveStreams implements Live<StreamsState> {
   }
 
   /** Has the next Go Live start what was planned for the room's event, unless its host has picked something else. */
-  async plan(): Promise<void> {
-    await this.#alone(async () => {
-      const eventId = await heldEventOf(this.#studio).ask()
-      const isKept = this.#plannedFor === null ? this.get().pending.length > 0 : this.#plannedFor === eventId
-      try {
-        // Not stored: a reload reads the plan again, which its host may have changed.
-        if (!isKept) this.#state.patch({ pending: await loadPlannedStreams(this.#studio, eventId) })
-        this.#plannedFor = eventId
-      } catch (error) {
-        // Nothing may go to the channels of the event before.
-        this.#state.patch({ pending: [] })
-        logger.error('[Studio] Failed to load the planned streaming destinations:', error)
-        toast.error(translate('The planned streaming destinations could not be loaded'), {
-          description: translate('Add them under Streams before you go live.'),
-        })
-      }
-    })
+  plan(): Promise<void> {
+    this.#planned = this.#planned.then(() => this.#readPlan())
+    return this.#planned
+  }
+
+  async #readPlan(): Promise<void> {
+    const eventId = await heldEventOf(this.#studio).ask()
+    const isKept = this.#plannedFor === null ? this.get().pending.length > 0 : this.#plannedFor === eventId
+    try {
+      // Not stored: a reload reads the plan again, which its host may have changed.
+      if (!isKept) this.#state.patch({ pending: await loadPlannedStreams(this.#studio, eventId) })
+      this.#plannedFor = eventId
+    } catch (error) {
+      // Nothing may go to the channels of the event before.
+      this.#state.patch({ pending: [] })
+      logger.error('[Studio] Failed to load the planned streaming destinations:', error)
+      toast.error(translate('The planned streaming destinations could not be loaded'), {
+        description: translate('Add them under Streams before you go live.'),
+      })
+    }
   }
 
   /** For the dialog, which shows the failure that this throws. */
   async startStreamDestination(request: StreamStartRequest): Promise<void> {
     if (this.get().isBusy) throw new Error(text('Another stream action is still in progress.'))
     await this.#alone(async () => {
+      await this.#planned
       try {
         await (isOwnStream(request)
           ? this.#startOwnStream(request.name)
@@ -107,12 +113,12 @@ class LiveStreams implements Live<StreamsState> {
   /** Goes live to the destinations that were picked, else to the platform's own stream; while live, it stops. */
   async goLive(): Promise<void> {
     if (this.get().streams.length > 0 || this.#studio.room.get().isLiveStreaming) return this.stopLive()
-    await this.plan()
-    const { pending } = this.get()
-    if (pending.length > 0) await this.startPrelaunchDestinations()
-    // If other destinations were picked, the platform's own stream starts only if it is among them.
-    if (pending.length > 0 && !pending.some(isOwnStream)) return
     await this.#alone(async () => {
+      await this.plan()
+      const { pending } = this.get()
+      if (pending.length > 0) await this.#startPending()
+      // If other destinations were picked, the platform's own stream starts only if it is among them.
+      if (pending.length > 0 && !pending.some(isOwnStream)) return
       try {
         await this.#startOwnStream()
         const description = translate('Halvo CDN broadcast started successfully')
@@ -124,7 +130,11 @@ class LiveStreams implements Live<StreamsState> {
     })
   }
 
-  async startPrelaunchDestinations(): Promise<void> {
+  startPrelaunchDestinations(): Promise<void> {
+    return this.#alone(() => this.#startPending())
+  }
+
+  async #startPending(): Promise<void> {
     if (!this.#studio.media.get().joined) {
       const description = translate(
         "We're finishing the connection to the room. Try Go Live again in a moment.",
@@ -134,24 +144,22 @@ class LiveStreams implements Live<StreamsState> {
     const requested = this.get()
       .pending.filter((one) => !isOwnStream(one))
       .map(connectingEntry)
-    await this.#alone(async () => {
-      try {
-        const answered = await this.#start(requested, this.get().streams.length === 0)
-        if (!answered.some(isStreamActive))
-          throw failure(
-            text('No destinations could start. Check your streaming settings and try again.'),
-            'RTMP_NO_DESTINATIONS_LIVE',
-          )
-        const others = this.#outside.filter((one) => !answered.map(identityOf).includes(identityOf(one)))
-        this.#showOutside([...others, ...answered])
-        if (this.#noteUnconfirmed(answered, 'prelaunch')) tellPrelaunchLive(answered)
-      } catch (error) {
-        logger.error('[Studio] Failed to start prelaunch streaming destinations:', error)
-        this.#keepPending([])
-        this.#state.patch({ needsAttention: true })
-        tellStreamFailure('prelaunch', error)
-      }
-    })
+    try {
+      const answered = await this.#start(requested, this.get().streams.length === 0)
+      if (!answered.some(isStreamActive))
+        throw failure(
+          text('No destinations could start. Check your streaming settings and try again.'),
+          'RTMP_NO_DESTINATIONS_LIVE',
+        )
+      const others = this.#outside.filter((one) => !answered.map(identityOf).includes(identityOf(one)))
+      this.#showOutside([...others, ...answered])
+      if (this.#noteUnconfirmed(answered, 'prelaunch')) tellPrelaunchLive(answered)
+    } catch (error) {
+      logger.error('[Studio] Failed to start prelaunch streaming destinations:', error)
+      this.#keepPending([])
+      this.#state.patch({ needsAttention: true })
+      tellStreamFailure('prelaunch', error)
+    }
   }
 
   /**

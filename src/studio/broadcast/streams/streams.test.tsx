@@ -218,6 +218,15 @@ it.each([
   },
 )
 
+it('goes live also when the host presses Go Live before the page has read the plan', async () => {
+  persistPrelaunchStreams('demo', '', [saved('a')])
+  const { streams, listed } = openStudio()
+  void streams.plan()
+  expect(streams.get().isBusy, 'a spinner would refuse the press').toBe(false)
+  await streams.goLive()
+  expect(listed()).toEqual(['a active'])
+})
+
 it('goes live to the picked destinations, and keeps those that failed for the next time', async () => {
   persistPrelaunchStreams('demo', '', [saved('a'), saved('b')])
   const { streams, broken, listed, isRoomLive } = openStudio()
