@@ -13,6 +13,8 @@ test('in the console an element is made, filed, duplicated and moved in bulk', a
       .getByRole('button', { name: `${name} ${count}`, exact: true })
   await hana.opens('/Dashboard?tab=elements')
   await expect(hana.button(/^Demo [1-9]/)).toBeVisible()
+  // It moves the page down when it comes, and a folder's handle is there only under the pointer.
+  await hana.reads(/^Welcome to the checks workspace/)
 
   // A drop ends with its transition. Light browsers have none, so one is added here.
   await page.evaluate(() => {
