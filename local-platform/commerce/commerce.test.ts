@@ -183,6 +183,25 @@ describe('buying', () => {
     expect(receipt?.html).toContain('Shipping (Pick up at the studio)')
   })
 
+  it('shows a checkout on stage as a colleague has changed it meanwhile: orders are checked by that', async () => {
+    const { cart, token, asBuyer } = await openShop()
+    const { id, ...element } = live.platform.records.of(entityKind('element')).get(cart.elementId)!
+    const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
+    await hana.ask('meeting-state:element-add', { element: { id, ...element } })
+    const inConsole = (method: string, body?: object) =>
+      live.platform.call(method, `/api/entities/element/${id}`, { token, body })
+    const formFields = [{ id: 'address', name: 'address', label: 'Address', required: true }]
+    await inConsole('PUT', { data: { ...(element.data as object), formFields } })
+    expect((await asBuyer('create-manual-order', cart)).status).toBe(400)
+    const { elements } = await gus.ask('meeting-state:stage-sync', {})
+    for (const checkout of [gus.everHeard.at(-1)?.notice, ...elements])
+      expect(checkout).toMatchObject({ data: { formFields } })
+    expect(JSON.stringify(gus.everHeard)).not.toContain('LIVE')
+
+    await inConsole('DELETE')
+    expect((await gus.ask('meeting-state:stage-sync', {})).elements).toEqual([])
+  })
+
   it('shows codes and downloads only to the team, not to others who help to run the room', async () => {
     const { cart, token } = await openShop({ confirmation: { downloadUrl: DOWNLOAD } })
     const { id: roomId } = live.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!

@@ -1,5 +1,6 @@
 import type { Family } from '../platform'
 import { accountRoutes } from './account/accountRoutes'
+import { followStoredCheckouts } from './orders/followStoredCheckouts'
 import { awaitRefunds } from './orders/orderRefunds'
 import { followOrdersInRooms } from './orders/ordersInRooms'
 import { followOrderPayments } from './orders/payOrder'
@@ -20,6 +21,7 @@ export const commerceFamily: Family = {
     followOrderPayments(platform)
     awaitRefunds(platform)
     followOrdersInRooms(platform)
+    followStoredCheckouts(platform)
   },
   seed: seedCommerce,
 }

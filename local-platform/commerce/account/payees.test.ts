@@ -3,7 +3,7 @@ import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any, TestPage } from '../../live/TestPage'
 import { readMessages } from '../../testMailbox'
-import { SHARED_LIBRARIES } from '../../workspace/elements/libraryRecords'
+import { ELEMENTS, SHARED_LIBRARIES } from '../../workspace/elements/libraryRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 
 const test = startLiveTest()
@@ -238,10 +238,19 @@ async function shareCheckout() {
   return { source, own }
 }
 
-it('removes the payee from the copy of a shared checkout', async () => {
+it('removes the payee from the copy of a shared checkout, which sells without the other’s catalog', async () => {
   const { source, own } = await shareCheckout()
-  const copy = await call('host@example.com', 'POST', `/element/${source.id}/copy`, { folderId: own.id })
-  expect(copy.body.data).toEqual({ products: source.data.products })
+  const copy = async () =>
+    (await call('host@example.com', 'POST', `/element/${source.id}/copy`, { folderId: own.id })).body
+  expect((await copy()).data).toEqual({ products: source.data.products })
+  const product = (
+    await call('other@example.com', 'POST', '/commerce/products', { name: 'Course', price: 70 })
+  ).body.data
+  const data = { products: [{ id: 'l1', product_id: product._id, name: 'Course', price: 500 }] }
+  test.platform.records.of(ELEMENTS).update(source.id, { data })
+  const { id: elementId } = await copy()
+  const quote = { elementId, items: [{ id: 'l1', quantity: 1 }] }
+  expect((await call('host@example.com', 'POST', '/commerce/public/quote', quote)).body.data?.total).toBe(70)
 })
 
 it('lets a guest who became co-host change no text of a shared checkout, not even after taking it off stage', async () => {

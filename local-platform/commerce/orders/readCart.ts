@@ -6,13 +6,14 @@ import {
   fillFromCatalog,
   readCheckout,
 } from '@/elements/records/selling/checkout'
+import { HIGHEST_PRICE } from '@/elements/records/selling/commerce'
 import { text } from '@/lib/language/text'
 import { toMinorUnits } from '@/lib/minorUnits'
 import { badRequest, naming, notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { maySell } from '../account/paymentAccount'
-import { findShortage, HIGHEST_PRICE, PRODUCTS } from '../products/products'
+import { findShortage, PRODUCTS } from '../products/products'
 
 /** A buyer's cart with the prices that hold now. */
 export interface PricedRequest {

@@ -1,8 +1,19 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import { type AnyRecord, choiceOf, cutText, listOf, numberOrNull, trimmedTextOf } from '@protocol/fields'
+import {
+  type AnyRecord,
+  choiceOf,
+  cutText,
+  idText,
+  listOf,
+  numberOrNull,
+  recordOf,
+  trimmedTextOf,
+} from '@protocol/fields'
+import { type CheckoutProduct, fillFromCatalog } from '@/elements/records/selling/checkout'
 import {
   type CommerceProduct,
   CURRENCIES,
+  HIGHEST_PRICE,
   PRODUCT_TYPES,
   type ProductForm,
   productFormOf,
@@ -24,9 +35,6 @@ export interface Product extends ProductForm {
 
 export const PRODUCTS = recordKind<Product>('product', [], MADE_BY_HAND)
 
-/** The most that one product, or one order, may cost. */
-export const HIGHEST_PRICE = 999_999.99
-
 /** The first product that the lines need more of than is in stock, with the remaining count. */
 export function findShortage(
   { records }: Platform,
@@ -41,6 +49,22 @@ export function findShortage(
       return { name: product.name, count: product.stockCount }
   }
   return undefined
+}
+
+/**
+ * A checkout's data for a copy in another account, which has another catalog. What came from the
+ * catalog becomes the copy's own, as it is sold now.
+ */
+export function withoutCatalog({ records }: Pick<Platform, 'records'>, data: AnyRecord): AnyRecord {
+  if (!Array.isArray(data.products)) return data
+  const products = data.products.map((entry: unknown) => {
+    const { productId, product_id = productId, ...line } = recordOf(entry)
+    const product = records.of(PRODUCTS).get(idText(product_id))
+    if (!product) return line
+    const { productId: _, ...own } = fillFromCatalog(line as unknown as CheckoutProduct, showProduct(product))
+    return own
+  })
+  return { ...data, products }
 }
 
 function readForm(sent: AnyRecord): ProductForm {

@@ -19,7 +19,7 @@ import {
   pauseRuns,
 } from '../../commerce/auctions/auctionRuns'
 import { isOfWorkspace, prepareForStage, renewContract } from '../../contracts/element/storedContracts'
-import { ELEMENTS, findInLibraries } from '../../workspace/elements/libraryRecords'
+import { type ElementRecord, ELEMENTS, findInLibraries } from '../../workspace/elements/libraryRecords'
 import { isAnonymousPoll, recordPollVote } from '../../workspace/elements/pollResults'
 import { needKnownWebhook } from '../../workspace/leads/needKnownWebhook'
 import { otherIdsOf } from '../people/carryDecisions'
@@ -153,6 +153,13 @@ function findSource({ live, room }: RoomCaller, { id, type }: StageElement, show
   return stored ?? (shown?.type === type ? shown : null)
 }
 
+/** An element on stage with the name and content that are stored. What runs in it goes on. */
+export function asStored(element: StageElement, stored: ElementRecord): StageElement {
+  const { name, data } = normalizeStageElement(stored as StageElement)
+  const running = Object.entries(element.data).filter(([slot]) => slot.startsWith('_'))
+  return { ...element, ...forStage(element, { name, data: { ...data, ...Object.fromEntries(running) } }) }
+}
+
 /** What people pay for or win. They trust every word of it, and its time and chances. */
 const SOLD_OR_WON = ['checkout', 'auction', 'spin_wheel']
 
@@ -170,9 +177,7 @@ function asPrepared(
   // because it forgets what is taken off.
   const prepared = source ?? findInLibraries(caller.live.platform, caller.room.ownerId, element.id)
   if (!prepared || prepared.type !== element.type) return element
-  const { name, data } = normalizeStageElement(prepared as StageElement)
-  const running = Object.entries(element.data).filter(([slot]) => slot.startsWith('_'))
-  return { ...element, ...forStage(element, { name, data: { ...data, ...Object.fromEntries(running) } }) }
+  return asStored(element, prepared)
 }
 
 function readElement({ element }: { element?: unknown }): StageElement {

@@ -1,5 +1,6 @@
 import { recordOf, textOf } from '@protocol/fields'
 import { withoutPayees } from '../../commerce/account/payees'
+import { withoutCatalog } from '../../commerce/products/products'
 import { withOwnFile } from '../../contracts/element/storedContracts'
 import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import { forbidden, notFound } from '../../ground/refusal'
@@ -78,8 +79,9 @@ export const elementsFamily: Family = {
         .find({ id: bodyOf(request).text('folderId'), ...reachOf(platform, LIBRARY, caller, 'change') })
       if (!source || !folder) throw notFound()
       const { type, name } = source
-      const sold = recordOf(withoutPayees(source.data))
-      const data = type === 'contract' ? await withOwnFile(platform, ownerId, sold) : sold
+      let data = recordOf(withoutPayees(source.data))
+      if (type === 'checkout') data = withoutCatalog(platform, data)
+      if (type === 'contract') data = await withOwnFile(platform, ownerId, data)
       needWebhookToStore({ platform, caller, stored: null }, { type, data })
       const copy = records.transaction(() => {
         const made = records.of(ELEMENTS).create({

@@ -10,7 +10,7 @@ import {
   fillFromCatalog,
   readCheckout,
 } from '../../records/selling/checkout'
-import type { CommerceProduct } from '../../records/selling/commerce'
+import { type CommerceProduct, HIGHEST_PRICE } from '../../records/selling/commerce'
 import {
   buildHostedCheckoutUrl,
   hasPayPalCheckoutLink,
@@ -100,6 +100,7 @@ export function findCheckoutFault(
   const checks: [StepId, isWrong: boolean, error: string][] = [
     ['products', products.some(({ name }) => !name.trim()), text('Give every product a name.')],
     ['products', hasUnreadableAmount(products), UNREADABLE_AMOUNT],
+    ['products', products.some(({ price }) => price > HIGHEST_PRICE), text('This price is too high.')],
     ['products', hasMixedCurrencies(draft), MIXED_CURRENCIES],
     [
       'products',

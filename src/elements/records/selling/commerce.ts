@@ -6,6 +6,9 @@ import type { CheckoutAutomationConfig, CheckoutPaymentMethod, CheckoutProduct }
 export const PRODUCT_TYPES = ['digital', 'physical', 'service', 'event'] as const
 export const CURRENCIES = ['USD', 'EUR', 'GBP', 'CAD', 'AUD'] as const
 
+/** The most that one product, or one order, may cost. */
+export const HIGHEST_PRICE = 999_999.99
+
 export type RecurringInterval = 'monthly' | 'yearly'
 
 /** What a host says about a product of the catalog. */
