@@ -279,6 +279,7 @@ describe('buying', () => {
       [{ items: [{ id: 'line', quantity: 11 }] }, { code: 'CHECKOUT_PRICE_CHANGED' }],
       [{ items: [{ id: 'line', quantity: -1 }] }, { code: 'CHECKOUT_PRICE_CHANGED' }],
       [{ expectedNames: { line: 'Another course' } }, { code: 'CHECKOUT_PRICE_CHANGED' }],
+      [{ expectedShipping: 'Express' }, { code: 'CHECKOUT_PRICE_CHANGED' }],
       [
         { customer: { name: 'Gus', email: 'a@b.co,c@d.co' } },
         { message: 'Email: Enter a valid email address.' },

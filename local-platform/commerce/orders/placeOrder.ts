@@ -8,7 +8,6 @@ import {
   textOf,
   trimmedTextOf,
 } from '@protocol/fields'
-import { shippingOptionOf } from '@/elements/records/selling/cartPrice'
 import { actionsToRun, type CheckoutPayload } from '@/elements/records/selling/checkout'
 import { isOrderPaid, type PaymentProvider } from '@/elements/records/selling/commerce'
 import {
@@ -98,17 +97,13 @@ function needMethod(platform: Platform, { checkout, lines }: PricedRequest, road
   return { provider, method }
 }
 
-function promisesOf(
-  { records }: Platform,
-  { ownerId, checkout }: PricedRequest,
-  shippingOptionId: string,
-): Promises {
+function promisesOf({ records }: Platform, { ownerId, checkout, priced }: PricedRequest): Promises {
   const { branding, confirmation, pricing, automationEnabled, automationConfig } = checkout
   return {
     sellerName: senderName(records.of(USERS).get(ownerId), branding.companyName),
     supportEmail: isUsableEmail(branding.supportEmail) ? branding.supportEmail.trim() : '',
     taxLabel: cutText(pricing.taxLabel.trim(), 100),
-    shippingName: cutText(shippingOptionOf(checkout, shippingOptionId)?.name.trim() ?? '', 100),
+    shippingName: cutText(priced.shippingName, 100),
     downloadUrl: webAddress(confirmation.downloadUrl),
     redirectUrl: confirmation.redirectUrl,
     sendsReceipt: confirmation.emailReceiptEnabled,
@@ -191,7 +186,7 @@ function storeOrder(
 ): Stored<Order> {
   const cart = readCart(platform, sent)
   const { ownerId, checkout, lines } = cart
-  const { price } = cart.priced
+  const { price, shippingName } = cart.priced
   const seenTotal = numberOrNull(sent.expectedTotal)
   const seenCurrency = textOf(sent.expectedCurrency)
   const isOtherTotal = seenTotal !== null && toMinorUnits(seenTotal, price.currency) !== price.totalMinor
@@ -200,9 +195,10 @@ function storeOrder(
   if (isOtherTotal || isOtherCurrency)
     throw new Refusal(409, text('The price has changed. Please check your cart before you pay.'), { code })
   const seenNames = isRecord(sent.expectedNames) ? sent.expectedNames : null
-  // The host may have put another product into a line, at the same price.
-  if (seenNames && lines.some(({ id, name }) => seenNames[id] !== name))
-    throw new Refusal(409, CART_CHANGED, { code })
+  // The host may have put another product into a line, or another way of shipping, at the same price.
+  const isOtherProduct = seenNames && lines.some(({ id, name }) => seenNames[id] !== name)
+  const seenShipping = sent.expectedShipping ?? shippingName
+  if (isOtherProduct || seenShipping !== shippingName) throw new Refusal(409, CART_CHANGED, { code })
   // Free orders count as paid at once. They need no payment page and no confirmation by the host.
   const method = price.totalMinor === 0 ? null : needMethod(platform, cart, road, sent.paymentMethod)
   const order = createOrder(platform, {
@@ -221,7 +217,7 @@ function storeOrder(
       interval: line.isRecurring ? line.recurringInterval : undefined,
       downloadUrl: type === 'digital' ? webAddress(line.download_url) : '',
     })),
-    promises: promisesOf(platform, cart, idText(sent.shippingOptionId)),
+    promises: promisesOf(platform, cart),
     roomId: roomOfSale(platform, ownerId, sent),
   })
   if (!method) {

@@ -20,7 +20,7 @@ interface Cart {
 }
 
 export type PricedCart =
-  | { ok: true; price: CartPrice; discount: CheckoutDiscountCode | null }
+  | { ok: true; price: CartPrice; discount: CheckoutDiscountCode | null; shippingName: string }
   | { ok: false; message: string; vars?: Record<string, string> }
 
 export const INVALID_DISCOUNT_CODE = text('Invalid discount code')
@@ -61,11 +61,13 @@ export function priceCart(
   }
   const discountMinor = discount ? discountOn(subtotalMinor, currency, discount) : 0
   const taxMinor = pricing.taxEnabled ? percentOf(subtotalMinor - discountMinor, pricing.taxRate) : 0
-  const shippingMinor = toMinorUnits(shippingOptionOf(checkout, shippingOptionId)?.price ?? 0, currency)
+  const shipping = shippingOptionOf(checkout, shippingOptionId)
+  const shippingMinor = toMinorUnits(shipping?.price ?? 0, currency)
   const totalMinor = subtotalMinor - discountMinor + taxMinor + shippingMinor
   return {
     ok: true,
     discount,
+    shippingName: shipping?.name.trim() ?? '',
     price: { currency, subtotalMinor, discountMinor, taxMinor, shippingMinor, totalMinor },
   }
 }
@@ -88,7 +90,7 @@ const labelOf = ({ type, value }: CheckoutDiscountCode, currency: string) =>
 /** What the buyer is shown of a priced cart. */
 export const quoteOf = (
   lines: readonly CheckoutProduct[],
-  { price, discount }: Extract<PricedCart, { ok: true }>,
+  { price, discount, shippingName }: Extract<PricedCart, { ok: true }>,
 ): CheckoutQuote => ({
   ...priceLinesOf(price),
   currency: price.currency,
@@ -104,6 +106,7 @@ export const quoteOf = (
     // Rounded as it is charged: for 1250.5 yen the buyer pays 1251, and 2502 for two.
     price: toMajorUnits(toMinorUnits(line.price, line.currency), line.currency),
   })),
+  shippingName,
   discountCode: discount?.code ?? '',
   discountLabel: discount ? labelOf(discount, price.currency) : '',
 })

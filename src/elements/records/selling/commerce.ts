@@ -166,6 +166,8 @@ export interface CheckoutRequest {
   expectedCurrency?: string
   /** The names of the products that the buyer saw, by line. */
   expectedNames?: Readonly<Record<string, string>>
+  /** The way of shipping that the buyer saw; empty for none. */
+  expectedShipping?: string
   /** An unpaid order that the buyer has left for this one. Its payment page ends. */
   replaces?: { orderId: string; session: string }
 }
@@ -187,6 +189,8 @@ export interface CheckoutQuote extends PriceLines {
   currency: string
   /** The products as they are sold now. */
   items: readonly QuotedProduct[]
+  /** The way of shipping that applies; empty for none. */
+  shippingName?: string
   discountCode: string
   discountLabel: string
   /** The host's ways to pay now. Missing in a preview. */

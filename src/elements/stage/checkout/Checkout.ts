@@ -93,7 +93,10 @@ export class Checkout {
   #room: CheckoutRoom = {}
   #isOpen = false
   /** The price and products with which the buyer has left the cart. The host may change them while they type. */
-  #agreed: Pick<CheckoutRequest, 'expectedTotal' | 'expectedCurrency' | 'expectedNames'> = {}
+  #agreed: Pick<
+    CheckoutRequest,
+    'expectedTotal' | 'expectedCurrency' | 'expectedNames' | 'expectedShipping'
+  > = {}
   /** The buyer could still pay this order on a page that they have left open, and the next one, too. */
   #replaced: CheckoutRequest['replaces']
   #sideOrder: { requestId?: string; recorded: Promise<unknown> } | null = null
@@ -148,9 +151,10 @@ export class Checkout {
     if (order?.isRecorded && isPaidDirectly) this.#keys = createRequestKeys('order')
     this.#memory?.forget()
     this.state.patch({ step, error: null, order: null, handOff: null })
-    const { total: expectedTotal, currency: expectedCurrency } = this.cart.state.get().quote ?? {}
+    const { quote } = this.cart.state.get()
+    const { total: expectedTotal, currency: expectedCurrency, shippingName: expectedShipping } = quote ?? {}
     const expectedNames = Object.fromEntries(this.cart.lines.map(({ id, name }) => [id, name]))
-    this.#agreed = { expectedTotal, expectedCurrency, expectedNames }
+    this.#agreed = { expectedTotal, expectedCurrency, expectedNames, expectedShipping }
     // Products may have sold out meanwhile.
     if (step === 'cart') void this.cart.askForQuote()
   }
@@ -245,7 +249,13 @@ export class Checkout {
     const { request } = this.#request('paypal')
     const { requestId } = request
     const record = async () => {
-      const { expectedTotal: _total, expectedCurrency: _currency, expectedNames: _names, ...order } = request
+      const {
+        expectedTotal: _total,
+        expectedCurrency: _currency,
+        expectedNames: _names,
+        expectedShipping: _shipping,
+        ...order
+      } = request
       const { data } = await commerceApi.createManualOrder(order)
       this.#room.bindOrder?.(data?.orderId ?? '')
     }

@@ -166,6 +166,7 @@ export function CartStep({ checkout }: { checkout: Checkout }) {
           prices={quote}
           currency={quote.currency}
           taxLabel={pricing.taxLabel}
+          shippingName={quote.shippingName}
           showsSubtotal={pricing.subtotalEnabled}
           className={cn(
             'transition-opacity',

@@ -204,6 +204,7 @@ export function ConfirmationStep(props: ConfirmationStepProps) {
             prices={bill.quote}
             currency={bill.quote.currency}
             taxLabel={pricing.taxLabel}
+            shippingName={bill.quote.shippingName}
             showsSubtotal={false}
           />
         </div>
