@@ -46,6 +46,21 @@ it('tells people who watched the end of a session, and its totals only to the ho
   expect((await ask(undefined, { sessionId: 'demo-guessed' })).status).toBe(404)
 })
 
+it('counts a guest once who closes the tab and comes back, and two people at one browser as two', async () => {
+  const { hana, run, ask } = await meet()
+  const come = (name: string) => test.page(name, { door: { registrationDevice: 'shared' } }).enter()
+  await (await come('Ida')).closeTab()
+  await come('Ida')
+  await come('Nia')
+  await hana.ask('meeting-state:end')
+  const token = await test.platform.signIn()
+  expect((await ask(token)).body.recap).toMatchObject({ audience: 4 })
+  const { data } = (
+    await test.platform.call('GET', `/api/rooms/get-saved-session-by-id/${run.sessionId}`, { token })
+  ).body
+  expect(data.participants.map(({ name }: { name: string }) => name)).toEqual(['Hana', 'Gus', 'Ida', 'Nia'])
+})
+
 it('shows the team what guests said of the meeting when they left it', async () => {
   const { hana, run } = await meet()
   const submit = (more: object) =>

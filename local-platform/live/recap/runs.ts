@@ -41,14 +41,20 @@ export const watchersOf = (roomId: string, startedAt: number) => `recap:${roomId
 export const listRunning = ({ webinarLaunchedAt, meetingStartedAt }: RoomState): number[] =>
   webinarLaunchedAt ? [webinarLaunchedAt, meetingStartedAt] : [meetingStartedAt]
 
-/** Who is behind each id of a session: an account or a registration is one person, on however many devices. */
-export function peopleOf({ identities, seats }: RoomState): Map<string, string> {
+/**
+ * Who is behind each id of a session. An account or a registration is one person on however many
+ * devices, a guest without either in however many tabs of one browser.
+ */
+export function peopleOf({ identities, seats, attendance }: RoomState): Map<string, string> {
   const registrations = new Map(
     Object.entries(seats).flatMap(([id, { heldBy = [] }]) => heldBy.map((holder) => [holder, id] as const)),
   )
-  return new Map(
-    Object.entries(identities).map(([id, userId]) => [id, userId ?? registrations.get(id) ?? id]),
-  )
+  const people = new Map<string, string>()
+  for (const [id, userId] of Object.entries(identities)) {
+    const inEarlierTab = attendance[id]?.otherIds?.find((other) => people.has(other))
+    people.set(id, userId ?? registrations.get(id) ?? people.get(inEarlierTab ?? '') ?? id)
+  }
+  return people
 }
 
 /** How many people run the session or speak in it: they belong to no audience. */
