@@ -76,6 +76,10 @@ test('the next patient at a tablet does not stay in the visit of the one before'
   await tablet.joins()
   await dorian.rowOf('Pia').getByRole('button', { name: 'Admit' }).click()
   await tablet.isInside()
+  // Browsers list what earlier patients have typed.
+  await tablet.opensTab('Q&A')
+  await tablet.page.getByText('Ask Question').click()
+  await expect(tablet.page.getByRole('textbox', { name: /email/i })).toHaveAttribute('autocomplete', 'off')
   await tablet.opens(second)
   await expect(tablet.field('Your name')).toHaveValue('')
 })

@@ -1,5 +1,6 @@
 import { use, useEffect, useState } from 'react'
 import { OxaLiveProvider } from '@/assistant/live/session/oxaPresence'
+import { AutofillContext } from '@/components/ui/Input'
 import { createLive } from '@/lib/live/Live'
 import { getUserId } from '@/lib/session/user'
 import { createSessionEngine } from '@/realtime/engine/createSessionEngine'
@@ -12,6 +13,7 @@ import { followEngineOptions } from './media/engineOptions'
 import { StudioScreen } from './page/StudioScreen'
 import { PlaceParts } from './places/PlaceParts'
 import { SERVICES } from './places/services'
+import { isPatient } from './state/isPatient'
 import { createStudio } from './state/Studio'
 import type { StudioEntry, StudioGate } from './state/StudioEntry'
 import { StudioContext } from './state/useStudio'
@@ -74,7 +76,9 @@ export default function StudioPage({ entry, gate }: StudioPageProps) {
       launchScheduledMeetingId={(isHost && webinarId) || null}
       onWaitingRoomRequired={gate.onWaitingRoomRequired}
     >
-      <StudioInRoom entry={entry} gate={gate} />
+      <AutofillContext value={!isPatient(entry)}>
+        <StudioInRoom entry={entry} gate={gate} />
+      </AutofillContext>
     </MeetingStateProvider>
   )
 }

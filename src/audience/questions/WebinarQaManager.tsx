@@ -37,7 +37,10 @@ function JoinLink({ folderId }: { folderId: string }) {
   )
 }
 
-interface WebinarQaManagerProps extends Pick<AudienceQaPanelProps, 'userName' | 'userEmail' | 'typed'> {
+interface WebinarQaManagerProps extends Pick<
+  AudienceQaPanelProps,
+  'userName' | 'userEmail' | 'askerId' | 'typed'
+> {
   /** Empty while no session is live. */
   currentRoomId: string
   canManageSession: boolean

@@ -54,10 +54,10 @@ it('keeps a question that was only sent to the host from the next person at that
     'GET /entities/webinar-question/audience': () => ({ sessionStartedAt: null, questions: [] }),
     'POST /entities/webinar-question': () => ({ id: 'q2' }),
   })
-  const sitDown = (userName: string) =>
+  const sitDown = (userName: string, askerId?: string) =>
     render(
       <WithQueries>
-        <AudienceQaPanel folderId="demo" userName={userName} />
+        <AudienceQaPanel folderId="demo" userName={userName} askerId={askerId} />
       </WithQueries>,
     )
   const asked = 'What will my divorce cost?'
@@ -73,6 +73,11 @@ it('keeps a question that was only sent to the host from the next person at that
   cleanup()
   sitDown('Ann')
   await screen.findByText(asked)
+  cleanup()
+  // A clinic's patients may have one name.
+  sitDown('Ann', 'guest-2')
+  await screen.findByText('No questions shared yet. Ask yours!')
+  expect(screen.queryByText(asked)).toBeNull()
 })
 
 it.each([

@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react'
+import { type ComponentProps, createContext, use } from 'react'
 import { cn } from '@/lib/look/classNames'
 import { FIELD_CLASSES } from './fieldClasses'
 
@@ -7,8 +7,12 @@ export interface InputProps extends ComponentProps<'input'> {
   autoHeight?: boolean
 }
 
+/** False where people use one browser after the other: it lists what earlier ones have typed. */
+export const AutofillContext = createContext(true)
+
 /** A one-line field. `aria-invalid` gives it the looks of a wrong one. */
 export function Input({ type, autoHeight = false, className, ...props }: InputProps) {
+  const isAutofilled = use(AutofillContext)
   return (
     <input
       type={type}
@@ -20,6 +24,7 @@ export function Input({ type, autoHeight = false, className, ...props }: InputPr
         className,
       )}
       {...props}
+      {...(!isAutofilled && { autoComplete: 'off' })}
     />
   )
 }

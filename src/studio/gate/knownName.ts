@@ -2,19 +2,16 @@ import { getRejoinName } from '@/entry/links/exit/rejoinMemory'
 import { registrantDisplayName } from '@/entry/links/registration/useRegistrationLink'
 import { getUserId } from '@/lib/session/user'
 import { readRoomDisplayName } from '@/realtime/room/client/people/roomDisplayName'
+import { isPatient } from '../state/isPatient'
 import type { StudioEntry } from '../state/StudioEntry'
 import { readGuestName } from './prejoinMemory'
 import type { EntryWay } from './useEntryWay'
 
 type Known = Pick<StudioEntry, 'room' | 'requestedRoom' | 'user' | 'isVisitRoom'>
 
-/** Whether another patient may have used this browser: in a clinic, signed-out people get no earlier name. */
-const mayBeOfAnother = ({ room, user, isVisitRoom }: Known) =>
-  user === null && (isVisitRoom || room.record.isOfClinic === true)
-
 /** The name that this browser remembers. */
 function rememberedName(known: Known): string {
-  if (mayBeOfAnother(known)) return ''
+  if (isPatient(known)) return ''
   const { room, requestedRoom, user } = known
   const usualName = user ? (user.name ?? user.full_name ?? '') : readGuestName(room.key)
   return readRoomDisplayName(requestedRoom, getUserId(user) || null) || usualName
@@ -22,7 +19,7 @@ function rememberedName(known: Known): string {
 
 /** The name under which somebody was here a moment ago. */
 function rejoinName(known: Known): string {
-  if (mayBeOfAnother(known)) return ''
+  if (isPatient(known)) return ''
   const { pathname, search } = window.location
   return getRejoinName({ pathname, search, roomKey: known.room.key, isGuest: known.user === null })
 }

@@ -25,6 +25,8 @@ export interface AudienceQaPanelProps {
   onSubmitted?: () => void
   userEmail?: string
   userName?: string
+  /** Tells people apart who share a browser. Without it, their names do. */
+  askerId?: string
   fillHeight?: boolean
   audiencePollingEnabled?: boolean
   /** The attendee has not started watching. */
@@ -93,7 +95,14 @@ function QuestionList({
 }
 
 function useAsking(
-  { folderId, userName = '', userEmail = '', viewerAdmissionToken, typed }: AudienceQaPanelProps,
+  {
+    folderId,
+    userName = '',
+    userEmail = '',
+    askerId = userName,
+    viewerAdmissionToken,
+    typed,
+  }: AudienceQaPanelProps,
   onAsked: () => void,
 ) {
   const queries = useQueryClient()
@@ -102,7 +111,7 @@ function useAsking(
   const draft = { name: userName, email: userEmail, question: '', isAnonymous: false, ...useLive(store) }
   const onChange = (changes: Partial<QuestionDraft>) => store.update((before) => ({ ...before, ...changes }))
   const submit = useAction(async () => {
-    if (!(await submitAudienceQuestion(folderId, draft, { userName, viewerAdmissionToken }))) return
+    if (!(await submitAudienceQuestion(folderId, draft, { askerId, viewerAdmissionToken }))) return
     void queries.invalidateQueries({ queryKey: questionsKeyOf(folderId) })
     onChange({ question: '' })
     onAsked()
@@ -129,7 +138,7 @@ export function AudienceQaPanel(props: AudienceQaPanelProps) {
   const list = useAudienceQuestions(folderId, {
     isEnabled: audiencePollingEnabled && showSubmitForm && !submitOnly,
     isWaiting: audienceWaiting,
-    userName: props.userName ?? '',
+    askerId: props.askerId ?? props.userName ?? '',
     viewerAdmissionToken: props.viewerAdmissionToken,
   })
   if (!showSubmitForm) return null

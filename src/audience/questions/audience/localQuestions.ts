@@ -11,7 +11,7 @@ export interface LocalQaQuestion extends Pick<
   QaQuestion,
   'id' | 'question' | 'asker_name' | 'anonymous' | 'createdAt'
 > {
-  /** The asker's name on the page, even if the question shows another one or none. */
+  /** Who asked: by their name on the page, or by an id where people of one name may share a browser. */
   askedAs: string
   /** It was asked while no session ran. */
   awaiting?: boolean
@@ -81,18 +81,18 @@ export interface ListedQuestion extends QaQuestion {
 
 /**
  * The asker's own questions of this session that nobody has shared yet, newest first; then the
- * shared ones. Others may use this browser, so only questions under the same name are their own.
+ * shared ones. Others may use this browser, so only those are their own that they have asked themselves.
  */
 export function combineQuestions(
   copies: readonly LocalQaQuestion[],
   shared: readonly QaQuestion[],
-  { sessionStart, userName }: { sessionStart: number; userName: string },
+  { sessionStart, askerId }: { sessionStart: number; askerId: string },
 ): ListedQuestion[] {
   function isOfSession(copy: LocalQaQuestion) {
     if (!sessionStart) return isWaiting(copy) || askedOnThisPage.has(copy.id)
     return copy.sessionStartedAt === sessionStart || timeValueOf(copy.createdAt) >= sessionStart
   }
-  const own = copies.filter((copy) => copy.askedAs === userName && isOfSession(copy))
+  const own = copies.filter((copy) => copy.askedAs === askerId && isOfSession(copy))
   const unshared = own.filter((copy) => !shared.some(({ id }) => id === copy.id)).toReversed()
   return [
     ...unshared.map((copy) => ({

@@ -25,7 +25,7 @@ function sayNotAnonymous(): void {
 export async function submitAudienceQuestion(
   folderId: string,
   draft: QuestionDraft,
-  { userName, viewerAdmissionToken }: { userName: string; viewerAdmissionToken?: string },
+  { askerId, viewerAdmissionToken }: { askerId: string; viewerAdmissionToken?: string },
 ): Promise<boolean> {
   const asked = { question: draft.question.trim(), asker_name: draft.name.trim() }
   if (!asked.question || !asked.asker_name) {
@@ -49,7 +49,7 @@ export async function submitAudienceQuestion(
       keepLocalQuestion(folderId, {
         ...asked,
         id,
-        askedAs: userName,
+        askedAs: askerId,
         createdAt,
         anonymous: anonymous === true,
         ...(awaiting_session && { awaiting: true }),

@@ -15,15 +15,15 @@ interface ListOptions {
   isEnabled: boolean
   /** The attendee has not started watching, so the server's list is not shown. */
   isWaiting: boolean
-  /** The name of the person who looks at the list. */
-  userName: string
+  /** Who looks at the list. */
+  askerId: string
   viewerAdmissionToken?: string
 }
 
 /** The questions that an attendee sees: the shared ones and their own. */
 export function useAudienceQuestions(
   folderId: string,
-  { isEnabled, isWaiting, userName, viewerAdmissionToken }: ListOptions,
+  { isEnabled, isWaiting, askerId, viewerAdmissionToken }: ListOptions,
 ) {
   useReloadOnQaChange(folderId, isEnabled)
   const { data, isError, isFetching, refetch } = useQuery({
@@ -45,9 +45,9 @@ export function useAudienceQuestions(
     () =>
       combineQuestions(JSON.parse(copies) as LocalQaQuestion[], list?.questions ?? [], {
         sessionStart,
-        userName,
+        askerId,
       }),
-    [copies, list, sessionStart, userName],
+    [copies, list, sessionStart, askerId],
   )
   return { questions, isLoaded: !!list, isError, isFetching, refetch }
 }

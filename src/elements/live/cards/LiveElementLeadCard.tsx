@@ -1,6 +1,7 @@
 import { Check, LoaderCircle } from 'lucide-react'
-import { useEffect, useId, useRef, useState, type SyntheticEvent } from 'react'
+import { use, useEffect, useId, useRef, useState, type SyntheticEvent } from 'react'
 import { useAction } from '@/components/actions/useAction'
+import { AutofillContext } from '@/components/ui/Input'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useHeldElement } from '../../layer/useHeldElement'
 import type { LiveCardProps } from './LiveCardProps'
@@ -70,7 +71,7 @@ function LeadForm({ buttonText, earlier, onType, send }: LeadFormProps) {
         className="hve-lead-input"
         type="email"
         inputMode="email"
-        autoComplete="email"
+        autoComplete={use(AutofillContext) ? 'email' : 'off'}
         placeholder={SAMPLE_ADDRESS}
         value={address}
         readOnly={isSending}

@@ -1,6 +1,7 @@
 import { publicationWindowOf } from '@protocol/room/questions'
 import { WebinarQaManager } from '@/audience/questions/WebinarQaManager'
 import { useLive } from '@/lib/live/useLive'
+import { isPatient } from '../../state/isPatient'
 import { useStudio, useStudioRole } from '../../state/useStudio'
 import { chatOf } from '../chat/chatOf'
 import { typedQuestionOf } from './questionsOf'
@@ -9,7 +10,8 @@ import { questionStageOf } from './questionStageOf'
 /** The Q&A tab of the side panel. */
 export default function StudioQuestionsPanel() {
   const studio = useStudio()
-  const { room, email, user } = useLive(studio.entry)
+  const entry = useLive(studio.entry)
+  const { room, email, user, participantId } = entry
   const publication = useLive(studio.room, ({ snapshot }) => publicationWindowOf(snapshot))
   return (
     <WebinarQaManager
@@ -20,6 +22,7 @@ export default function StudioQuestionsPanel() {
       onAnswered={({ id }) => void questionStageOf(studio).removeLive(id)}
       userName={useLive(chatOf(studio).viewer, ({ name }) => name)}
       userEmail={user?.email || email}
+      askerId={isPatient(entry) ? participantId : undefined}
       typed={typedQuestionOf(studio)}
     />
   )
