@@ -245,6 +245,8 @@ function completeAppointments(platform: Platform, { data }: PlatformEvent) {
     const { appointmentId = '', stays = [], isHostOf } = attendance[id] ?? {}
     const session = isHostOf || appointmentId === eventId ? null : sessionsIn(platform).get(appointmentId)
     if (!session || ['draft', 'cancelled'].includes(readFirstText(session, 'status'))) continue
+    // Somebody who comes on the wrong day is sent away, and expected at their time.
+    if (endOf(platform, data) < (readSchedule(session).startMs ?? 0) - EARLY_START_MS) continue
     changeSession(platform, session, {
       status: 'completed',
       currentStatus: 'ended',

@@ -7,6 +7,8 @@ export interface WaitingGuest {
   isRegistered: boolean
   isHandoffClaimant?: boolean
   requiresHostDecision?: boolean
+  /** In a clinic, when the appointment begins by whose link the patient came. */
+  appointmentAt?: number
   /** "joining" from the admission until the person is in the room. */
   admissionStatus?: 'waiting' | 'joining'
   joinedAt: number

@@ -2,7 +2,7 @@ import { textOf } from '@protocol/fields'
 import { signatureOfParty } from '@/elements/records/contract'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { USERS } from '../../accounts/users/users'
-import { isOfVisit } from '../../live/clinic/currentVisit'
+import { areOfTwoAppointments, isOfVisit } from '../../live/clinic/currentVisit'
 import { personKeysOf } from '../../live/people/personKey'
 import { isOfFormerGuest } from '../../live/people/talks'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
@@ -18,7 +18,9 @@ export function namesAnotherPatient({ records }: Platform, room: LiveRoom, data:
   const signature = signatureOfParty(readContractData(data), 'participant')
   if (!signature || !isClinicTelehealthAccount(records.of(USERS).get(room.ownerId))) return false
   const { user_id: signerId = '', user_name: name } = signature
-  const { personKeys = {}, currentVisit } = room.state ?? {}
+  const { personKeys = {}, attendance = {}, currentVisit } = room.state ?? {}
+  // At a clinic's tablet, the next patient may have the same name.
+  if (areOfTwoAppointments(attendance[signerId]?.appointmentId, currentVisit?.appointmentId)) return true
   const isAccount = !(signerId in personKeys)
   const keys = isAccount ? personKeysOf({ participantId: '', accountUserId: signerId }) : personKeys[signerId]
   if (currentVisit) return !isOfVisit(currentVisit, keys ?? [], name)

@@ -49,7 +49,7 @@ const changesCalendars = (before: EventRecord, after: EventRecord) =>
  * brings them on stage.
  */
 function linkFor(platform: Platform, session: EventRecord, email: string, role: Role): string {
-  const links = linksOf(platform, session)
+  const links = linksOf(platform, session, email)
   if (role === 'guest') return needsRegistration(platform, session) ? links.registration : links.guest
   if (role === 'co-host' || typeOf(session) !== 'webinar') return links.start
   return speakerLinkOf(platform, session, inviteSpeaker(platform, session, { email }))

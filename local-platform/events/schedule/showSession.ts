@@ -19,17 +19,21 @@ export function lifecycleOf({ clock }: Platform, session: EventRecord) {
   return normalizeEventStatus({ ...session, ...series, ...times }, clock.now())
 }
 
-/** The addresses of a session: for those who run it, for invited guests, and for people who register. */
-export function linksOf(platform: Platform, session: EventRecord) {
+/**
+ * The addresses of a session: for those who run it, for invited guests, and for people who register.
+ * `email` is that of the guest who is mailed theirs.
+ */
+export function linksOf(platform: Platform, session: EventRecord, email?: string) {
   const { origin } = platform
   const type = typeOf(session)
   const place = { roomId: readFirstText(session, 'room_id'), type, eventName: titleOf(session) }
   const named = type === 'webinar' ? { webinarId: session.id } : { scheduledMeetingId: session.id }
+  const hash = appointmentHashOf(platform, session, email)
+  // Browsers list the links that were opened: at a clinic's tablet, these would name its patients.
+  const eventName = hash ? undefined : place.eventName
   return {
     start: place.roomId && origin + buildStudioUrl({ ...place, ...named }),
-    guest:
-      place.roomId &&
-      origin + buildStudioUrl({ ...place, guest: true }) + appointmentHashOf(platform, session),
+    guest: place.roomId && origin + buildStudioUrl({ ...place, eventName, guest: true }) + hash,
     registration: `${origin}/Register?webinar_id=${session.id}`,
   }
 }
@@ -41,8 +45,8 @@ export function linksOf(platform: Platform, session: EventRecord) {
 function sharedLinkOf(platform: Platform, session: EventRecord) {
   const link = readFirstText(session, 'meeting_link')
   const hash = appointmentHashOf(platform, session)
-  // Forms may have stored the link with the end that it had then.
-  if (link) return hash !== '' && { meetingLink: link.replace(/#.*/, '') + hash }
+  // Forms may have stored the link with the end that it had then, and with the title.
+  if (link) return hash !== '' && { meetingLink: link.replace(/#.*|&eventName=[^&#]*/g, '') + hash }
   const { start, guest } = linksOf(platform, session)
   return start && { meetingLink: hash ? guest : start }
 }

@@ -299,21 +299,28 @@ it('lets a patient in by the mail about their appointment, from before the visit
   const link = new URL(/http\S+/.exec(mail?.text ?? '')?.[0] ?? '')
   const invite = new URLSearchParams(link.hash.slice(1)).get('visitInvite') ?? ''
   // What the doctor copies from their list.
-  expect(meetingLink).toBe(`/Studio?room=${room}${link.hash}`)
+  const [place, shared = ''] = meetingLink.split('#visitInvite=')
+  expect(place).toBe(`/Studio?room=${room}`)
+  // Browsers list what was opened in them.
+  expect(link.href).not.toContain('Check-up')
   const knock = async (door = {}) =>
     (await test.page('Pia', { room, door, doorHeaders: { 'X-Halvo-Visit-Invite': invite } }).askDoor()).body
       .code
 
   const change = (body: object, by = token) =>
     call('PUT', `/api/entities/scheduled-meeting/${id}`, { token: by, body })
-  const readVisit = async () => {
-    const headers = { 'X-Halvo-Visit-Invite': invite }
+  const readVisit = async (by = invite) => {
+    const headers = { 'X-Halvo-Visit-Invite': by }
     return (await call('GET', `/api/telehealth/visits/${room}/invite-status`, { headers })).body
   }
 
   expect(await knock()).toBe('ROOM_NOT_STARTED')
   await change({ scheduled_start: inHours(48) })
-  expect(await readVisit()).toMatchObject({ valid: true, planned: { scheduled_start: expect.any(String) } })
+  for (const by of [invite, shared])
+    expect(await readVisit(by)).toMatchObject({
+      valid: true,
+      planned: { scheduled_start: expect.any(String) },
+    })
   const { ownerId } = records.of(ROOMS).find({ roomPermalink: room }) ?? {}
   records.of(ROOMS).create({ ownerId, name: 'Two', roomPermalink: 'two', kind: 'visit' })
   const owner = await signIn('klara@example.com')
@@ -361,6 +368,12 @@ it('ends the link of a patient whose appointment is given to another one', async
   await call('PUT', `${path}/${id}`, { token, body: { title: 'Paul’s check-up', ...invite('paul') } })
   expect(await readVisit(ofPia)).toEqual({ applies: true, valid: false, isCancelled: true })
   expect(await readVisit(await inviteFor('paul@example.com'))).toMatchObject({ valid: true })
+  // The interpreter comes to the next patient as well.
+  const ofPaul = await inviteFor('paul@example.com')
+  await call('PUT', `${path}/${id}`, { token, body: invite('paul', 'ines') })
+  await call('PUT', `${path}/${id}`, { token, body: invite('ravi', 'ines') })
+  expect(await readVisit(ofPaul)).toEqual({ applies: true, valid: false, isCancelled: true })
+  expect(await readVisit(await inviteFor('ines@example.com'))).toMatchObject({ valid: true })
 })
 
 const takeOffTheTeam = async (email: string) => {
@@ -856,21 +869,31 @@ it('lets a patient whose phone has slept back in to the specialist, where nobody
   expect((await pia.askDoor()).status).toBe(200)
 })
 
+/** An appointment of one Maria; each opens her link at the practice's tablet. */
+async function planForMaria() {
+  const token = await test.platform.signIn('dorian@example.com')
+  const body = { title: 'Check-up', room_id: room, scheduled_start: new Date().toISOString() }
+  const planned = await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
+  const [, visitInvite = ''] = planned.body.meetingLink.split('#visitInvite=')
+  const own = { registrationDevice: 'tablet' }
+  const doorHeaders = { 'X-Halvo-Visit-Invite': visitInvite }
+  return () => test.page('Maria', { room, door: own, doorHeaders, join: { ...own, visitInvite } })
+}
+
+it('calls no specialist to the next patient of the same name at the same tablet', async () => {
+  const { letIn, request, reaches } = await openVisit()
+  const [first, second] = [await planForMaria(), await planForMaria()]
+  const maria = await letIn(first())
+  await request(maria)
+  // She doesn't press "Leave".
+  maria.cut()
+  await letIn(second())
+  await reaches('ended')
+})
+
 it('lets no other patient of the same name in to the specialist, who sits at the same tablet', async () => {
   const { doctor, letIn, request, reaches } = await openVisit()
-  const token = await test.platform.signIn('dorian@example.com')
-  const openLink = async (title: string) => {
-    const plan = { title, room_id: room, scheduled_start: new Date().toISOString() }
-    const { body } = await test.platform.call('POST', '/api/entities/scheduled-meeting', {
-      token,
-      body: plan,
-    })
-    const [, visitInvite = ''] = body.meetingLink.split('#visitInvite=')
-    const own = { registrationDevice: 'tablet' }
-    const doorHeaders = { 'X-Halvo-Visit-Invite': visitInvite }
-    return () => test.page('Maria', { room, door: own, doorHeaders, join: { ...own, visitInvite } })
-  }
-  const [first, second] = [await openLink('First'), await openLink('Second')]
+  const [first, second] = [await planForMaria(), await planForMaria()]
   const maria = await letIn(first())
   await request(maria)
   await letIn((await claimByMail('Sam')).page)

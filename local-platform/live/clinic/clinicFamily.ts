@@ -6,6 +6,7 @@ import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { readGrant } from '../doors/admissionGrants'
 import { grantIn } from '../doors/tokenRoutes'
 import { type LivePlatform, liveOf } from '../live'
+import { followAppointments } from '../waiting-room/reviewWaitingRoom'
 import { handoffRoutes, needDoctor, refuse, type VisitRequest } from './handoffRoutes'
 import { handoffHistoryRoutes } from './historyRoutes'
 import { followVisits } from './runHandoff'
@@ -50,6 +51,7 @@ export const clinicFamily: Family = {
   routes(api, platform) {
     const live = liveOf(platform)
     followVisits(live)
+    followAppointments(live)
     visitRoutes(api, live)
     handoffRoutes(api, live)
     handoffHistoryRoutes(api, platform)

@@ -4,7 +4,7 @@ import { SPECIALIST_ACTIVE_STATUSES } from '@/lib/studio/specialistRequest'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { isSamePerson, type PersonKey } from '../people/personKey'
+import type { PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 
@@ -62,12 +62,6 @@ export function listPatients(platform: Platform, room: LiveRoom): Participant[] 
   return [...room.participants.values()].filter(
     ({ standing, person }) => !standing && person.participantId !== specialistId,
   )
-}
-
-/** Whether this participant is the request's patient, also on another page than the one the doctor has chosen. */
-export function isItsPatient({ patientId }: Handoff, { state }: LiveRoom, participantId: string): boolean {
-  const { personKeys = {} } = state ?? {}
-  return participantId === patientId || isSamePerson(personKeys[participantId], personKeys[patientId])
 }
 
 /** The patient for whom this participant was called as a specialist. Null if they were not. */

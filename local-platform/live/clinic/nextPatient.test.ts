@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { io, type Socket } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
+import { DAY_MS } from '@protocol/durations'
 import { screenShareUidFor } from '@protocol/mediaUids'
 import type { WaitingGuest } from '@protocol/room/waitingRoom'
 import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
@@ -20,9 +21,9 @@ afterEach(() =>
 )
 
 /** An appointment, with what its mail gives the patient. */
-async function planAppointment(title: string) {
+async function planAppointment(title: string, scheduled_start = new Date().toISOString()) {
   const token = await test.platform.signIn('dorian@example.com')
-  const body = { title, room_id: room, scheduled_start: new Date().toISOString() }
+  const body = { title, room_id: room, scheduled_start }
   const planned = await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
   const { hash } = new URL(planned.body.meetingLink, 'https://x.io')
   return { scheduledMeetingId: planned.body.id, invite: hash.replace('#visitInvite=', '') }
@@ -55,7 +56,7 @@ async function openConsultingHours(join: PageSettings['join'] = {}) {
     return patient
   }
   const seePatient = async (...who: Parameters<typeof admitPatient>) => (await admitPatient(...who)).enter()
-  return { doctor, admitPatient, seePatient, inviteOfSitting }
+  return { doctor, lobby, admitPatient, seePatient, inviteOfSitting }
 }
 
 const write = (page: TestPage, message: string) =>
@@ -286,6 +287,42 @@ it('completes no appointment because a doctor has opened its link, and none twic
   await doctor.ask('meeting-state:end')
   expect(await read(seen)).toMatchObject({ status: 'completed', endedAt })
   expect((await read(unseen)).status).toBe('scheduled')
+})
+
+it('tells the doctor whose appointment is on another day, and goes on expecting them then', async () => {
+  const { doctor, lobby, admitPatient } = await openConsultingHours()
+  const token = await test.platform.signIn('dorian@example.com')
+  const inDays = (days: number) => new Date(Date.now() + days * DAY_MS).toISOString()
+  const start = inDays(6)
+  const later = await planAppointment('Maria', start)
+  const path = `/api/entities/scheduled-meeting/${later.scheduledMeetingId}`
+  const readTimes = async () => {
+    const { waitingList } = await lobby.ask('get-waiting-list', { withRevision: true })
+    return waitingList.map(({ appointmentAt }: WaitingGuest) => appointmentAt)
+  }
+  const maria = await admitPatient('Maria', undefined, later.invite)
+  expect(await readTimes()).toEqual([Date.parse(start)])
+  const moved = inDays(7)
+  await test.platform.call('PUT', path, { token, body: { scheduled_start: moved } })
+  expect(await readTimes()).toEqual([Date.parse(moved)])
+  await maria.enter()
+  maria.tell('meeting-state:leave', { leftOnPurpose: true })
+  await doctor.next('meeting-state:participant-left')
+  expect((await test.platform.call('GET', path, { token })).body.status).toBe('scheduled')
+})
+
+it('tells a doctor who opens the room that a colleague sees a patient there', async () => {
+  const { seePatient } = await openConsultingHours()
+  const readAs = async (email: string) => {
+    const token = await test.platform.signIn(email)
+    const path = `/api/element/meeting-by-name?name=${room}`
+    return (await test.platform.call('GET', path, { token })).body.meeting.doctorWithPatient
+  }
+  expect(await readAs('klara@example.com')).toBeNull()
+  await seePatient('Pia')
+  expect(await readAs('klara@example.com')).toBe('Dorian')
+  expect(await readAs('dorian@example.com')).toBeNull()
+  expect(await readAs('other@example.com')).toBeUndefined()
 })
 
 it('lets nobody into the next visit because they were co-host in their own', async () => {

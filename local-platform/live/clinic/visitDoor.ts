@@ -1,4 +1,4 @@
-import { numberOf, textOf } from '@protocol/fields'
+import { listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
 import {
@@ -33,7 +33,22 @@ interface Invite {
   appointmentId?: string
   /** Of the appointment. It grows when the appointment is given to another patient. */
   linkVersion?: number
+  /** Whom it was mailed to, as `inviteeMarkOf` returns it. It ends when they are invited no more. */
+  invitee?: string
 }
+
+/** Stands for an invited address, which must not be read from a link. */
+const inviteeMarkOf = ({ seals }: Platform, email: string) => seals.fingerprint('invitee', email).slice(0, 22)
+
+/** Whether an appointment is for the holder of its link no more: it was given to another patient. */
+const isForOthers = (
+  platform: Platform,
+  session: EventRecord,
+  { linkVersion = 0, invitee }: Pick<Invite, 'linkVersion' | 'invitee'>,
+): boolean =>
+  linkVersion !== linkVersionOf(session) ||
+  (invitee !== undefined &&
+    !listOf(session.invitees).some((one) => inviteeMarkOf(platform, textOf(recordOf(one).email)) === invitee))
 
 const linkVersionOf = (session: EventRecord) => numberOf(session.linkVersion)
 
@@ -46,22 +61,28 @@ export const issueVisitInvite = (platform: Platform, { key, id, sittingId }: Liv
 
 /**
  * The end of a link that opens a clinic's room to a session's patient; empty for any other room.
+ * `email` is the address that the link is mailed to.
  */
-export function appointmentHashOf(platform: Platform, session: EventRecord): string {
+export function appointmentHashOf(platform: Platform, session: EventRecord, email?: string): string {
   const room = findRoomRecord(platform, readFirstText(session, 'room_id'))
   if (room?.kind !== 'visit') return ''
   const linkVersion = linkVersionOf(session) || undefined
-  const invite = { roomId: roomKeyOf(room), documentId: room.id, appointmentId: session.id, linkVersion }
+  const appointment = {
+    appointmentId: session.id,
+    linkVersion,
+    invitee: email && inviteeMarkOf(platform, email),
+  }
+  const invite = { roomId: roomKeyOf(room), documentId: room.id, ...appointment }
   return `#${new URLSearchParams({ visitInvite: seal(platform, invite) })}`
 }
 
 function isAppointmentOpen(
   platform: Platform,
   room: LiveRoom,
-  { appointmentId = '', linkVersion = 0 }: Invite,
+  { appointmentId = '', ...invite }: Invite,
 ): boolean {
   const session = sessionsIn(platform).get(appointmentId)
-  if (!session || !isSessionOf(platform, session, room.id) || linkVersion !== linkVersionOf(session))
+  if (!session || !isSessionOf(platform, session, room.id) || isForOthers(platform, session, invite))
     return false
   const { durationMs, series } = readSchedule(session)
   // A completed appointment opens again while the room runs. It may have been cut short, and the
@@ -77,19 +98,25 @@ function isAppointmentOpen(
   )
 }
 
+/** When an appointment begins, for the doctor who lets its patient in; undefined if it was not planned. */
+export function appointmentStartOf(platform: Platform, appointmentId = ''): number | undefined {
+  const session = sessionsIn(platform).get(appointmentId)
+  return (session && nextStartOf(session, platform.clock.now() - LATE_MS)) ?? undefined
+}
+
 /**
  * When the appointment in a patient's mail begins, or that it was cancelled, given to another
  * patient or moved to another room. Empty for an invite that a doctor has handed out.
  */
 export function describeAppointment(platform: Platform, room: LiveRoom, invite: unknown) {
-  const { appointmentId = '', linkVersion = 0 } = openInvite(platform, room, invite) ?? {}
+  const { appointmentId = '', ...opened } = openInvite(platform, room, invite) ?? {}
   const session = sessionsIn(platform).get(appointmentId)
   if (!session || session.ownerId !== room.ownerId) return {}
-  if (session.status === 'cancelled' || linkVersion !== linkVersionOf(session)) return { isCancelled: true }
+  if (session.status === 'cancelled' || isForOthers(platform, session, opened)) return { isCancelled: true }
   if (hasLeftRoom(platform, session, room.id)) return { isElsewhere: true }
   if (!isSessionOf(platform, session, room.id)) return {}
-  const startMs = nextStartOf(session, platform.clock.now() - LATE_MS)
-  return startMs === null ? {} : { planned: { scheduled_start: new Date(startMs).toISOString() } }
+  const startMs = appointmentStartOf(platform, appointmentId)
+  return startMs === undefined ? {} : { planned: { scheduled_start: new Date(startMs).toISOString() } }
 }
 
 const openInvite = ({ seals }: Platform, room: LiveRoom, invite: unknown): Invite | null => {
@@ -121,6 +148,17 @@ export const managesDoor = (
   { kind }: Room,
   { standing, runsRoom }: { standing: Standing; runsRoom: boolean },
 ): boolean => (kind === 'visit' ? standing !== null : runsRoom)
+
+/**
+ * The doctor who sees a patient now, for a colleague who is about to come in; null if nobody does, or
+ * if the caller is there.
+ */
+export function doctorWithPatient(platform: Platform, room: LiveRoom, caller: Caller | null): string | null {
+  const doctors = [...room.participants.values()].filter(({ standing }) => standing !== null)
+  const isBack = doctors.some(({ person }) => person.accountUserId === caller?.user.id)
+  const isVisit = room.state?.currentVisit !== undefined && listPatients(platform, room).length > 0
+  return (isVisit && !isBack && doctors[0]?.person.name) || null
+}
 
 /**
  * Whether the doctor has left the patient with a specialist. Without the patient, the specialist

@@ -31,6 +31,7 @@ import { whiteLabelOf } from '../../partners/agency/agencies'
 import { acceptCoHostInvite } from '../../workspace/cohosts/roomCoHosts'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { isOfClinic } from '../clinic/isForPatients'
+import { doctorWithPatient } from '../clinic/visitDoor'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
@@ -363,6 +364,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
         ...(mayReadPlan && describePlan(live, record, query)),
         ...(standing &&
           findMeetingTitle(live, record, room, { accountUserId: caller?.user.id ?? null, standing }, query)),
+        ...(standing && { doctorWithPatient: doctorWithPatient(platform, room, caller) }),
         role: standing ? ROLES[standing] : 'guest',
         authRequired,
         requirePassword: Boolean(record.requirePassword),

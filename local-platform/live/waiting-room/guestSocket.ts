@@ -5,7 +5,7 @@ import { text } from '@/lib/language/text'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import type { Caller } from '../../accounts/users/callers'
 import { holdThoseWaiting } from '../clinic/currentVisit'
-import { passVisitDoor } from '../clinic/visitDoor'
+import { appointmentStartOf, passVisitDoor } from '../clinic/visitDoor'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { hasMissedEntry } from '../doors/endedFor'
 import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../doors/entryRefusal'
@@ -288,6 +288,7 @@ function attend(
   entry.guest.odName = name
   entry.guest.requiresHostDecision = mustWait || undefined
   entry.appointmentId = appointmentId
+  entry.guest.appointmentAt = appointmentStartOf(live.platform, appointmentId)
   entry.formerSocket = payload.lobbyMove ? entry.socket : null
   entry.socket = socket
   guests.set(socket, { room, entry })

@@ -1,5 +1,6 @@
 import { shutOutFormerPatients } from '../clinic/currentVisit'
 import { listPatients } from '../clinic/handoffs'
+import { appointmentStartOf } from '../clinic/visitDoor'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { entryRefusal } from '../doors/entryRefusal'
 import type { LivePlatform } from '../live'
@@ -70,6 +71,20 @@ export function admitGuest(
   entry.socket?.emit('admission-response', entry.decision)
   room.changed()
   live.peopleChanged.emit(room)
+}
+
+/** Appointments are moved while their patients wait: the doctor reads when each one is now. */
+export function followAppointments({ platform, rooms }: LivePlatform) {
+  platform.events.on('record.updated', ({ data }) => {
+    if (data.kind !== 'scheduled-meeting') return
+    for (const waiting of rooms.all().map(waitingRoomOf))
+      for (const { guest, appointmentId } of waiting.entries.values()) {
+        const appointmentAt = appointmentStartOf(platform, appointmentId)
+        if (appointmentId !== data.id || guest.appointmentAt === appointmentAt) continue
+        guest.appointmentAt = appointmentAt
+        waiting.changed()
+      }
+  })
 }
 
 /** Whether somebody is registered for what the room holds now: they may have waited since the event before. */

@@ -2,6 +2,7 @@ import { Suspense, useEffect, useEffectEvent, useState } from 'react'
 import { BackgroundProblem } from '@/components/backgrounds/BackgroundProblem'
 import { toAccountBackground } from '@/components/backgrounds/backgroundRecords'
 import { rememberBackgroundHandoff, type RoomBackground } from '@/components/backgrounds/useRoomBackground'
+import { Alert } from '@/components/ui/Alert'
 import { wait } from '@/lib/async/wait'
 import { translate, useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
@@ -107,6 +108,13 @@ function ParticipantPrejoin(screen: PreJoinScreenProps) {
         </PreviewTile>
       </div>
       <JoinForm screen={screen} form={form} handOver={handOver}>
+        {screen.doctorWithPatient && (
+          <Alert severity="warning">
+            {t('{name} is with a patient in this room. If you join, you come into their visit.', {
+              name: screen.doctorWithPatient,
+            })}
+          </Alert>
+        )}
         <DeviceTroubles preview={preview} />
         {picture.warning && <BackgroundProblem message={picture.warning} retry={background.retry} />}
         {capture && background.notice && <BackgroundProblem message={background.notice} />}

@@ -49,6 +49,8 @@ export interface PreJoinScreenProps {
   isViewerOnly?: boolean
   isSessionLive?: boolean
   isClinicVisit?: boolean
+  /** The colleague who sees a patient in this room now. Empty if nobody does. */
+  doctorWithPatient?: string
   showRoomIdInput?: boolean
   /** A signed-in host who came without a room picks one of their own. */
   mustPickRoom?: boolean

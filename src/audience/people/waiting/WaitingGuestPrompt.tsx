@@ -6,6 +6,7 @@ import type { HostCommandResult } from '@/entry/waiting-room/host/HostCommandRes
 import { WAITING_GUEST_PROMPT_LIMIT } from '@/entry/waiting-room/host/waitingList'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
+import { AppointmentTime } from './AppointmentTime'
 
 interface PromptedGuest extends WaitingGuest {
   /** How often the guest has written. */
@@ -27,7 +28,7 @@ interface PromptRowProps extends Pick<WaitingGuestPromptProps, 'onReview'> {
 }
 
 function PromptRow({
-  guest: { odId, odName, admissionStatus, messageCount },
+  guest: { odId, odName, admissionStatus, appointmentAt, messageCount },
   index,
   admittingId,
   onAdmit,
@@ -54,10 +55,11 @@ function PromptRow({
         aria-hidden
         className="mr-1 size-2 shrink-0 rounded-full bg-success motion-safe:animate-breathe"
       />
-      <p className="line-clamp-2 min-w-0 grow text-sm wrap-anywhere">
+      <p className="line-clamp-3 min-w-0 grow text-sm wrap-anywhere">
         {isJoining
           ? t('{name} is admitted · waiting for them to join', name)
           : t('{name} is waiting to join', name)}
+        <AppointmentTime appointmentAt={appointmentAt} />
       </p>
       {messageCount > 0 && (
         <Button variant="ghost" size="sm" aria-label={labels.read} onClick={() => onReview(odId)}>

@@ -13,6 +13,7 @@ import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { focusOnMount } from '../panel/focusOnMount'
 import { IconActionButton } from '../quick-actions/IconActionButton'
+import { AppointmentTime } from './AppointmentTime'
 import { NO_DEALINGS, type WaitingGuests } from './WaitingGuests'
 
 const NO_MESSAGES: readonly WaitingRoomMessage[] = []
@@ -126,6 +127,7 @@ export function WaitingGuestRow({
             <Clock aria-hidden className="size-3 shrink-0" />
             {isJoining ? t('Admitted · waiting for them to join') : <WaitingTime since={guest.joinedAt} />}
           </p>
+          <AppointmentTime {...guest} />
         </div>
         <IconActionButton
           variant="ghost"

@@ -15,6 +15,7 @@ const FLAGS = ['isRegistered', 'isHandoffClaimant', 'requiresHostDecision'] as c
 
 const isSameWaitingEntry = (one: WaitingRoomEntry, other: WaitingRoomEntry): boolean =>
   one.admissionStatus === other.admissionStatus &&
+  one.appointmentAt === other.appointmentAt &&
   TEXTS.every((name) => (one[name] ?? '') === (other[name] ?? '')) &&
   FLAGS.every((name) => Boolean(one[name]) === Boolean(other[name]))
 

@@ -1,11 +1,13 @@
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import { INITIAL_GUEST_STATE } from '../guest/GuestConnection'
+import type { WaitingRoomGuestStatus } from '../guest/judgeAdmission'
 import { GuestWaitingRoom } from './GuestWaitingRoom'
 
 vi.mock('../guest/useWaitingRoomGuest', () => ({
-  useWaitingRoomGuest: () => ({ ...INITIAL_GUEST_STATE, status: 'waiting-for-session' }),
+  useWaitingRoomGuest: () => ({ ...INITIAL_GUEST_STATE, status: guestStatus }),
 }))
+let guestStatus: WaitingRoomGuestStatus = 'waiting-for-session'
 let user: object | null = null
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user }) }))
 
@@ -27,8 +29,14 @@ const page = (status: string, { clinicVisit = false, isGuest = false } = {}) => 
 )
 
 it('tells patients when their visit begins', () => {
-  render(page('scheduled', { clinicVisit: true }))
+  const { rerender } = render(page('scheduled', { clinicVisit: true }))
   expect(screen.getByText(/^Scheduled start: January 5/)).toBeDefined()
+  // The doctor sees others today.
+  guestStatus = 'waiting'
+  rerender(page('scheduled', { clinicVisit: true }))
+  expect(screen.getByText(/^Scheduled start: January 5/)).toBeDefined()
+  expect(screen.queryByText('You will be let in to your visit soon')).toBeNull()
+  guestStatus = 'waiting-for-session'
 })
 
 it('tells whoever waits for an event that its host has ended it', () => {

@@ -1,11 +1,14 @@
 import { Suspense, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
+import { HOUR_MS } from '@protocol/durations'
 import type { OwnerBrand } from '@/lib/branding/ownerBrand'
 import { useOwnerBrandTitle } from '@/lib/branding/ownerBrand'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { cn } from '@/lib/look/classNames'
+import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { isEventEnded, NEVER_STARTED, wasNeverStarted } from '@/public/model/event-state/eventQuestions'
-import type { EventLike } from '@/public/model/eventFields'
+import { readEventStart } from '@/public/model/event-state/readEventStart'
+import { type EventLike, toInstant } from '@/public/model/eventFields'
 import { preloadMediaEngine } from '@/realtime/media/loadMediaEngine'
 import {
   isRegistrationLinkScreen,
@@ -95,7 +98,10 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
   const isOverForGood = calm.status === 'waiting-for-session' && !clinicVisit && isEventEnded(props.event)
   const status = isOverForGood ? 'closed' : calm.status
   const startLabel = useStartLabel(props.event)
-  const notice = describeWaiting({ ...guest, status, clinicVisit, isSpecialist: !!warmHandoff })
+  const startMs = toInstant(readEventStart(props.event)) ?? 0
+  const now = useMinuteBoundaryClock().getTime()
+  const isVisitLater = clinicVisit && startMs > now + HOUR_MS
+  const notice = describeWaiting({ ...guest, status, clinicVisit, isVisitLater, isSpecialist: !!warmHandoff })
   const refusal = status === 'denied' ? registrationRefusalScreen(guest.deniedCode) : null
   if (refusal) {
     const registerHref = isRegistrationLinkScreen(refusal) ? registerPageUrl(webinarId) : ''
@@ -152,7 +158,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
               )}
               <div className="flex flex-col items-start gap-4">
                 <WaitingStatus notice={notice} />
-                {status === 'waiting-for-session' && startLabel && (
+                {(status === 'waiting-for-session' || isVisitLater) && startLabel && (
                   <p className="text-sm text-muted-foreground tabular-nums">
                     {t('Scheduled start')}: {startLabel}
                   </p>

@@ -10,6 +10,8 @@ export interface WaitingFacts {
   deniedReason: string | null
   registrationEmailsEnabled: boolean | null
   clinicVisit: boolean
+  /** The patient's appointment is hours or days away. */
+  isVisitLater: boolean
   /** A specialist who was called into another person's visit. */
   isSpecialist: boolean
 }
@@ -65,7 +67,8 @@ const BEFORE_VISIT = {
 }
 const BEFORE_OTHERS_VISIT = { ...BEFORE_VISIT, reason: text("The visit hasn't started yet") }
 
-function describeLobby({ hostOnline, clinicVisit, isSpecialist }: WaitingFacts): WaitingNotice {
+function describeLobby({ hostOnline, clinicVisit, isVisitLater, isSpecialist }: WaitingFacts): WaitingNotice {
+  if (isVisitLater) return { mood: 'waiting', ...BEFORE_VISIT }
   if (clinicVisit) {
     return {
       mood: 'waiting',

@@ -39,6 +39,7 @@ export default function StudioPrejoin({ way, entry, preload }: StudioPrejoinProp
       mustPickRoom={!room.key && user !== null}
       canUploadBackground={!!room.standing}
       isClinicVisit={entry.isVisitRoom}
+      doctorWithPatient={textOf(room.record.doctorWithPatient)}
       registrationToken={entry.registrationToken}
       webinarId={entry.webinarId}
       preload={preload}
