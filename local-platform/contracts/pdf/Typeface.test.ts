@@ -39,6 +39,24 @@ it('puts a vowel below the letter that hangs under another one', async () => {
   expect(heights.map(Math.round)).toEqual([100, 99, 94])
 })
 
+it('keeps each line of an Arabic text within its width', async () => {
+  const document = await PDFDocument.create()
+  const face = await Typeface.embed(document, 'sans')
+  const page = document.addPage()
+  const [left, width] = [10, 110]
+  const lines = face.wrap('تسعة آلاف ريال سعودي '.repeat(6), 10, width)
+  for (const [index, line] of lines.entries())
+    face.draw(page, line, { x: left, y: 500 - 20 * index, size: 10, color: rgb(0, 0, 0) })
+  const pdf = await getDocument({ data: await document.save(), verbosity: 0 }).promise
+  const { items } = await (await pdf.getPage(1)).getTextContent()
+  const words = items.flatMap((item) => ('str' in item && item.str.trim() ? item : []))
+  expect(words.length).toBeGreaterThan(3)
+  for (const word of words) {
+    expect(word.transform[4]).toBe(left)
+    expect(word.width).toBeLessThanOrEqual(width)
+  }
+})
+
 it('breaks lines of Thai between words, and Hindi never within a syllable', async () => {
   const document = await PDFDocument.create()
   const names = ['ยอมรับเงื่อนไขทั้งหมด', 'क्ष्म्य'.repeat(9)]

@@ -145,7 +145,7 @@ export class Typeface {
   /** Draws a line, each of its parts in its own direction. */
   draw(page: PDFPage, line: Line, look: TextLook) {
     let { x } = look
-    const stretches = this.#stretchesOf(line.paragraph.seen(line.start, line.end))
+    const stretches = this.#stretchesOf(line.paragraph.seen(line.start, endOfWords(line)))
     if (line.isCut) stretches.push({ text: '…', font: this.#own })
     for (const [index, { text, font }] of stretches.entries()) {
       font.draw(page, text, { ...look, x })
@@ -194,8 +194,9 @@ export class Typeface {
   #widthOf(text: string, size: number): number {
     const known = this.#widths.get(text)
     if (known !== undefined) return known * size
-    const letters = Array.from(text, (letter) => ({ letter, level: 0 }))
-    const width = this.#stretchesOf(letters).reduce((sum, one) => sum + one.font.widthOf(one.text), 0)
+    // As it is drawn, because Arabic letters are as wide as their neighbors let them be.
+    const stretches = this.#stretchesOf(new Paragraph(text).seen())
+    const width = stretches.reduce((sum, one) => sum + one.font.widthOf(one.text), 0)
     this.#widths.set(text, width)
     return width * size
   }
@@ -229,6 +230,10 @@ export class Typeface {
     })
   }
 }
+
+/** A space at the end of a line is no part of it: after Arabic words, it would stand to their left. */
+const endOfWords = ({ paragraph, start, end }: Line) =>
+  start + 1 + paragraph.letters.slice(start, end).findLastIndex((letter) => asWritten(letter) !== ' ')
 
 /** Scripts that have spaces between sentences, not between words. */
 const WITHOUT_SPACES = /[\p{Script=Thai}\p{Script=Lao}\p{Script=Khmer}]/u
