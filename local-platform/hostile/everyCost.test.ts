@@ -232,6 +232,25 @@ it.each(CRAFTED_REQUESTS)('no crafted request of a host costs much: %s %s', asyn
   expect(await weigh(`${method} ${url}`, send, 1)).toEqual([])
 })
 
+const manyNamed = (mark: string) => Array.from({ length: 10_000 }, (_, index) => `${mark}${index}`)
+
+/** When these were edited, each item was once compared with all others. */
+const LONG_ELEMENTS: [type: string, dataOf: (mark: string) => AnyRecord][] = [
+  ['poll', (mark) => ({ question: mark, options: manyNamed(mark) })],
+  ['stream_overlays', (mark) => ({ overlays: manyNamed(mark).map((id) => ({ id })) })],
+]
+
+it.each(LONG_ELEMENTS)('no edited element of a host costs much: %s', async (type, dataOf) => {
+  const hana = await test.host().enter()
+  const show = async () => {
+    for (const mark of ['a', 'b']) {
+      const element = { id: 'long', type, name: 'Long', data: dataOf(mark) }
+      expect(await hana.ask('meeting-state:element-add', { element })).toMatchObject({ ok: true })
+    }
+  }
+  expect(await weigh(type, show, 2)).toEqual([])
+})
+
 it('the notes of a meeting cost little, whatever its guests send as their words', async () => {
   const lines = Array.from({ length: 100 }, () => ({ text: `a${','.repeat(9_999)}`, speakerName: 'Gus' }))
   expect(await weigh('Writing notes', async () => writeNotes(lines), 1)).toEqual([])

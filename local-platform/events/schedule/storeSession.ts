@@ -242,8 +242,8 @@ const invitedAddresses = ({ invitees }: AnyRecord) =>
  * to the same visit.
  */
 function endFormerLinks(platform: Platform, before: EventRecord, after: AnyRecord): AnyRecord {
-  const former = invitedAddresses(before)
-  const isForAnother = former.length > 0 && !invitedAddresses(after).some((email) => former.includes(email))
+  const former = new Set(invitedAddresses(before))
+  const isForAnother = former.size > 0 && !invitedAddresses(after).some((email) => former.has(email))
   return isForAnother && isVisit(platform, before) ? { linkVersion: numberOf(before.linkVersion) + 1 } : {}
 }
 

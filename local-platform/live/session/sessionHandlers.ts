@@ -127,7 +127,8 @@ export const sessionHandlers: Handlers = {
   'meeting-state:brand-kit-update': ({ brandKit, changedFields }, caller) => {
     needManager(caller)
     const sent = recordOf(brandKit)
-    const changes = Object.entries(sent).filter(([name]) => listOf(changedFields).includes(name))
+    const changed = new Set(listOf(changedFields))
+    const changes = Object.entries(sent).filter(([name]) => changed.has(name))
     const amended = { ...sent, ...caller.state.brandKit, ...Object.fromEntries(changes) }
     const kit = needSize(changedFields ? amended : sent, LARGEST_RECORD)
     caller.state.brandKit = kit

@@ -54,10 +54,10 @@ export function datedOverlays(
   sent: StageElement,
   now: number,
 ): StageElement {
-  const known = overlaysIn(shown)
+  const known = new Map(overlaysIn(shown).map((overlay) => [overlay.id, overlay]))
   const overlays = overlaysIn(sent).map(({ _since, ...overlay }) => {
-    const before = known.find((one) => isDeepStrictEqual({ ...one, _since }, { ...overlay, _since }))
-    return { ...overlay, _since: before?._since ?? now }
+    const { _since: before, ...same } = known.get(overlay.id) ?? {}
+    return { ...overlay, _since: (isDeepStrictEqual(same, overlay) && before) || now }
   })
   return { ...sent, data: { ...sent.data, overlays } }
 }

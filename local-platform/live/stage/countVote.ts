@@ -1,6 +1,6 @@
 import { listOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
-import { findAnswer, pollAnswerTexts } from '@/elements/records/poll'
+import { followAnswers, pollAnswerTexts } from '@/elements/records/poll'
 import type { Platform } from '../../platform'
 
 const MAX_STARS = 10
@@ -49,10 +49,10 @@ function isVote({ type, data }: StageElement, chosen: unknown): chosen is number
 
 /** The places of the chosen answers, also if the host has changed their order while the vote was on its way. */
 export function findChosen({ data }: StageElement, chosen: unknown, optionTexts: unknown): unknown {
-  const texts = pollAnswerTexts(data)
+  const placeOf = followAnswers(pollAnswerTexts(data))
   const chosenTexts = listOf(optionTexts)
   return Array.isArray(chosen)
-    ? chosen.map((place: number, index) => findAnswer(texts, { place, text: textOf(chosenTexts[index]) }))
+    ? chosen.map((place: number, index) => placeOf({ place, text: textOf(chosenTexts[index]) }))
     : chosen
 }
 

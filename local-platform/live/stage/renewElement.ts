@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
-import { isNextQuestion, keepOptionVotes, moveChosen } from '@/elements/records/designed/keepOptionVotes'
+import { followChosen, isNextQuestion, keepOptionVotes } from '@/elements/records/designed/keepOptionVotes'
 import { carryVideoRuntime } from '@/realtime/room/records/elements/liveElements'
 
 /** What only the room writes into an element's data. */
@@ -33,10 +33,8 @@ function carryVotes(shown: Data, incoming: Data): Data {
   if (!Array.isArray(incoming.options)) return {}
   const options = keepOptionVotes(shown.options, incoming.options)
   if (!Array.isArray(shown.votes)) return { options }
-  const votes = shown.votes.map(recordOf).map((vote) => {
-    const answers = moveChosen(shown.options, options, vote.answers)
-    return { ...vote, answers }
-  })
+  const move = followChosen(shown.options, options)
+  const votes = shown.votes.map(recordOf).map((vote) => ({ ...vote, answers: move(vote.answers) }))
   return { options, votes }
 }
 

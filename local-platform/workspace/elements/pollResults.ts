@@ -1,7 +1,7 @@
 import { cutText, recordOf, textOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { isNextQuestion } from '@/elements/records/designed/keepOptionVotes'
-import { findAnswer, POLL_OPTION_COUNT, pollAnswerTexts } from '@/elements/records/poll'
+import { followAnswers, POLL_OPTION_COUNT, pollAnswerTexts } from '@/elements/records/poll'
 import type { Caller } from '../../accounts/users/callers'
 import { oneOf } from '../../ground/storage/conditions'
 import { recordKind, type Stored } from '../../ground/storage/records'
@@ -84,11 +84,13 @@ export function summarizePoll(
   { id: pollId, ownerId, data = {} }: Stored<ElementRecord>,
 ) {
   const votes = listVotes(platform, caller, { pollId, ownerId })
-  const counted = votes.filter(({ asked }) => !asked || !isNextQuestion(asked, askedIn(data)))
+  const askedNow = askedIn(data)
+  const counted = votes.filter(({ asked }) => !asked || !isNextQuestion(asked, askedNow))
   const texts = pollAnswerTexts(data)
+  const placeOf = followAnswers(texts)
   const options = texts.map((text) => ({ text, votes: 0 }))
   for (const choice of counted.flatMap(({ choices }) => choices)) {
-    const option = options[findAnswer(texts, choice)]
+    const option = options[placeOf(choice)]
     if (option) option.votes += 1
   }
   const sessions = [...new Set(votes.map(({ sessionId }) => sessionId))]

@@ -129,13 +129,15 @@ export function pollAnswerTexts({ poll_type: kind, options, rating_settings: rat
   return Array.from({ length: stars }, (_, index) => (index === 0 ? '1 Star' : `${index + 1} Stars`))
 }
 
-/** Where a chosen answer stands now. Another order may have moved it; one whose words have changed keeps its place. */
-export function findAnswer(
-  texts: readonly string[],
-  { place, text }: { place: number; text: string },
-): number {
-  const moved = text ? texts.indexOf(text) : -1
-  return texts[place] === text || moved < 0 ? place : moved
+/**
+ * Returns a function that says where a chosen answer stands now. Another order may have moved it; one
+ * whose words have changed keeps its place.
+ */
+export function followAnswers(texts: readonly string[]) {
+  const places = new Map<string, number>()
+  for (const [place, text] of texts.entries()) if (text && !places.has(text)) places.set(text, place)
+  return ({ place, text }: { place: number; text: string }): number =>
+    texts[place] === text ? place : (places.get(text) ?? place)
 }
 
 /** A vote in a poll. */

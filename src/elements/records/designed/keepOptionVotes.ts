@@ -7,11 +7,19 @@ const labelOf = (option: unknown) => (isRecord(option) ? option.text : option)
  * option is taken twice; a new one has -1.
  */
 function earlierOptionPlaces(before: unknown, edited: unknown): number[] {
-  const free = new Map(listOf(before).map((option, index) => [index, labelOf(option)]))
-  const take = (place = -1) => (free.delete(place) ? place : -1)
-  return listOf(edited)
-    .map((option) => take([...free].find(([, label]) => label === labelOf(option))?.[0]))
-    .map((place, ownPlace) => (place >= 0 ? place : take(ownPlace)))
+  const earlier = listOf(before)
+  /** The last of the free places with the same text comes first. */
+  const placesOf = new Map<unknown, number[]>()
+  for (let place = earlier.length - 1; place >= 0; place -= 1) {
+    const label = labelOf(earlier[place])
+    const places = placesOf.get(label)
+    if (places) places.push(place)
+    else placesOf.set(label, [place])
+  }
+  const byText = listOf(edited).map((option) => placesOf.get(labelOf(option))?.pop() ?? -1)
+  const taken = new Set(byText)
+  const isFree = (place: number) => place < earlier.length && !taken.has(place)
+  return byText.map((place, ownPlace) => (place < 0 && isFree(ownPlace) ? ownPlace : place))
 }
 
 /** The options of an edited poll with the votes they had, so that correcting a typo loses none. */
@@ -25,12 +33,12 @@ export function keepOptionVotes<Option>(before: unknown, edited: readonly Option
   })
 }
 
-/** Where the chosen options of a vote stand after the edit. */
-export function moveChosen(before: unknown, edited: unknown, chosen: unknown): number[] {
-  const places = earlierOptionPlaces(before, edited)
-  return listOf(chosen)
-    .map((place) => places.findIndex((earlier) => earlier === place))
-    .filter((place) => place >= 0)
+/** Returns a function that says where the chosen options of a vote stand after the edit. */
+export function followChosen(before: unknown, edited: unknown): (chosen: unknown) => number[] {
+  const newPlaces = new Map<unknown, number>()
+  for (const [place, earlier] of earlierOptionPlaces(before, edited).entries())
+    if (earlier >= 0) newPlaces.set(earlier, place)
+  return (chosen) => listOf(chosen).flatMap((place) => newPlaces.get(place) ?? [])
 }
 
 /** Whether an edit makes it the next question: the question and all answers are different. */
@@ -39,5 +47,6 @@ export function isNextQuestion(before: AnyRecord, edited: AnyRecord): boolean {
     listOf(options).map(labelOf).filter(Boolean),
   )
   const isOther = before.question !== edited.question && labels!.length > 0 && earlier!.length > 0
-  return isOther && !labels!.some((label) => earlier!.includes(label))
+  const known = new Set(earlier)
+  return isOther && !labels!.some((label) => known.has(label))
 }
