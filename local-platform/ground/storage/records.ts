@@ -214,20 +214,24 @@ export class Records extends Transactions {
 
   /**
    * The keys of the files to which an account's records refer, leaving out one kind of record. Reads
-   * a few records after a place, and returns the place of the last one, or null if there are no more.
-   * A record that is changed comes again.
+   * a few records after a place, or one large one, and returns the place of the last one, or null if
+   * there are no more. A record that is changed comes again.
    */
-  readFileKeys(ownerId: string, except: RecordKind<unknown>, place: number) {
-    const sql = `SELECT rowid AS place, body FROM records INDEXED BY records_with_files
+  readFileKeys(ownerId: string, except: RecordKind<unknown>, after: number) {
+    const sql = `SELECT rowid AS place, ${WEIGHT_SQL} AS weight FROM records INDEXED BY records_with_files
       WHERE owner_id = ? AND rowid > ? AND instr(body, '/api/files/') AND kind <> ? ORDER BY rowid LIMIT ?`
-    const rows = this.#sql.rows<{ place: number; body: string }>(sql, [
-      ownerId,
-      place,
-      except.name,
-      READ_AT_ONCE,
-    ])
-    const keys = rows.flatMap(({ body }) => Array.from(body.matchAll(FILE_ADDRESS), ([, key = '']) => key))
-    return { keys: new Set(keys), lastPlace: rows.at(-1)?.place ?? null }
+    const values = [ownerId, after, except.name, READ_AT_ONCE]
+    const keys = new Set<string>()
+    let lastPlace: number | null = null
+    let read = 0
+    for (const { place, weight } of this.#sql.rows<{ place: number; weight: number }>(sql, values)) {
+      if (read > 0 && read + weight > BYTES_IN_A_PIECE) break
+      const [row] = this.#sql.rows<{ body: string }>('SELECT body FROM records WHERE rowid = ?', [place])
+      for (const [, key = ''] of row?.body.matchAll(FILE_ADDRESS) ?? []) keys.add(key)
+      lastPlace = place
+      read += weight
+    }
+    return { keys, lastPlace }
   }
 
   removeAll() {

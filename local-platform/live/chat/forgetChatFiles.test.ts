@@ -56,7 +56,9 @@ it('keeps nobody waiting while a host with many records clears a chat full of fi
   const { records } = test.platform
   const { ownerId } = records.of(ROOMS).find({ roomPermalink: 'demo' })!
   const note = `${'Words and more. '.repeat(600)} See ${sent[0]}.`
+  const addresses = Array.from({ length: 50_000 }, (_, index) => `/api/files/${index}`).join(' ')
   records.transaction(() => {
+    for (let count = 0; count < 5; count += 1) records.of(LEADS).create({ ownerId, note: addresses } as never)
     for (let count = 0; count < 5_000; count += 1) records.of(LEADS).create({ ownerId, note } as never)
   })
   const before = process.cpuUsage()

@@ -38,10 +38,9 @@ export function finishRemovals(platform: Platform): void {
   handleInRounds(due, REMOVAL, (removal) => {
     const { ownerId, removalId, place } = removal
     const { keys, lastPlace } = records.readFileKeys(ownerId, FILES, place)
-    for (const key of keys) {
-      const file = files.find({ key })
-      if (file?.removalId === removalId) files.update(file.id, { removalId: undefined })
-    }
+    // A single record may name a hundred thousand keys, and these files are few.
+    for (const { id, key } of keys.size > 0 ? files.list({ removalId }) : [])
+      if (keys.has(key)) files.update(id, { removalId: undefined })
     if (lastPlace !== null) return { ...removal, place: lastPlace }
     const unshown = files.list({ removalId, isGoing: null }, { limit: REMOVED_AT_ONCE })
     for (const file of unshown) removeFile(platform, file)
