@@ -33,6 +33,11 @@ it('takes only what was stored as a draft for one, and a record without a status
 it.each([
   ['a day early, and is over', { started_at: at(-2), ended_at: at(-1) }, at(-2)],
   ['a day early, and runs', { started_at: at(-2), status: 'live' }, at(22)],
+  [
+    'just before its time, and is over',
+    { scheduled_start: at(0.5), started_at: at(-0.2), ended_at: at(-0.1) },
+    at(-0.2),
+  ],
   ['at its time', { scheduled_start: at(-2), started_at: at(-2.1), ended_at: at(-1) }, at(-2)],
   ['never, but was marked as over', { status: 'completed' }, at(22)],
 ])('names the day of an event that was held %s', (_, event, day) => {

@@ -15,5 +15,9 @@ export function heldStartOf(event: EventLike, now = serverNow()): number | null 
   const startedAt = firstInstant(fields, 'started_at', 'startedAt')
   if (startedAt === null || normalizeEventStatus(event, now) !== 'ended') return null
   const planned = firstInstant(fields, 'scheduled_start', 'scheduledStartTime', 'scheduledStart')
-  return planned !== null && Math.abs(startedAt - planned) <= AT_ITS_TIME_MS ? null : startedAt
+  if (planned === null) return startedAt
+  const endedAt = firstInstant(fields, 'ended_at', 'endedAt')
+  const wasOverBefore = endedAt !== null && endedAt < planned
+  const wasAtItsTime = !wasOverBefore && Math.abs(startedAt - planned) <= AT_ITS_TIME_MS
+  return wasAtItsTime ? null : startedAt
 }
