@@ -175,18 +175,30 @@ function listMeant(live: LivePlatform, record: Stored<Room>, query: Fields): Eve
 const isOpen = ({ status, recurringEvent }: EventRecord) =>
   status !== 'draft' && (status !== 'completed' || recurringEvent === true)
 
+/** The event that a room holds. A planned webinar has not begun while the guests of the call before are there. */
+function heldEventOf({ platform }: LivePlatform, { state }: LiveRoom): string | null {
+  const isPlannedAsMeeting = (plannedKindOf(platform, state?.eventId ?? null) ?? 'meeting') === 'meeting'
+  const hasBegun = state?.sessionType !== 'meeting' || isPlannedAsMeeting
+  return hasBegun ? (state?.eventId ?? null) : null
+}
+
 /**
  * The event that a guest's link was made for, if it is about to begin and is not the running one.
- * Its guests must not join the audience of that.
+ * Its guests must not join the audience of that. Before an empty room, the audience of a webinar or
+ * live stream waits for it at any time: in the waiting room of meetings, a host would have to let
+ * them in.
  */
-function findOwnEvent(live: LivePlatform, record: Stored<Room>, heldId: string | null, query: Fields) {
+function findOwnEvent(live: LivePlatform, record: Stored<Room>, room: LiveRoom, query: Fields) {
   const now = live.platform.clock.now()
   const meant = listMeant(live, record, query)
+  const heldId = heldEventOf(live, room)
   // The running event may take longer, and have the same title as the next. Then the guest belongs
   // to it.
   if (meant.some(({ id }) => id === heldId)) return undefined
   const open = meant.filter((session) => isOpen(session) && session.status !== 'cancelled')
-  return open.find((session) => isDue(session, now))
+  const isAwaited = (session: EventRecord) =>
+    room.state === null && nounOf(session) !== 'meeting' && (nextStartOf(session, now) ?? 0) > now
+  return open.find((session) => isDue(session, now)) ?? open.find(isAwaited)
 }
 
 /**
@@ -196,12 +208,7 @@ function findOwnEvent(live: LivePlatform, record: Stored<Room>, heldId: string |
 function leadAudienceOn(live: LivePlatform, record: Stored<Room>, room: LiveRoom, query: Fields) {
   const { platform } = live
   const { key, state } = room
-  // A planned webinar has not begun while the guests of the call before are there. Until then, the
-  // session is a meeting.
-  const isPlannedAsMeeting = (plannedKindOf(platform, state?.eventId ?? null) ?? 'meeting') === 'meeting'
-  const hasBegun = state?.sessionType !== 'meeting' || isPlannedAsMeeting
-  const heldId = hasBegun ? (state?.eventId ?? null) : null
-  const own = findOwnEvent(live, record, heldId, query)
+  const own = findOwnEvent(live, record, room, query)
   // The event's hosts may be in a call before it. Its audience must not join that, or the event
   // could not start.
   if (own && nounOf(own) !== 'meeting')

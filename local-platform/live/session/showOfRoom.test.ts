@@ -229,6 +229,19 @@ it.each([
   expect(await look('Show'), 'a guest of the call before is still there').toMatchObject({ webinarId: id })
 })
 
+it('leads people who come long before an open live stream to where its audience waits', async () => {
+  const { platform, host } = test
+  const id = await planShow({
+    session_type: 'live_stream',
+    scheduled_start: new Date(Date.now() + 90 * MINUTE_MS),
+  })
+  const look = async () =>
+    (await platform.call('GET', '/api/element/meeting-by-name?name=demo&eventName=Show')).body.forward
+  expect(await look()).toMatchObject({ webinarId: id, onNow: false })
+  await host().enter()
+  expect(await look(), 'they may mean the host who is there').toBeUndefined()
+})
+
 it.each([
   ['open', false],
   ['closed', true],
