@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { isContractLinkOpen } from '@protocol/contracts/expiry'
-import type { ContractExpiry } from '@protocol/contracts/records'
 import { Alert } from '@/components/ui/Alert'
 import { TextField } from '@/components/ui/TextField'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
@@ -10,7 +9,7 @@ import { ContractLinkExpiryPicker } from '../../pickers/ContractLinkExpiryPicker
 import { DoneLine, RequestDialog } from '../dialogParts'
 import type { SentCopy } from '../sentCopy'
 import { useDialogRequest } from '../useDialogRequest'
-import { createLinkRenewal, type RenewalRow, renewalRowsOf } from './linkRenewal'
+import { createLinkRenewal, deadlineOf, type RenewalRow, renewalRowsOf } from './linkRenewal'
 
 const isReady = ({ isEditable, email }: RenewalRow) => !isEditable || isValidContractEmail(email.trim())
 
@@ -83,7 +82,7 @@ export function ContractLinkRenewDialog(props: ContractLinkRenewDialogProps) {
   const t = useTranslation()
   const [renew] = useState(() => createLinkRenewal(api, copies))
   const [rows, setRows] = useState(() => renewalRowsOf(copies))
-  const [expiresAt, setExpiresAt] = useState<ContractExpiry>(null)
+  const [expiresAt, setExpiresAt] = useState(() => deadlineOf(copies))
   const request = useDialogRequest<{ skipped: number }>(
     text('Send not confirmed. Retry the same settings safely.'),
   )

@@ -1,5 +1,7 @@
+import { isContractLinkOpen } from '@protocol/contracts/expiry'
 import type { ContractExpiry } from '@protocol/contracts/records'
 import { createRequestKeys } from '@/lib/api/requestKeys'
+import { serverNow } from '@/lib/time/serverNow'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import { contractErrorCode } from '../../core/client/errors'
 import { isSignerRole } from '../../core/document/roles'
@@ -33,6 +35,15 @@ export function renewalRowsOf(copies: readonly SentCopy[]): RenewalRow[] {
     }
   }
   return [...rows.values()]
+}
+
+/**
+ * The deadline of these copies, which a reminder or a mended address must not remove. Null once it
+ * has passed, or where the copies have different ones.
+ */
+export function deadlineOf(copies: readonly SentCopy[]): ContractExpiry {
+  const [deadline = null, ...others] = new Set(copies.map(({ expiresAt }) => expiresAt))
+  return others.length === 0 && isContractLinkOpen(deadline, serverNow()) ? deadline : null
 }
 
 const COPY_CHANGED_CODES = [

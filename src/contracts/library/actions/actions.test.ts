@@ -1,7 +1,7 @@
 import { unzipSync } from 'fflate'
 import { describe, expect, it, vi } from 'vitest'
 import type { ContractCopy } from '@protocol/contracts/records'
-import { createLinkRenewal, renewalRowsOf } from '../../copies/renewal/linkRenewal'
+import { createLinkRenewal, deadlineOf, renewalRowsOf } from '../../copies/renewal/linkRenewal'
 import { createContractManagerApi } from '../../core/api/createContractManagerApi'
 import { contractsError } from '../../core/client/errors'
 import { sampleCopy, sampleSigner } from '../testing/sampleCopy'
@@ -62,6 +62,15 @@ it('renews a group: a shared witness once, changed copies left out, the rest aft
   expect(renewCopyLink.mock.calls.map(([id]) => id as string)).toEqual(['a', 'b', 'c', 'c'])
   expect(new Set(keysOf(renewCopyLink)).size).toBe(3)
   expect(renewCopyLink.mock.lastCall?.[1].recipients).toContainEqual({ roleId: 'witness', email: 'new@x.io' })
+})
+
+it('keeps the deadline of copies whose links are renewed, unless it has passed', () => {
+  const copiesUntil = (...times: (string | null)[]) =>
+    times.map((expiresAt, index) => sampleCopy(String(index), { expiresAt }))
+  const [open, passed] = ['2100-01-01T00:00:00Z', '2001-01-01T00:00:00Z']
+  expect(deadlineOf(copiesUntil(open, open))).toBe(open)
+  expect(deadlineOf(copiesUntil(open, null))).toBeNull()
+  expect(deadlineOf(copiesUntil(passed))).toBeNull()
 })
 
 describe('downloads', () => {
