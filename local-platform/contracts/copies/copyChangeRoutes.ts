@@ -11,6 +11,7 @@ import type { Platform } from '../../platform'
 import { COPY_EDIT, isSoundContract } from '../library/readTemplate'
 import { readSent, refuseUnless } from '../refusals'
 import { keyedByManager, LARGE_JSON, needContractManager, once, pageOf, paramOf } from '../requests'
+import { keepSessions } from '../signing/emailCodes'
 import { signerLinkOf } from '../signing/signerLinks'
 import { changeCopy, inviteParties, logCopyActivity, needCopy } from './changeCopy'
 import { applyCopyEvent, hasSigned, needOpen, partiesInTurn, copyStatusOf, whyCannotDelete } from './copyLife'
@@ -71,8 +72,9 @@ const keyedActions = (platform: Platform): Record<string, Action> => ({
     )
     countNewSigners(platform, copy, recipients)
     const renewal = { revision, linkGeneration: tokenGeneration, expiresAt, addresses: recipients }
-    const { linkGeneration } = changeCopy(platform, copy.id, { type: 'renew', ...renewal })
-    return { revision, linkGeneration, expiresAt }
+    const renewed = changeCopy(platform, copy.id, { type: 'renew', ...renewal })
+    keepSessions(platform, copy, renewed)
+    return { revision, linkGeneration: renewed.linkGeneration, expiresAt }
   },
 
   resend(copy, request) {

@@ -7,7 +7,9 @@ import { digestOf, newSixDigits } from '../../ground/oneTimeSecrets'
 import { within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { hasSigned } from '../copies/copyLife'
 import { mailAsSender } from '../copies/copyMails'
+import type { StoredCopy } from '../copies/copyRecord'
 import { refusal, refuseUnless } from '../refusals'
 import type { SignerLink } from './signerLinks'
 
@@ -41,7 +43,7 @@ const WRONG_TRIES = recordKind<{ mailbox: string }>('contract-wrong-code', [
  * The key of a link's guard. Somebody who has signed keeps their link and its sessions when the
  * others get new ones.
  */
-function nameOf({ copy, party: { roleId } }: SignerLink): string {
+function nameOf({ copy, party: { roleId } }: Pick<SignerLink, 'copy' | 'party'>): string {
   const signature = copy.signatures.find((one) => one.roleId === roleId)
   return `${copy.id} ${roleId} ${signature?.linkGeneration ?? copy.linkGeneration}`
 }
@@ -138,4 +140,18 @@ export function verifyCode(platform: Platform, link: SignerLink, code: string) {
 export function hasSession({ records, clock }: Platform, link: SignerLink, session: string): boolean {
   const sessions = records.of(GUARDS).find({ link: nameOf(link) })?.sessions ?? []
   return sessions.some(({ digest, expiresAt }) => digest === digestOf(session) && expiresAt > clock.now())
+}
+
+/**
+ * Keeps the sessions of unsigned parties when their links are renewed, as with a reminder to all of
+ * them. One may be signing in that moment, and has proved the address to which the new link goes.
+ */
+export function keepSessions({ records }: Platform, before: StoredCopy, after: StoredCopy) {
+  const guards = records.of(GUARDS)
+  for (const [index, party] of after.parties.entries()) {
+    const guard = guards.find({ link: nameOf({ copy: before, party }) })
+    if (!guard || hasSigned(after, party.roleId) || before.parties[index]?.email !== party.email) continue
+    const { ownerId, sessions } = guard
+    guards.create({ ownerId, link: nameOf({ copy: after, party }), code: null, codeSentAt: 0, sessions })
+  }
 }

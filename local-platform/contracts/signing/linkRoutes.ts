@@ -38,9 +38,11 @@ export function linkRoutes(api: FastifyInstance, platform: Platform) {
   }
 
   recipientRoutes(api, platform, PATH, (request) => {
-    const link = needCurrentLink(request)
-    const session = headerOf(request, 'x-contract-signer-session')
-    refuseUnless(hasSession(platform, link, session), 'code_verification_required')
+    const link = readLink(request)
+    const isVerified = hasSession(platform, link, headerOf(request, 'x-contract-signer-session'))
+    const goesOn = isVerified && link.fault === 'signer_link_changed'
+    if (link.fault && !goesOn) throw refusal(link.fault)
+    refuseUnless(isVerified, 'code_verification_required')
     return { copy: link.copy, party: link.party, road: 'link' }
   })
 

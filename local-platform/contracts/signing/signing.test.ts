@@ -5,6 +5,7 @@ import { PNG } from 'pngjs'
 import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from 'vitest'
 import type { ContractCommand, ContractSignValue } from '@protocol/contracts/records'
 import { MINUTE_MS } from '@protocol/durations'
+import { contractErrorCode } from '@/contracts/core/client/errors'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import * as apart from '../../ground/apart/runApart'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
@@ -210,6 +211,30 @@ it("opens the document only with the link's own code, and locks out people who g
   expect(await codeOf(recipient.getRecipientView(copyId, opened))).toBe('passed')
   await moveClock(140 * MINUTE_MS)
   expect(await codeOf(recipient.getRecipientView(copyId, opened))).toBe('code_verification_required')
+})
+
+it.each([
+  ['to the same address', '', 'partially_signed'],
+  ['to another address', 'new.', 'signer_link_changed'],
+])('tells somebody who signs while their link is renewed %s: %s%s', async (_, prefix, outcome) => {
+  const { recipient, manager, sender } = host
+  const {
+    copyId,
+    template,
+    signers: [{ roleId, name, email, ...signer }],
+  } = await sendTestContract(sender)
+  const link = await openTestLink(platform.origin, { ...signer, copyId, email })
+  const recipients = [{ roleId, email: prefix + email }]
+  await manager.renewCopyLink(
+    copyId,
+    { revision: 1, tokenGeneration: 1, expiresAt: null, recipients },
+    freshKey(),
+  )
+  const command = signCommand(sampleSignValue(template.fields, roleId, name, email))
+  const answer = await recipient
+    .submitCommand(copyId, command, link)
+    .then(({ status }) => status, contractErrorCode)
+  expect(answer).toBe(outcome)
 })
 
 it("gives a host who guesses a signer's code no further tries by new links, however the address is written", async () => {
