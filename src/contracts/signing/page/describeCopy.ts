@@ -48,7 +48,8 @@ export function describeStatus({ view, isSigned, isLive }: CopyFacts, t: Transla
   }
   if (isSigned) {
     const names = namesOfOthers(view, false)
-    const detail = names ? t('Waiting for {names}.', { names }) : t('Finishing up…')
+    const waiting = names ? t('Waiting for {names}.', { names }) : t('Finishing up…')
+    const detail = view.status === 'expired' ? t('This contract has expired.') : waiting
     return { tone: 'done', title: t('You signed'), detail }
   }
   if (view.status === 'expired')
@@ -73,6 +74,10 @@ export function describeOwnFields(view: ContractRecipientView, t: Translate): st
 
 /** What happens next for somebody who has signed, for the translator. */
 export function describeOutcome({ view, isLive }: CopyFacts): string {
+  if (view.status === 'expired')
+    return text(
+      'This contract expired before everyone had signed. The sender can send the others a new link.',
+    )
   if (view.status !== 'completed')
     return text('A signed copy will be emailed to you once everyone has signed.')
   if (isFinalReady(view))

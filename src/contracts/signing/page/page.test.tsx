@@ -3,6 +3,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import { FIRST_STATE, type SigningState } from '../session/signingState'
 import { viewOf } from '../testing/fakeSigning'
 import { brandPalette } from './brandPalette'
+import { describeOutcome, describeStatus } from './describeCopy'
 import { parseSignerRedirect, useSignerRedirect } from './signerRedirect'
 
 afterEach(() => {
@@ -36,6 +37,15 @@ it.each([
   if (closes) rerender({ ...state, content: { at: 'closed' } })
   vi.advanceTimersByTime(200)
   expect(navigate).toHaveBeenCalledTimes(navigations)
+})
+
+it('lets nobody who has signed wait for others who no longer can', () => {
+  const facts = { view: viewOf({ status: 'expired' }), isSigned: true, isLive: false }
+  const { detail } = describeStatus(facts, (sentence) => sentence)
+  expect([detail, describeOutcome(facts)]).toEqual([
+    'This contract has expired.',
+    expect.stringContaining('expired before everyone had signed'),
+  ])
 })
 
 it.each([
