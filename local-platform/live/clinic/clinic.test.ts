@@ -607,11 +607,11 @@ it('makes a recording for each patient whom the doctor sees while it runs, with 
   browsers[0]?.captures(1)
   await talk(quinn)
   await leave(quinn)
-  const rosa = await letIn(invited('Rosa'))
-  expect((await rosa.snapshot()).body.snapshot.recording).toMatchObject({ sid, recordingStatus: 'paused' })
+  const maria = await letIn((await planForMaria())())
+  expect((await maria.snapshot()).body.snapshot.recording).toMatchObject({ sid, recordingStatus: 'paused' })
   expect(await record('resume')).toEqual({ success: true })
   browsers[0]?.captures(1)
-  await talk(rosa)
+  await talk(maria)
   expect(await record('stop', { sid })).toMatchObject({ captureStopped: true })
 
   const saved = await vi.waitUntil(() => {
@@ -632,7 +632,7 @@ it('makes a recording for each patient whom the doctor sees while it runs, with 
   ).toEqual([
     ['Peter’s check-up', ['Dorian', 'Peter', 'Petra, who came with Peter'], 3, Array(2).fill('I am Peter')],
     ['Consultation 1', ['Dorian', 'Paul'], 2, Array(2).fill('I am Paul')],
-    ['Consultation 1', ['Dorian', 'Rosa'], 1, Array(2).fill('I am Rosa')],
+    ['Check-up', ['Dorian', 'Maria'], 1, Array(2).fill('I am Maria')],
   ])
 })
 

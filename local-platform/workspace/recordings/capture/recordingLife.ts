@@ -3,7 +3,8 @@ import { extname } from 'node:path'
 import { isRecord, textOf } from '@protocol/fields'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { TEAM_MEMBERS } from '../../../accounts/users/users'
-import { sessionsIn } from '../../../events/eventRecords'
+import { type EventRecord, sessionsIn } from '../../../events/eventRecords'
+import { titleOf } from '../../../events/eventSettings'
 import { cameAfterSession, isAfterSession } from '../../../events/isAfterSession'
 import { eventOfGuest } from '../../../events/schedule/showOfRoom'
 import { runApart } from '../../../ground/apart/runApart'
@@ -64,20 +65,43 @@ function isNextGuests(
 }
 
 /**
- * The event whose co-hosts and registrants get the recording. Null in two cases:
- * A colleague without access to recordings may plan an event in a room and use its link to come to
- * another meeting there. Its people must not get that recording.
- * And when a host stays after the event and sees other guests, these don't belong to it.
+ * Whether an event's co-hosts and registrants get recordings. A colleague without access to these may
+ * plan an event in a room, and use its link to come to another meeting there.
+ */
+function mayItsPeopleWatch({ records }: Platform, { ownerId }: LiveRoom, session: EventRecord): boolean {
+  // For a former colleague, their last role in the team counts.
+  const planner = { userId: textOf(session.createdBy), ownerId }
+  return mayGiveRecordings(records.of(TEAM_MEMBERS).find(planner, { descending: true }))
+}
+
+/**
+ * The event whose people get the recording. Null if they may not, and when a host stays after the
+ * event and sees other guests, who don't belong to it.
  */
 function findRecordedEvent(platform: Platform, room: LiveRoom): string | null {
-  const { id: roomId, ownerId, state } = room
-  const session = sessionsIn(platform).get(state?.eventId ?? '')
-  if (!session || session.ownRoomId === roomId) return state?.eventId ?? null
-  if (isAfterEvent(platform, room)) return null
-  const userId = textOf(session.createdBy)
-  // For a former colleague, their last role in the team counts.
-  const planner = platform.records.of(TEAM_MEMBERS).find({ userId, ownerId }, { descending: true })
-  return mayGiveRecordings(planner) ? session.id : null
+  const session = sessionsIn(platform).get(room.state?.eventId ?? '')
+  if (!session || session.ownRoomId === room.id) return room.state?.eventId ?? null
+  return !isAfterEvent(platform, room) && mayItsPeopleWatch(platform, room, session) ? session.id : null
+}
+
+/**
+ * Name and event of a visit's recording are those of its patient's appointment. The doctor may have
+ * opened the room for another patient.
+ */
+function nameVisit(
+  platform: Platform,
+  room: LiveRoom,
+  { roomName }: StoredRecording,
+  ids: readonly (string | undefined)[],
+): Pick<Recording, 'name' | 'eventId'> {
+  const { attendance = {}, sessionName = roomName } = room.state ?? {}
+  const patients = ids.map((id) => attendance[id ?? '']).filter((one) => one && !one.isHostOf)
+  const session = sessionsIn(platform).get(patients.find((one) => one?.appointmentId)?.appointmentId ?? '')
+  const isNamedByDoctor = sessionName !== roomName
+  return {
+    name: isNamedByDoctor || !session ? sessionName : titleOf(session),
+    eventId: session && mayItsPeopleWatch(platform, room, session) ? session.id : null,
+  }
 }
 
 /**
@@ -128,7 +152,8 @@ export function openRecording(
   const roomName = record?.name ?? room.key
   const sessionId = state?.sessionId ?? ''
   const attended = findSavedSession(platform, { ownerId, roomId, sessionId })?.participants ?? []
-  const eventId = findRecordedEvent(platform, room)
+  // Only at the end it is known who was there for a visit.
+  const eventId = record?.kind === 'visit' ? null : findRecordedEvent(platform, room)
   const isOfBroadcast = isWebinarLikeSessionType(plannedKindOf(platform, eventId))
   // The guest may be a co-host of their own meeting.
   const isAnybodyThere = [...room.participants.values()].some(({ standing, socket }) => !standing && socket)
@@ -234,9 +259,10 @@ export function stopRecording(
     companySince,
     ...listViewers(room, companySince),
     ...(isOfNext && { eventId: null, name: recording.roomName }),
-    // Only now the patient's name is known for certain. The one for whom the host opened the room
-    // may not have come.
-    ...(room.state && (isVisit || isOfOtherGuest) && { name: room.state.sessionName }),
+    // Only now the guest is known for certain. The one for whom the host opened the room may not have
+    // come.
+    ...(room.state && isOfOtherGuest && { name: room.state.sessionName }),
+    ...(room.state && isVisit && nameVisit(platform, room, recording, [...isNamed])),
     ...end,
     ...guests,
     ...(isBeforeEvent && { isBackstage: true }),
