@@ -4,6 +4,7 @@ import { Badge } from '@/components/ui/Badge'
 import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatNumericDay } from '@/lib/time/formats'
+import { withNames } from './record/namesIn'
 import { getPartialRecordingReason } from './record/playbackState'
 import { isViewOnly, type Recording } from './record/recording'
 import { formatFileSize, formatRecordingDate, formatRecordingDuration } from './record/recordingFormats'
@@ -109,16 +110,17 @@ export function AccessBadges({ recording }: OfRecording) {
   )
 }
 
-/** When and where it was recorded, how long it is, and how large. */
+/** When, where and with whom it was recorded, how long it is, and how large. */
 export function RecordingFacts({ recording }: OfRecording) {
   const t = useTranslation()
   const { room_name, duration_seconds: seconds, participant_count: count, file_size_bytes: bytes } = recording
   const type = recording.recordingTypeKnown === false ? undefined : TYPES.get(recording.recordingType)
+  const people = count === 1 ? t('1 participant') : t('{count} participants', { count })
   const facts: [LucideIcon, string | false | undefined][] = [
     [Calendar, formatRecordingDate(recording.recorded_at)],
     [Video, room_name && t('Room: {room_name}', { room_name })],
     [Clock, seconds > 0 && formatRecordingDuration(seconds)],
-    [Users, count > 0 && (count === 1 ? t('1 participant') : t('{count} participants', { count }))],
+    [Users, count > 0 && withNames(people, recording.participants)],
     [
       type?.Icon ?? HardDrive,
       [type && t(type.label), bytes > 0 && formatFileSize(bytes)].filter(Boolean).join(' · '),

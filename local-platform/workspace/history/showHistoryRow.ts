@@ -94,9 +94,12 @@ export function showSessionDetail(
   timeZone: string,
 ) {
   const questions = platform.records.of(QUESTIONS).list(questionsOf(session))
+  const [first, ...others] = recordingsOf(platform, session)
   return {
     ...showHistoryRow(platform, session, caller, timeZone),
     ...showRecordings(platform, session, caller),
+    // Its hosts have seen one guest after the other, and its summary is about all of them.
+    isOfSeveral: first !== undefined && others.some((part) => !isOfSameCompany(part, first)),
     qaQuestions: questions.map(({ id, question, status, anonymous, askerName, votes, answerText }) => ({
       id,
       question,

@@ -4,6 +4,7 @@ import { Badge } from '@/components/ui/Badge'
 import { fillSentence } from '@/lib/language/fillSentence'
 import { text, useTranslation } from '@/lib/language/translate'
 import { formatDay, formatMinutes } from '@/lib/time/formats'
+import { withNames } from '@/recordings/record/namesIn'
 import type { MeetingNote } from './meetingNote'
 
 const OTHER = { key: 'other', label: text('Meeting'), icon: '📝', tone: 'text-muted-foreground' }
@@ -27,17 +28,18 @@ const highlightCount = (sentence: string, count: number) =>
   fillSentence(sentence, { count: <b className="font-semibold text-foreground">{count}</b> })
 
 const Fact = ({ icon: Icon, children }: { icon: LucideIcon; children: ReactNode }) => (
-  <span className="inline-flex items-center gap-1.5 whitespace-nowrap">
+  <span className="inline-flex max-w-full items-center gap-1.5">
     <Icon aria-hidden className="size-3.5 shrink-0" />
-    <span>{children}</span>
+    <span className="truncate">{children}</span>
   </span>
 )
 
 /** A note's type, its title as `children`, and when, how long and with how many it took place. */
 export function MeetingNoteHeading({ note, children }: { note: MeetingNote; children: ReactNode }) {
   const t = useTranslation()
-  const { label, icon, tone } = MEETING_TYPES.find(({ key }) => key === note.meeting_type) ?? OTHER
   const count = note.participants.length
+  const people = count === 1 ? t('{count} participant', { count }) : t('{count} participants', { count })
+  const { label, icon, tone } = MEETING_TYPES.find(({ key }) => key === note.meeting_type) ?? OTHER
   return (
     <div className="flex min-w-0 items-center gap-3.5">
       <span
@@ -60,9 +62,7 @@ export function MeetingNoteHeading({ note, children }: { note: MeetingNote; chil
           <span aria-hidden className="max-sm:hidden">
             •
           </span>
-          <Fact icon={Users}>
-            {count === 1 ? t('{count} participant', { count }) : t('{count} participants', { count })}
-          </Fact>
+          <Fact icon={Users}>{withNames(people, note.participants)}</Fact>
         </p>
       </div>
     </div>

@@ -20,6 +20,7 @@ import { PageHeader } from '@/components/ui/PageHeader'
 import { SearchField } from '@/components/ui/SearchField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
+import { namesIn } from '@/recordings/record/namesIn'
 import { AskOxaLauncher } from '../chat/AskOxaLauncher'
 import { type MeetingNote, meetingNotesStats } from './meetingNote'
 import { MEETING_TYPES, MeetingNoteCard } from './MeetingNoteCard'
@@ -111,7 +112,9 @@ function Content({ notes, filter: { search, type }, onFilter, onOpenNote }: Note
     )
   const shown = notes.data.filter(
     (note) =>
-      note.title.toLowerCase().includes(search.toLowerCase()) &&
+      [note.title, ...namesIn(note.participants)].some((name) =>
+        name.toLowerCase().includes(search.toLowerCase()),
+      ) &&
       (type === 'all' || type === note.meeting_type),
   )
   if (shown.length > 0)

@@ -151,6 +151,17 @@ test.each([
   expect(await screen.findByText(shown)).toBeTruthy()
 })
 
+test('the recordings of guests who came one after the other say whose they are', async () => {
+  fakeApi({ 'GET /transcript/r1/s1/notes': () => ({ notes: { summary: 'Went well' } }), '*': () => WORDS })
+  const recordings = ['Ada', 'Bea'].map((name) => ({ id: name, participants: [{ name: 'Hana' }, { name }] }))
+  show(<MeetingDetail session={{ ...ROW, recordings, isOfSeveral: true }} onClose={() => {}} />)
+  expect(screen.getAllByRole('button', { name: /Watch/ }).map(({ textContent }) => textContent)).toEqual([
+    'Watch part 1 Hana, Ada',
+    'Watch part 2 Hana, Bea',
+  ])
+  await screen.findByText(/this summary is about all of them/)
+})
+
 test('a host who saw two guests in one session finds both recaps', async () => {
   const recapOf = (title: string) => ({ id: title, recap: { title } })
   fakeApi({ '*': () => ({ data: [recapOf('For Bea'), recapOf('For Ada')] }) })

@@ -46,6 +46,12 @@ function Notes({ session, isOwn, words }: OfMeeting & { words: MeetingWords }) {
   return (
     <>
       {generate.error && <Alert>{generate.error}</Alert>}
+      {notes && session.isOfSeveral === true && (
+        <Alert role="status" severity="info">
+          {t('Several people came one after the other, and this summary is about all of them.')}{' '}
+          {isOwn && t('The summary of each talk is under Meeting Notes.')}
+        </Alert>
+      )}
       <div className="-m-3">
         <RecordingSummaryPanel
           notes={notes ?? { availability, reason }}

@@ -10,6 +10,7 @@ import { useStillWanted } from '@/lib/async/useStillWanted'
 import { text, useTranslation } from '@/lib/language/translate'
 import { downloadRecordingFile, showDownloadOutcome } from '@/recordings/files/downloads'
 import { RecordingVideoPlayer } from '@/recordings/player/RecordingVideoPlayer'
+import { namesIn } from '@/recordings/record/namesIn'
 import { isPastExpiry } from '@/recordings/record/recording'
 import { LIBRARY_KEY } from '@/recordings/record/recordingRequests'
 import { LinkField } from '@/recordings/sharing/LinkField'
@@ -90,7 +91,10 @@ export function MeetingRecording({ session, isOwn }: { session: MeetingHistorySe
         {parts.map((part, index) => (
           <Button key={index} variant={index === 0 ? 'default' : 'outline'} onClick={() => setWatched(part)}>
             <Play aria-hidden />
-            {parts.length > 1 ? t('Watch part {number}', { number: index + 1 }) : t('Watch recording')}
+            {parts.length > 1 ? t('Watch part {number}', { number: index + 1 }) : t('Watch recording')}{' '}
+            {session.isOfSeveral === true && (
+              <span className="max-w-48 truncate font-normal">{namesIn(part.participants).join(', ')}</span>
+            )}
           </Button>
         ))}
         {hasOneFile && (
