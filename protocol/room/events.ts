@@ -585,6 +585,7 @@ export interface RoomNotices
       | 'webinarLaunchedAt'
       | 'webinarEndedAt'
       | 'lastWebinarEndedAt'
+      | 'talkSince'
     >
   >
   'meeting-state:session-reset': MeetingSnapshot

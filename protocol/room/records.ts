@@ -310,6 +310,11 @@ export interface MeetingSnapshot extends StageSurface {
   webinarLaunchedAt: number | null
   webinarEndedAt: number | null
   lastWebinarEndedAt: number | null
+  /**
+   * When hosts who see one guest after the other began to see the present ones. Null with the first
+   * ones, and while several hosts go on with a meeting of their own.
+   */
+  talkSince?: number | null
   participants: Record<string, RoomParticipant>
   hostId: string | null
   hostAgoraUid: string | null

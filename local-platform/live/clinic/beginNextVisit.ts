@@ -1,4 +1,5 @@
 import type { LivePlatform } from '../live'
+import { nextMoment } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { tellSession } from '../session/tellSession'
@@ -21,6 +22,7 @@ export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Part
   const { platform } = live
   if (!room.state) return
   live.nextPatientCame.emit(room, patient)
+  room.state.talkSince = nextMoment(live, room.state)
   shutOutFormerPatients(platform, room, room.state)
   callAfterRoom(live, room)
   clearForNextGuest(live, room)

@@ -110,11 +110,11 @@ export function joinRoom(
   const isFirstGuest = beginsTalk && !talkBefore
   const wasInOtherTalk = !!talkBefore && !isSamePerson(talkBefore.personKeys, personKeysOf(grant))
   const isNextGuest = isFirstGuest ? isOfOtherLink(live, room, payload) : beginsTalk || wasInOtherTalk
-  const nextName = (beginsTalk ? nameAfterEvent(live, room, state) : null) ?? state.nextSessionName
-  if (!standing && isNextGuest && nextName) {
-    Object.assign(state, { sessionName: nextName, nextSessionName: undefined })
-    tellSession(room, state)
-  }
+  const nextName = (beginsTalk ? nameForNextGuest(live, room, state) : null) ?? state.nextSessionName
+  const isRenamed = !standing && isNextGuest && Boolean(nextName)
+  if (isRenamed) Object.assign(state, { sessionName: nextName, nextSessionName: undefined })
+  if (isRenamed || (talkBefore && beginsTalk)) tellSession(room, state)
+  if (beginsTalk) state.isNamedForNext = undefined
   room.subscribe(participant)
   // Somebody else may have become the host, because the one before has had to make room for this guest.
   const wasMovedHere = state.hostId === participantId && hostBefore !== participantId
@@ -154,21 +154,26 @@ function isOfOtherLink(
 }
 
 /**
- * The room's name, if the session must no longer be called after its event. The event's title may
- * name its guest, and the next to come is another one.
+ * How the session is called from now on; null if that stays. Its name may be that of the guest who
+ * has gone: an event's title, or what a host has typed.
  */
-export function nameAfterEvent(
+function nameForNextGuest(
   { platform, rooms }: LivePlatform,
   room: LiveRoom,
   state: RoomState,
 ): string | null {
+  if (state.isNamedForNext) return null
   const event = sessionsIn(platform).get(state.eventId ?? '')
-  if (!event) return null
+  const roomName = rooms.find(room.id)?.record.name ?? null
   // An event with a single guest is called after them, however soon they are gone. A patient's may
   // name no guest, because its link was handed out.
   const isTheirs =
-    room.isForPatients() || isForOne(platform, event) || isAfterSession(room, event, platform.clock.now())
-  return (isTheirs && rooms.find(room.id)?.record.name) || null
+    event !== null &&
+    (room.isForPatients() || isForOne(platform, event) || isAfterSession(room, event, platform.clock.now()))
+  if (isTheirs) return roomName
+  const hasSeenOthers = state.sessionType === 'meeting' && (state.talks?.length ?? 0) > 1
+  if (!hasSeenOthers) return null
+  return event ? titleOf(event) : roomName
 }
 
 /**

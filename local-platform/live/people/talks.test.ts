@@ -549,6 +549,37 @@ it('gives each guest a recording of their own when the host leaves one running',
   expect(new Set(saved.map(({ companySince }) => companySince)).size).toBe(3)
 })
 
+it('calls the meeting, its recordings and its history as the host has named it with each guest', async () => {
+  const [browsers, hana] = [fakeBrowsers(), await test.host().enter()]
+  const { token } = hana.settings
+  const ask = async (method: string, path: string, body?: object) =>
+    (await test.platform.call(method, `/api/${path}`, { token, body })).body
+  const { sessionId } = (await hana.snapshot()).body.snapshot
+  const nameIt = (sessionName: string) => hana.ask('meeting-state:session-update', { sessionName })
+  const titleFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.sessionName
+  const { sid } = await ask('POST', 'recording/start', { meetingId: 'demo' })
+  await ask('POST', 'recording/ready', { meetingId: 'demo', readyToken: browsers[0]?.readyToken })
+  const see = async (name: string, meanwhile?: () => Promise<unknown>) => {
+    const guest = await visit(name)
+    const title = await titleFor(guest)
+    browsers[0]?.captures(1)
+    await meanwhile?.()
+    await leave(guest)
+    return title
+  }
+  await see('Ada', () => nameIt('Ada’s divorce'))
+  expect(await see('Bea')).toBe('demo')
+  // This is for the next one, and not for the one after that.
+  await nameIt('Cem’s debts')
+  expect([await see('Cem'), await see('Dan')]).toEqual(['Cem’s debts', 'demo'])
+  await ask('POST', 'recording/stop', { meetingId: 'demo', sid })
+  const saved = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+  expect(saved.map(({ name }) => name)).toEqual(['Ada’s divorce', 'demo', 'Cem’s debts', 'demo'])
+  await hana.ask('meeting-state:end')
+  const { data } = await ask('GET', `rooms/get-saved-session-by-id/${encodeURIComponent(sessionId)}`)
+  expect(data).toMatchObject({ meetingName: 'Ada’s divorce · Cem’s debts', isOfSeveral: true })
+})
+
 it('keeps on stage what hosts have put there, but nothing that a guest who has left has said, drawn or voted', async () => {
   const hana = await test.host().enter()
   const ada = await visit('Ada')

@@ -10,6 +10,7 @@ import { runsRoom } from '../rooms/roles'
 import { hasSaidGoodbye, type RoomState } from '../rooms/roomState'
 import { BACK_WITHIN_MS } from '../session/eventProgress'
 import { isOffAir, isOnAir } from '../session/kinds'
+import { tellSession } from '../session/tellSession'
 import type { Entrant } from './identifyEntrant'
 import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
 
@@ -72,13 +73,23 @@ function isGoingOn(room: LiveRoom, { personKeys }: Talk): boolean {
 export const nextMoment = ({ platform }: LivePlatform, { messages }: RoomState) =>
   Math.max(platform.clock.now(), (messages.at(-1)?.serverTs ?? 0) + 1)
 
+/**
+ * Begins anew what is made of a meeting, such as recordings and notes: it must not hold what was
+ * said with earlier guests. Tell the pages by `tellSession`.
+ */
+export function beginNextTalk(live: LivePlatform, room: LiveRoom, state: RoomState) {
+  live.nextTalkBegins.emit(room)
+  state.talkSince = nextMoment(live, state)
+}
+
 /** Notes that an audience begins to come; returns whether there was a call with guests before. */
 export function noteAudience(live: LivePlatform, room: LiveRoom): boolean {
   const { state } = room
   const { talks = [] } = state ?? {}
   const talk = talks.at(-1)
   if (!state || !talk || isForAllWhoCome(talk)) return false
-  live.nextTalkBegins.emit(room)
+  beginNextTalk(live, room, state)
+  tellSession(room, state)
   state.talks = [...talks, { since: nextMoment(live, state), personKeys: [], names: [] }]
   return true
 }
@@ -107,7 +118,7 @@ function tellNextTalk(live: LivePlatform, room: LiveRoom, state: RoomState, now:
     (participant) => isHost(state, participant) && isExpected(participant, now),
   )
   const isTeam = new Set(hosts.map(({ personKey }) => personKey)).size > 1
-  if (!isTeam || isForAbsentPeople(live, room, state)) live.nextTalkBegins.emit(room)
+  if (!isTeam || isForAbsentPeople(live, room, state)) beginNextTalk(live, room, state)
 }
 
 /**

@@ -61,6 +61,20 @@ it('counts a guest once who closes the tab and comes back, and two people at one
   expect(data.participants.map(({ name }: { name: string }) => name)).toEqual(['Hana', 'Gus', 'Ida', 'Nia'])
 })
 
+it('marks the length of a meeting in which the host saw one guest after the other: it is no guest’s', async () => {
+  const { hana, gus, ask } = await meet()
+  const isOfSeveral = async (token?: string) => (await ask(token)).body.recap.isOfSeveral
+  expect(await isOfSeveral()).toBeUndefined()
+  await gus.ask('meeting-state:leave', { leftOnPurpose: true })
+  const ida = await test.page('Ida').enter()
+  const { meetingStartedAt, talkSince } = (await ida.snapshot()).body.snapshot
+  expect(talkSince).toBeGreaterThan(meetingStartedAt)
+  const token = hana.settings.token
+  expect([await isOfSeveral(), await isOfSeveral(token)]).toEqual([true, undefined])
+  await hana.ask('meeting-state:end')
+  expect([await isOfSeveral(), await isOfSeveral(token)]).toEqual([true, undefined])
+})
+
 it('shows the team what guests said of the meeting when they left it', async () => {
   const { hana, run } = await meet()
   const submit = (more: object) =>

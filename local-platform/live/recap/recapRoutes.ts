@@ -12,7 +12,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, standingOf } from '../rooms/roomRecords'
 import { FEEDBACK } from './feedback'
 import { findNextSession } from './findNextSession'
-import { listRunning, type EndedRun, RUNS, watchersOf } from './runs'
+import { hasHadSeveralTalks, listRunning, type EndedRun, RUNS, watchersOf } from './runs'
 
 /**
  * The start of the run that still goes on under this session id; null when there is none. Without
@@ -45,19 +45,21 @@ export function recapRoutes(api: FastifyInstance, live: LivePlatform) {
     const { room, record } = needLiveRoom(live, query.text('roomKey'))
     const asked = [query.text('sessionId'), query.number('runStartMs')] as const
     const liveSinceMs = findRunning(room, ...asked)
-    if (liveSinceMs !== null)
+    const caller = callers.find(request)
+    const isHost = standingOf(caller, record) !== null
+    if (liveSinceMs !== null && room.state)
       return {
         recap: {
           status: 'live',
           liveSinceMs,
           liveElapsedMs: clock.now() - liveSinceMs,
           watchSupported: true,
+          ...(!isHost && hasHadSeveralTalks(room.state, liveSinceMs) && { isOfSeveral: true }),
         },
       }
 
     const run = findEnded(live, room, ...asked)
     if (!run) throw notFound('There is no such session.')
-    const caller = callers.find(request)
     const grant = readGrant(live.platform, grantIn(request))
     const isOwnEnd =
       (caller !== null && caller.user.id === run.endedByUserId) ||
@@ -70,7 +72,8 @@ export function recapRoutes(api: FastifyInstance, live: LivePlatform) {
       endedByYou: isOwnEnd,
       endedByNobody: !run.endedByUserId && !run.endedByParticipantId,
     }
-    return { recap: standingOf(caller, record) ? { ...recap, forHost: true, audience, chatMessages } : recap }
+    if (isHost) return { recap: { ...recap, forHost: true, audience, chatMessages } }
+    return { recap: { ...recap, ...(run.hadSeveralTalks && { isOfSeveral: true }) } }
   })
 
   api.get('/meeting/next-session', async (request) => {

@@ -22,6 +22,8 @@ export interface EndedRun {
   /** The hosts and speakers among them; missing in runs of earlier versions. */
   team?: number
   chatMessages: number
+  /** Its hosts have seen one guest after the other: its length is no guest's. */
+  hadSeveralTalks?: true
   /** With effects and raised hands; missing in runs of earlier versions. */
   reactions?: number
 }
@@ -40,6 +42,10 @@ export const watchersOf = (roomId: string, startedAt: number) => `recap:${roomId
 /** The starts of the runs that go on in a session: the webinar's first, when one is launched. */
 export const listRunning = ({ webinarLaunchedAt, meetingStartedAt }: RoomState): number[] =>
   webinarLaunchedAt ? [webinarLaunchedAt, meetingStartedAt] : [meetingStartedAt]
+
+/** Whether a running meeting has had guests before the present ones. A webinar is one for all who come. */
+export const hasHadSeveralTalks = ({ meetingStartedAt, talkSince }: RoomState, startedAt: number): boolean =>
+  startedAt === meetingStartedAt && !!talkSince
 
 /**
  * Who is behind each id of a session. An account or a registration is one person on however many
@@ -88,6 +94,7 @@ export function finishRun(
     audience: new Set(peopleOf(state).values()).size,
     team: countTeam(platform, state),
     chatMessages: state.messageCount,
+    ...(hasHadSeveralTalks(state, startedAt) && { hadSeveralTalks: true }),
     reactions: state.reactionTotals.total,
   })
   platform.sockets.to(watchersOf(room.id, startedAt)).emit('session-recap:ended', { runStartMs: startedAt })

@@ -74,6 +74,7 @@ export const SHARED_FIELDS = [
   'webinarLaunchedAt',
   'webinarEndedAt',
   'lastWebinarEndedAt',
+  'talkSince',
   'hostId',
   'cohostIds',
   'roleAssignments',
@@ -162,6 +163,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
    * there.
    */
   nextSessionName?: string
+  /** A host has named the session after one guest had gone: so it is called with the next one. */
+  isNamedForNext?: true
   /** For an event that came into a running session: when the talk began that went on then. */
   eventSince?: number
   /** By the registration's id. */
@@ -249,6 +252,7 @@ export function newRoomState(start: SessionStart): RoomState {
     webinarLaunchedAt: null,
     webinarEndedAt: null,
     lastWebinarEndedAt: null,
+    talkSince: null,
     hostId: null,
     isHostChosen: false,
     cohostIds: [],

@@ -13,7 +13,7 @@ import type { LivePlatform } from '../live'
 import { changeHost } from '../people/changeHost'
 import { changeControls } from '../people/controlHandlers'
 import { idsOf, applyNewRole } from '../people/roleHandlers'
-import { isHost, nextMoment } from '../people/talks'
+import { beginNextTalk, isHost, nextMoment } from '../people/talks'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import { removeEntry, setEntry } from '../rooms/entries'
 import { accountNamedIn, type LiveRoom } from '../rooms/liveRoom'
@@ -145,7 +145,7 @@ export function holdEvent(
   const isAfterAnother = isOther && state.eventId !== null
   Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })
   // Nobody who was at the event before gets a recording of this one.
-  if (isAfterAnother) live.nextTalkBegins.emit(room)
+  if (isAfterAnother) beginNextTalk(live, room, state)
   // Guests of the call before are the event's audience now, and wait for its start. So do people
   // who were let in and are on their way.
   if (isRehearsal(state) && !isStarted) {

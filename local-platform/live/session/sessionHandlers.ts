@@ -1,9 +1,10 @@
 import { listOf, recordOf, textOf } from '@protocol/fields'
 import type { RoomNotices } from '@protocol/room/events'
+import { nameRunningRecording } from '../../workspace/recordings/capture/recordingLife'
 import { tellNeighbors } from '../breakouts/breakoutAssignments'
 import { clearFormerGuests } from '../people/clearFormerGuests'
 import { countReaction, noteEngagement } from '../people/noteEngagement'
-import { noteAudience } from '../people/talks'
+import { isBetweenGuests, noteAudience } from '../people/talks'
 import { tellSendingPermission } from '../people/tellSendingPermission'
 import { personForOthers } from '../rooms/personForOthers'
 import { mayAsGuest, maySend } from '../rooms/rights'
@@ -79,7 +80,11 @@ export const sessionHandlers: Handlers = {
     const { state } = room
     if (!state) throw new Denied('state_unavailable')
     const name = shortText(sessionName, 200).trim()
-    if (name) state.sessionName = name
+    if (name) {
+      const isForNext = isBetweenGuests(room)
+      Object.assign(state, { sessionName: name, isNamedForNext: isForNext || undefined })
+      if (!isForNext) nameRunningRecording(live.platform, room, name)
+    }
     if (isLaunch) {
       const seat = { ...asked, state }
       bringLaunchedEvent(seat)
@@ -89,8 +94,9 @@ export const sessionHandlers: Handlers = {
     if (isLaunch) {
       for (const participant of room.participants.values()) room.sendRoster(participant)
       reviewWaitingRoom(live, room)
-      live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
     }
+    if (isLaunch || name)
+      live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
     room.changed()
     return { ok: true }
   },

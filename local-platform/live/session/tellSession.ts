@@ -5,10 +5,16 @@ import { isRehearsal } from './kinds'
 
 /** Tells everybody in a room how its session is called, and whether it is on air. */
 export function tellSession(room: LiveRoom, state: RoomState) {
-  const { sessionName, sessionType, isLaunchedStream } = state
+  const { sessionName, sessionType, isLaunchedStream, talkSince } = state
   const { webinarLaunchedAt, webinarEndedAt, lastWebinarEndedAt } = state
   const progress = { webinarLaunchedAt, webinarEndedAt, lastWebinarEndedAt }
-  room.tell('meeting-state:session-changed', { sessionName, sessionType, isLaunchedStream, ...progress })
+  room.tell('meeting-state:session-changed', {
+    sessionName,
+    sessionType,
+    isLaunchedStream,
+    talkSince,
+    ...progress,
+  })
 }
 
 /** Gives a running session the new name of its room or event, unless its host has named it. */

@@ -23,15 +23,16 @@ import {
  */
 function nameSession(
   room: Room | undefined,
-  { sessionName, eventId }: RoomState,
+  { sessionName, eventId, talkSince }: RoomState,
   known: SavedSession | null,
 ) {
   if (!sessionName) return {}
   if (room?.kind === 'visit') return { name: sessionName }
   const isOwnName = sessionName !== room?.name
-  if (!eventId) return isOwnName ? { name: sessionName } : {}
+  if (!eventId && !isOwnName) return {}
   const eventNames = { ...known?.eventNames }
-  if (isOwnName || !eventNames[eventId]) eventNames[eventId] = sessionName
+  const part = eventId ?? `talk ${talkSince ?? 0}`
+  if (isOwnName || !eventNames[part]) eventNames[part] = sessionName
   return { eventNames, name: [...new Set(Object.values(eventNames))].join(' · ') }
 }
 

@@ -17,8 +17,8 @@ function TickingClock({ startedAt }: { startedAt: number | null }) {
 }
 
 /**
- * How long the meeting has run, by the server's clock. A doctor sees one patient after the other in
- * one meeting, so patients read how long they have been there.
+ * How long the meeting has run, by the server's clock. Hosts may see one guest after the other in one
+ * meeting: later ones read how long their own has run, and patients how long they have been there.
  */
 export function MeetingClock() {
   const studio = useStudio()
@@ -26,7 +26,7 @@ export function MeetingClock() {
   const isPatient = isVisitRoom && !canManage
   const startedAt = useLive(studio.room, ({ meetingStartedAt, snapshot }) => {
     const own = isPatient ? snapshot?.participants[studio.entry.get().mediaUid] : null
-    return own?.joinedAt || meetingStartedAt
+    return own?.joinedAt || (!canManage && snapshot?.talkSince) || meetingStartedAt
   })
   return <TickingClock key={startedAt} startedAt={startedAt} />
 }

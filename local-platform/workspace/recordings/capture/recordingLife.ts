@@ -190,6 +190,13 @@ export function openRecording(
   return changeRecording(platform, id, {})
 }
 
+/** A host has named the running session: its recording is called so, too. */
+export function nameRunningRecording(platform: Platform, { ownerId, id, state }: LiveRoom, name: string) {
+  const session = { ownerId, roomId: id, sessionId: state?.sessionId ?? '' }
+  for (const recording of recordingsOf(platform, session))
+    if (recording.status === 'recording') changeRecording(platform, recording.id, { name })
+}
+
 /**
  * Whether a guest was recorded. Also true if nobody knows, because the recording began before the
  * first guest came.
@@ -244,7 +251,10 @@ export function stopRecording(
   const isOfNext = beganBeforeGuest && isNextGuests(platform, room, recording, companySince)
   const isOfOnlyTalk = room.state?.talks?.length === 1 && companySince === 0
   // The host's guest isn't the one who had the appointment.
-  const isOfOtherGuest = room.state?.sessionName === recording.roomName && (beganBeforeGuest || isOfOnlyTalk)
+  const isOfOtherGuest =
+    !!room.state?.eventId &&
+    room.state.sessionName === recording.roomName &&
+    (beganBeforeGuest || isOfOnlyTalk)
   const isVisit = recording.leftBefore !== undefined
   const guests = guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt)
   // Hosts had only opened the room, and were among themselves.

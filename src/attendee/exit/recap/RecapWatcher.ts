@@ -16,8 +16,11 @@ const RECAP_LIVE_POLL_JITTER_MS = 30_000
 /** How long a run is followed after the last answer that it is live. */
 const RECAP_RECOVERY_MS = 1_800_000
 
-/** What is known of one run of a room. `endedByYou` is null while the server has not said. */
-export type SessionRecapState = { endedByYou: boolean | null } & (
+/**
+ * What is known of one run of a room. `endedByYou` is null while the server has not said. For
+ * `isOfSeveral`, see `SessionRecap`.
+ */
+export type SessionRecapState = { endedByYou: boolean | null; isOfSeveral?: boolean } & (
   | { status: 'loading' | 'unavailable' }
   | { status: 'live'; elapsedMs: number; observedAtMonoMs: number }
   /** It was live, and this is the last length known. `recoverable`: the final one is still asked for. */
@@ -101,7 +104,12 @@ export class RecapWatcher {
 
   #takeAnswer(recap: SessionRecap | null): void {
     if (recap?.status === 'ready')
-      return this.#finish({ status: 'ready', recap, endedByYou: recap.endedByYou === true })
+      return this.#finish({
+        status: 'ready',
+        recap,
+        endedByYou: recap.endedByYou === true,
+        isOfSeveral: recap.isOfSeveral,
+      })
     if (recap?.status === 'live') return this.#followLive(recap)
     const isUnknown = recap?.status === 'live_unknown' || recap?.liveStateUnknown === true
     if (!recap || (recap.status !== 'pending' && !isUnknown)) return this.#giveUp()
@@ -129,7 +137,9 @@ export class RecapWatcher {
     this.#recoveryEndsAt = Date.now() + RECAP_RECOVERY_MS
     this.#deadline.stop()
     const elapsedMs = Math.max(0, recap.liveElapsedMs ?? (recap.liveMinutes ?? 0) * 60_000)
-    this.#state.set({ status: 'live', elapsedMs, observedAtMonoMs: performance.now(), endedByYou: false })
+    const { isOfSeveral } = recap
+    const observedAtMonoMs = performance.now()
+    this.#state.set({ status: 'live', elapsedMs, observedAtMonoMs, endedByYou: false, isOfSeveral })
     if (recap.watchSupported) void this.#watchForEnd(runStartMs)
     else {
       this.#socketWatch?.abort()
@@ -181,6 +191,7 @@ export class RecapWatcher {
       elapsedMs: elapsedMsOf(state, endedAt),
       recoverable,
       endedByYou: state.endedByYou,
+      isOfSeveral: state.isOfSeveral,
     }
   }
 

@@ -67,8 +67,8 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
 
   const facts = { reason, isClinicVisit, kind, endedBy: whoEnded(recap, hasRecap) }
   const hasNumbers = recap.status !== 'loading' && recap.status !== 'unavailable'
-  // A doctor sees one patient after the other: the numbers are of all their visits.
-  const isSummaryTheirs = !isClinicVisit || isSignedIn
+  // Where hosts see one guest after the other, such as patients, the numbers are of all of them.
+  const isSummaryTheirs = (!isClinicVisit || isSignedIn) && !recap.isOfSeveral
   const invitesToHost =
     !isClinicVisit && !isSignedIn && (branding.at === 'product' || branding.at === 'loading')
   return (

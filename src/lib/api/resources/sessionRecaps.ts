@@ -17,6 +17,8 @@ export interface SessionRecap {
    * long, or the next event took its place.
    */
   endedByNobody?: boolean
+  /** For guests: its hosts have seen others, too, so its length is not that of their own meeting. */
+  isOfSeveral?: boolean
   liveElapsedMs?: number
   liveMinutes?: number
   durationMinutes?: number

@@ -1,14 +1,13 @@
 import { useMemo } from 'react'
 import { AIInsightsPanel } from '@/assistant/studio-ai/AIInsightsPanel'
 import type { InsightAction } from '@/assistant/studio-ai/chatInsights'
-import { useLive } from '@/lib/live/useLive'
 import { librarySurfaceOf } from '../../elements/librarySurface'
 import { stageElementsOf } from '../../elements/StageElements'
 import { libraryOf } from '../../elements/studioLibrary'
 import { shareOf } from '../../media/share/StudioShare'
 import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
-import { chatOf } from '../chat/chatOf'
+import { useTalkMessages } from '../chat/talkMessages'
 
 /** Puts the library's first element of this kind on stage. If there is none, its editor opens. */
 async function carryOut(studio: Studio, action: InsightAction) {
@@ -28,7 +27,7 @@ async function carryOut(studio: Studio, action: InsightAction) {
 /** The insights of the chat, once something stands in it. */
 export function ChatInsights() {
   const studio = useStudio()
-  const all = useLive(chatOf(studio).messages)
+  const all = useTalkMessages()
   const messages = useMemo(() => all.filter(({ isDeleted, isOxa }) => !isDeleted && !isOxa), [all])
   if (messages.length === 0) return null
   return <AIInsightsPanel messages={messages} onSuggestionClick={(action) => void carryOut(studio, action)} />

@@ -31,6 +31,7 @@ function readSession(snapshot: Snapshot, held: RoomSnapshot, isReplacing: boolea
     webinarLaunchedAt: snapshot.webinarLaunchedAt,
     webinarEndedAt: snapshot.webinarEndedAt,
     lastWebinarEndedAt: snapshot.lastWebinarEndedAt,
+    talkSince: snapshot.talkSince,
   }).filter(([, value]) => value !== undefined)
   return {
     ...(Object.fromEntries(known) as Partial<RoomSnapshot>),

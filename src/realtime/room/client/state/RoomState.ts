@@ -65,6 +65,7 @@ export type RoomSnapshot = Pick<
   | 'webinarLaunchedAt'
   | 'webinarEndedAt'
   | 'lastWebinarEndedAt'
+  | 'talkSince'
   | 'participants'
   | 'hostId'
   | 'hostAgoraUid'

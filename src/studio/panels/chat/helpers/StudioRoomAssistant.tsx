@@ -5,7 +5,7 @@ import { useAuth } from '@/lib/session/AuthProvider'
 import type { DialogProps } from '../../../places/Place'
 import type { Studio } from '../../../state/Studio'
 import { useStudio } from '../../../state/useStudio'
-import { chatOf } from '../chatOf'
+import { talkMessagesOf } from '../talkMessages'
 import { writeToHost } from '../writeToHost'
 
 function readRoom(studio: Studio): RoomFacts {
@@ -19,7 +19,7 @@ function readRoom(studio: Studio): RoomFacts {
   }
   return {
     details: { Title: snapshot?.sessionName || room.name, Room: room.name, 'Session type': shownType },
-    messages: chatOf(studio).messages.get(),
+    messages: talkMessagesOf(studio),
     participants: Object.values(snapshot?.participants ?? {}).map(({ name, participantId }) => ({
       name,
       role: roleOf(participantId ?? ''),
