@@ -59,6 +59,27 @@ it('keeps people backstage from being heard by others, and removed ones out of t
   await expect.poll(() => [gusMedia, gusShare].map(({ isPutOut }) => isPutOut)).toEqual([true, true])
 })
 
+it('lets a breakout room see and hear a speaker who is backstage in the main room', async () => {
+  const hana = await test.host().enter()
+  const group = [await test.page('Gus').enter(), await test.page('Nia').enter()] as const
+  const [{ participantId }] = group
+  await hana.ask('meeting-state:green-room', { participantId, inGreenRoom: true })
+  const participants = group.map(({ uid }) => ({ odId: String(uid) }))
+  const { rooms } = await hana.ask('breakout:add-rooms', { rooms: [{ participants }] })
+  await hana.ask('breakout:open-rooms')
+  const channelName = `demo-breakout-${rooms[0].roomId}`
+  const [atGus, atNia] = [newLine(), newLine()]
+  for (const [index, line] of [atGus, atNia].entries()) {
+    const { grant: admissionGrant, uid } = group[index]!
+    const body = { channelName, admissionGrant }
+    const door = await test.platform.call('POST', '/api/agora/rtc-token/renew', { body })
+    await line.join({ ...door.body, uid }, LOUD)
+  }
+  await expect
+    .poll(() => [atNia.from(group[0]), atGus.from(group[1])].flat())
+    .toEqual(['on', 'on', 'on', 'on'])
+})
+
 it('lets a co-host be heard in a webinar with their first token', async () => {
   await test.host({ room: 'show' }).enter()
   const ada = test.page('Ada', { room: 'show', token: await test.platform.signIn('ada@example.com') })

@@ -77,7 +77,9 @@ function judgePerson(
   // Pages leave a channel by themselves when their person moves to another room.
   if (!isChannelOpenTo(room, state, participant, token) || waitsForStream(state, participant))
     return 'waiting'
-  const isBackstage = state.greenRoomParticipants.includes(participant.person.participantId)
+  // In a breakout room, people see and hear each other.
+  const isBackstage =
+    token.channel === room.key && state.greenRoomParticipants.includes(participant.person.participantId)
   const ears = isBackstage || runsRoom(state, participant) ? 'backstage' : 'stage'
   const hears = onlySends(token) ? 'nobody' : ears
   if (isScreenShareUid(token.uid)) {

@@ -33,14 +33,14 @@ const SAM = { agoraUid: '7', participantId: 'sam', name: 'Sam' }
 
 /** Draws a room in which Sam shares a screen whose picture has not arrived. */
 function awaitScreen(
-  { participants, greenRoomParticipants }: { participants: object; greenRoomParticipants: string[] },
+  { participants, ...more }: { participants: object; greenRoomParticipants: string[]; stageScope?: string },
   isRecorderMode = false,
 ) {
   const held = DISCONNECTED.get()
   const share = { isSharing: true, presenterId: 'sam', presenterAgoraUid: '7', presenterName: 'Sam' }
   const room = createLive({
     ...held,
-    greenRoomParticipants,
+    ...more,
     snapshot: { ...EMPTY_SNAPSHOT, participants } as RoomSnapshot,
     screenShareState: { ...held.screenShareState, ...share },
   })
@@ -54,6 +54,11 @@ function awaitScreen(
 it.each([
   ['is on stage', { participants: { 7: SAM }, greenRoomParticipants: [] }, true],
   ['is backstage', { participants: { 7: SAM }, greenRoomParticipants: ['sam'] }, false],
+  [
+    'is backstage, but in this breakout room',
+    { participants: { 7: SAM }, greenRoomParticipants: ['sam'], stageScope: 'r' },
+    true,
+  ],
   ['is backstage, of whom attendees are not told', { participants: {}, greenRoomParticipants: [] }, false],
 ])('awaits a shared screen whose owner %s: %#', (_, people, isAwaited) => {
   awaitScreen(people)

@@ -7,6 +7,7 @@ import { getSdkMediaStreamTrack } from '@/realtime/local-media/surfaces/trackToo
 import { removeAutoplayButton } from '@/realtime/playback/autoplayButton'
 import { installAudioResumeOnFocus, installGestureAudioUnlock } from '@/realtime/playback/stageAudio'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import { backstageOf } from '@/realtime/room/records/breakouts'
 import { displayNameOrFallback } from '@/realtime/room/records/participants/displayNames'
 import { sceneOfStage } from '@/realtime/room/records/session/activeScene'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
@@ -45,16 +46,12 @@ const selectMedia = (session: RealtimeSession) => ({
 })
 
 /** Whether the shared screen can't arrive. Attendees' pages lack the people who are backstage. */
-function isSharerBackstage({
-  screenShareState,
-  greenRoomParticipants,
-  snapshot,
-}: MeetingStateValue): boolean {
-  const { isSharing, presenterId } = screenShareState
+function isSharerBackstage(room: MeetingStateValue): boolean {
+  const { isSharing, presenterId } = room.screenShareState
   if (!isSharing || !presenterId) return false
-  const people = Object.values(snapshot?.participants ?? {})
+  const people = Object.values(room.snapshot?.participants ?? {})
   return (
-    greenRoomParticipants.includes(presenterId) ||
+    backstageOf(room).includes(presenterId) ||
     !people.some(({ participantId }) => participantId === presenterId)
   )
 }

@@ -1,5 +1,6 @@
 import { elementForAudience } from '@protocol/elementViews'
 import type { ViewerState } from '@protocol/room/viewers'
+import { breakoutOf } from '../breakouts/breakoutAssignments'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { marksForOthers } from '../rooms/personForOthers'
 import { maySend } from '../rooms/rights'
@@ -8,8 +9,14 @@ import { type RoomState, stageOf } from '../rooms/roomState'
 /** Those who may be seen and heard, without their accounts. */
 function peopleOnStage(room: LiveRoom, state: RoomState): ViewerState['people'] {
   const { hostId, hostAgoraUid, cohostIds } = room.roster()
+  // A screen stays on the main stage when its person goes to a breakout room.
+  const { presenterId } = stageOf(state, '').screenShare
   const people = [...room.participants]
     .filter(([, { person }]) => maySend(state, person.participantId))
+    .filter(
+      ([, participant]) =>
+        breakoutOf(state, participant) === null || participant.person.participantId === presenterId,
+    )
     .filter(([, { person }]) => !state.greenRoomParticipants.includes(person.participantId))
     .map(([uid, { person }]) => [uid, { ...person, accountUserId: null }] as const)
   return { participants: Object.fromEntries(people), hostId, hostAgoraUid, cohostIds }

@@ -93,7 +93,7 @@ it('shows nothing of the main room to somebody in a breakout room until they are
   expect((await openViewer()).seat).toMatchObject({ ok: true, viewerState: { polls: [{ id: 'meanwhile' }] } })
 })
 
-it('shows people who watch the effects, reactions and spotlights of the main room alone', async () => {
+it('shows people who watch the people, effects, reactions and spotlights of the main room alone', async () => {
   const hana = await test.host().enter()
   const ada = await test.page('Ada').enter()
   const page = await test.page('Ada').connect()
@@ -115,6 +115,7 @@ it('shows people who watch the effects, reactions and spotlights of the main roo
   expect(await hana.ask('meeting-state:spotlight', spotlight)).toMatchObject({ ok: true })
   const { viewerState } = await page.ask('meeting-state:viewer-join', seat)
   expect(viewerState.spotlight.spotlightedParticipants).toEqual([])
+  expect(Object.keys(viewerState.people.participants)).toEqual([String(ada.uid)])
 })
 
 it('shows people who watch the drawings on a shared screen, but nothing that is written on a contract', async () => {

@@ -117,7 +117,7 @@ class Speech {
     const { room, participant } = speech
     const breakout = breakoutOf(state, participant)
     const channel = breakout ? breakoutChannelName(room.key, breakout.roomId) : room.key
-    const isBackstage = state.greenRoomParticipants.includes(participant.person.participantId)
+    const isBackstage = !breakout && state.greenRoomParticipants.includes(participant.person.participantId)
     const caption = encodeSpeech(speech)
     room.toldBytes += caption.length
     mediaNetworkOf(this.#platform)

@@ -1,4 +1,5 @@
 import type { RealtimeSessionOptions } from '@/realtime/engine/session/RealtimeSessionOptions'
+import { backstageOf } from '@/realtime/room/records/breakouts'
 import type { Studio } from '../state/Studio'
 import { watchAll } from '../state/watch'
 import { captureHealthOf } from './access/captureHealth'
@@ -29,7 +30,7 @@ export function followEngineOptions(
       name,
       room: { key },
     } = entry.get()
-    const { snapshot, confirmMediaSeat, isRoomJoinConfirmed, greenRoomParticipants } = room.get()
+    const { snapshot, confirmMediaSeat, isRoomJoinConfirmed } = room.get()
     const { canPublish, canManage, isMicrophoneBarred, isCameraBarred, isRecorder } = role.get()
     const own = snapshot?.participants[mediaUid]
     return {
@@ -52,7 +53,7 @@ export function followEngineOptions(
       presenceByUid: readPeopleOnStage(room.get(), pass?.requestedChannel ?? key),
       localDisplayName: own?.displayName || name,
       localAvatar: own?.avatar ?? null,
-      greenRoomParticipants,
+      greenRoomParticipants: backstageOf(room.get()),
       runsRoom: canManage,
       ...engineInputs.get(),
     }

@@ -1,6 +1,7 @@
 import { EyeOff } from 'lucide-react'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { backstageOf } from '@/realtime/room/records/breakouts'
 import { StudioNotice } from '../controls/StudioNotice'
 import { useStudio } from '../state/useStudio'
 
@@ -8,9 +9,7 @@ import { useStudio } from '../state/useStudio'
 export default function BackstageNotice() {
   const t = useTranslation()
   const { room, entry } = useStudio()
-  const isBackstage = useLive(room, ({ greenRoomParticipants }) =>
-    greenRoomParticipants.includes(entry.get().participantId),
-  )
+  const isBackstage = useLive(room, (state) => backstageOf(state).includes(entry.get().participantId))
   if (!isBackstage) return null
   return (
     <StudioNotice

@@ -5,6 +5,7 @@ import { toast } from '@/lib/toasts/toast'
 import { findHiddenUids } from '@/realtime/engine/receiving/backstage'
 import type { RealtimeSession } from '@/realtime/engine/session/RealtimeSession'
 import { NativeVoiceClient } from '@/realtime/local-media/native/bridge/NativeVoiceClient'
+import { backstageOf } from '@/realtime/room/records/breakouts'
 import { effectivePlaybackVolume, type RoomSounds } from '@/stage/audio/remoteSounds'
 import type { Studio } from '../state/Studio'
 import { watchAll } from '../state/watch'
@@ -34,10 +35,9 @@ function wantedVolumes(sounds: RoomSounds, hidden: Iterable<string> = []): Volum
 function readWantedVolumes({ media, stageInputs, room, role, entry }: Studio): Volumes {
   const { participants, participantPlaybackVolumes } = media.get()
   const { duckedSpeakerIds, originalSpeechVolume } = stageInputs.get()
-  const { snapshot, greenRoomParticipants } = room.get()
   const hidden = findHiddenUids({
-    participants: snapshot?.participants ?? {},
-    greenRoomParticipants,
+    participants: room.get().snapshot?.participants ?? {},
+    greenRoomParticipants: backstageOf(room.get()),
     runsRoom: role.get().canManage,
     uid: entry.get().mediaUid,
   })
