@@ -1,7 +1,9 @@
+import { isManagerRole } from '@protocol/roles'
 import type { RoomNotices } from '@protocol/room/events'
 import { text, translate } from '@/lib/language/translate'
 import { createLiveRecord, type Live } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
+import { getUserId } from '@/lib/session/user'
 import { isStreamActive } from '@/lib/streamPlatforms'
 import { toast } from '@/lib/toasts/toast'
 import { heldEventOf } from '../../session/heldEvent'
@@ -47,6 +49,16 @@ interface StreamsState {
 
 const failure = (message: string, code: string) => Object.assign(new Error(message), { code })
 
+/** Whether somebody else who runs the room by their account goes on with it. */
+const areOtherHostsThere = ({ room, entry }: Studio): boolean =>
+  Object.values(room.get().snapshot?.participants ?? {}).some(
+    ({ role, accountUserId, connectionState }) =>
+      isManagerRole(role) &&
+      !!accountUserId &&
+      accountUserId !== getUserId(entry.get().user) &&
+      connectionState === 'connected',
+  )
+
 /** The destinations to which this page streams, and all that a host does with them. */
 class LiveStreams implements Live<StreamsState> {
   readonly #studio: Studio
@@ -60,8 +72,12 @@ class LiveStreams implements Live<StreamsState> {
   readonly subscribe = this.#state.subscribe
   /** The event for which `pending` was chosen. Its host may stay for the next one. */
   #plannedFor: string | null = null
+  /** What the plan said last. While `pending` is this list, the host has picked nothing else. */
+  #plan: readonly StreamStartRequest[] | null = null
   /** The last reading of the plan. Whatever starts a stream waits for it. */
   #planned = Promise.resolve()
+  /** The latest action. */
+  #action = Promise.resolve()
 
   constructor(studio: Studio) {
     this.#studio = studio
@@ -79,12 +95,19 @@ class LiveStreams implements Live<StreamsState> {
 
   async #readPlan(): Promise<void> {
     const eventId = await heldEventOf(this.#studio).ask()
-    const isKept = this.#plannedFor === null ? this.get().pending.length > 0 : this.#plannedFor === eventId
+    const { pending } = this.get()
+    const isForEvent = this.#plannedFor === null ? pending.length > 0 : this.#plannedFor === eventId
+    const isPicked = isForEvent && pending !== this.#plan
     try {
-      // Not stored: a reload reads the plan again, which its host may have changed.
-      if (!isKept) this.#state.patch({ pending: await loadPlannedStreams(this.#studio, eventId) })
+      // Read each time, and not stored: a colleague may have changed the plan.
+      if (!isPicked) {
+        this.#plan = await loadPlannedStreams(this.#studio, eventId)
+        this.#state.patch({ pending: this.#plan })
+      }
       this.#plannedFor = eventId
     } catch (error) {
+      // What the plan said before still counts.
+      if (isForEvent) return logger.warn('[Studio] Could not read the plan of the stream again:', error)
       // Nothing may go to the channels of the event before.
       this.#state.patch({ pending: [] })
       logger.error('[Studio] Failed to load the planned streaming destinations:', error)
@@ -203,13 +226,17 @@ class LiveStreams implements Live<StreamsState> {
   }
 
   /**
-   * Called when the host leaves. The platform's own stream goes on for its audience, and the room
-   * still shows that it is live.
+   * Called when the host leaves. The platform's own stream goes on for its audience, and so do the
+   * workspace's channels while colleagues go on with the show.
    */
   async stopOnLeave(): Promise<void> {
-    if (this.get().streams.length === 0) return
-    if (this.#outside.length > 0) await stopStreamDestinations(this.#studio, this.#outside)
-    this.#studio.room.get().emitLivestreamUpdate(this.#own.some(isStreamActive))
+    const { streams } = this.get()
+    const keepsChannels = this.#studio.role.get().isOfTeam && areOtherHostsThere(this.#studio)
+    const goesOn = (one: LiveStreamDestination) => isOwnStream(one) || (keepsChannels && !!one.destinationId)
+    const ended = streams.filter((one) => !goesOn(one) && !sendsNothing(one))
+    if (ended.length === 0) return
+    await stopStreamDestinations(this.#studio, ended)
+    this.#studio.room.get().emitLivestreamUpdate(streams.some((one) => goesOn(one) && isStreamActive(one)))
   }
 
   /** Starts the platform's own stream for a webinar; the answer lists it, once the webinar has started too. */
@@ -224,6 +251,8 @@ class LiveStreams implements Live<StreamsState> {
    * afterwards.
    */
   async endWithWebinar(): Promise<void> {
+    // Otherwise a destination that is just being started would go live after the end.
+    await this.#action.catch(() => {})
     const isUnknown = this.get().streams.length === 0 && this.#studio.room.get().isLiveStreaming
     const mayOthersRun = isUnknown || this.#outside.length > 0
     this.#show(this.#outside)
@@ -264,7 +293,8 @@ class LiveStreams implements Live<StreamsState> {
   async #alone(action: () => Promise<void>): Promise<void> {
     if (this.get().isBusy) return
     this.#state.patch({ isBusy: true })
-    await action().finally(() => this.#state.patch({ isBusy: false }))
+    this.#action = action().finally(() => this.#state.patch({ isBusy: false }))
+    await this.#action
   }
 
   #stopping(logText: string, stop: () => Promise<void>): Promise<void> {

@@ -50,7 +50,11 @@ afterEach(() => {
 function openStudio(routes: Record<string, () => object> = {}, webinarId = '') {
   vi.spyOn(logger, 'error').mockImplementation(() => {})
   const broken = new Set<string>()
-  const converter = (name: string) => ({ converterId: name, state: broken.has(name) ? 'failed' : 'running' })
+  const converter = (name: string) => ({
+    converterId: name,
+    stopCapability: name,
+    state: broken.has(name) ? 'failed' : 'running',
+  })
   const start = ({ body }: SentRequest) => {
     const { platforms = [], destinationIds = [] } = body as StartBody
     const ofTyped = platforms.map(({ name, requestIdentity }) => ({ ...converter(name), requestIdentity }))
@@ -218,6 +222,40 @@ it.each([
   },
 )
 
+it('ends also a stream that is just being started when its webinar ends', async () => {
+  const { streams, sent, listed } = openStudio()
+  const starting = streams.startStreamDestination(typed('x'))
+  await streams.endWithWebinar()
+  await starting
+  expect([sent.at(-1)?.path, listed()]).toEqual(['/agora/streaming/stop', []])
+})
+
+it('goes live to the channels that a colleague has planned since the page was opened', async () => {
+  const eventId = 'a'.repeat(24)
+  let selected_destination_ids = ['a']
+  const destinations = ['a', 'b'].map((id) => ({
+    id,
+    label: id,
+    provider: 'youtube',
+    enabled: true,
+    hasStreamKey: true,
+  }))
+  const { streams, listed } = openStudio(
+    {
+      'GET /webinar-viewer/demo/status': () => ({ webinarId: eventId }),
+      [`GET /entities/scheduled-meeting/${eventId}`]: () => ({
+        streaming_settings: { selected_destination_ids },
+      }),
+      'GET /streaming/destinations': () => ({ destinations }),
+    },
+    eventId,
+  )
+  await streams.plan()
+  selected_destination_ids = ['b']
+  await streams.goLive()
+  expect(listed()).toEqual(['b active'])
+})
+
 it('goes live also when the host presses Go Live before the page has read the plan', async () => {
   persistPrelaunchStreams('demo', '', [saved('a')])
   const { streams, listed } = openStudio()
@@ -349,6 +387,24 @@ it.each(['studio', 'viewer'])(
     room.patch({ isLiveStreaming: true, snapshot: { ...EMPTY_SNAPSHOT, participants } })
     await goLive(studio)
     expect(toasts.titles().at(-1)).toBe('You are off air')
+  },
+)
+
+it.each([
+  ['a colleague', { role: 'cohost', accountUserId: 'ada' }, ['x']],
+  ['a guest', { role: 'attendee', accountUserId: null }, ['x', 'a']],
+])(
+  "ends a leaving host's streams, but not those to the workspace's channels where %s stays",
+  async (...given) => {
+    const [, stays, ended] = given
+    const { streams, room, sent, isRoomLive } = openStudio()
+    for (const request of [typed('x'), saved('a')]) await streams.startStreamDestination(request)
+    const other = { ...stays, connectionState: 'connected' } as RoomParticipant
+    room.patch({ snapshot: { ...EMPTY_SNAPSHOT, participants: { 7: other } } })
+    await streams.stopOnLeave()
+    const { converterStops } = sent.at(-1)!.body as { converterStops: { converterId: string }[] }
+    expect(converterStops.map(({ converterId }) => converterId)).toEqual(ended)
+    expect(isRoomLive()).toBe(ended.length === 1)
   },
 )
 

@@ -58,13 +58,18 @@ export default function StreamsPanel() {
   ]
     .filter(Boolean)
     .join(' · ')
+  const toggle = (isOpening: boolean) => {
+    setIsOpen(isOpening)
+    // The list below says what Go Live starts. The plan may have changed, or be that of the next event.
+    if (isOpening && streams.length === 0 && !isRoomLive) void list.plan()
+  }
   const configure = (platform?: string) => {
     setIsOpen(false)
     onUsed?.()
     studio.panels.openDialog('streaming', { request: { platform } })
   }
   return (
-    <Popover open={isOpen} onOpenChange={setIsOpen}>
+    <Popover open={isOpen} onOpenChange={toggle}>
       <PopoverTrigger asChild>
         <StudioControl
           icon={Cast}
