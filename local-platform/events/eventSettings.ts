@@ -76,26 +76,28 @@ export function readStartingControls(session: AnyRecord): Partial<HostControls> 
   }
 }
 
-const RIGHTS_OF_AUDIENCE = {
+/** What only an event's settings switch. The Studio has no switches for these. */
+const SWITCHED_BY_EVENT = {
   chatDisabledForAll: false,
   allowGuestReactions: true,
   questionsOff: false,
   pollsOff: false,
+  peopleListHidden: false,
+  headCountHidden: false,
+  cohostStageOff: false,
+  stageAccessOff: false,
+  recordsByItself: false,
 }
 
-type AudienceRight = keyof typeof RIGHTS_OF_AUDIENCE
+type Switched = keyof typeof SWITCHED_BY_EVENT
 
-const rightsOf = (session: AnyRecord): Partial<HostControls> => ({
-  ...RIGHTS_OF_AUDIENCE,
-  ...readStartingControls(session),
-})
-
-/** The rights of the audience that a saved change gives or removes. */
-export function changedRights(before: AnyRecord, saved: AnyRecord): Partial<HostControls> {
-  const had = rightsOf(before)
-  const has = rightsOf(saved)
-  const names = Object.keys(RIGHTS_OF_AUDIENCE) as AudienceRight[]
-  return Object.fromEntries(names.filter((name) => had[name] !== has[name]).map((name) => [name, has[name]]))
+/** What a saved change switches in the running session: its hosts may only be rehearsing. */
+export function changedControls(before: AnyRecord, saved: AnyRecord): Partial<HostControls> {
+  const had = { ...SWITCHED_BY_EVENT, ...readStartingControls(before) }
+  const has = { ...SWITCHED_BY_EVENT, ...readStartingControls(saved) }
+  const names = (Object.keys(SWITCHED_BY_EVENT) as Switched[]).filter((name) => had[name] !== has[name])
+  const changes: Partial<HostControls> = Object.fromEntries(names.map((name) => [name, has[name]]))
+  return changes.recordsByItself ? { ...changes, recordingOff: false } : changes
 }
 
 export const nounOf = (session: AnyRecord) =>

@@ -277,6 +277,22 @@ it("follows its settings for the audience's chat also while it runs, and later w
   expect(await save({ chat_enabled: true })).toBe(false)
 })
 
+it('is recorded, and hides its list of people, as its host has switched while the room was open for a rehearsal', async () => {
+  const hana = await openPlanned({ session_type: 'webinar' })
+  const { platform } = live
+  const token = await platform.signIn()
+  const [{ id }] = (await platform.call('GET', '/api/entities/scheduled-meeting?title=Planned', { token }))
+    .body
+  const save = async (isOn: boolean) => {
+    const body = { auto_record: isOn, show_attendee_list: !isOn }
+    await platform.call('PUT', `/api/entities/scheduled-meeting/${id}`, { token, body })
+    const { recordsByItself, peopleListHidden } = (await hana.snapshot()).body.snapshot.hostControls
+    return [recordsByItself, peopleListHidden]
+  }
+  expect(await save(true)).toEqual([true, true])
+  expect(await save(false)).toEqual([false, false])
+})
+
 const POLL = { element: { id: 'tea', type: 'poll', data: { question: 'Tea?' } }, stageScope: '' }
 
 /** For each setting: who asks the room for what, and who it is about. */

@@ -29,7 +29,14 @@ import { mayGiveRecordings } from '../../workspace/rooms/pastMeetings'
 import { removeRoom } from '../../workspace/rooms/roomAccess'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, readFirstText, readFirst, sessionsIn } from '../eventRecords'
-import { changedRights, hasWaitingRoom, isForOne, nextStartOf, readSchedule, titleOf } from '../eventSettings'
+import {
+  changedControls,
+  hasWaitingRoom,
+  isForOne,
+  nextStartOf,
+  readSchedule,
+  titleOf,
+} from '../eventSettings'
 import { mailAllRegistrants } from '../mails/registrantMails'
 import { findEventState, findPublicState } from '../publicEvent'
 import { replayViewersOf } from '../replays/replayAccess'
@@ -212,7 +219,7 @@ export function announceSession(
       renameSession(room, titleOf(before), titleOf(saved))
   // Changes the running room at once, because the Studio has no switches for these. A host may turn
   // the chat off because somebody is disturbing it.
-  const rights = before && changedRights(before, saved)
+  const rights = before && changedControls(before, saved)
   if (rights && Object.keys(rights).length > 0) changeRunning(liveOf(platform), isHeldIn, rights)
   const { session, inviteEmailResults } = sendInvitations(platform, before, saved, { retries })
   const [ownerId, status, statusBefore] = [session.ownerId ?? '', session.status, before?.status ?? 'draft']

@@ -63,6 +63,9 @@ function applyControls(
   }
   room.tell('meeting-state:host-controls-changed', { hostControls: state.hostControls })
   if (changes.allowGuestScreenShare === false) endForbiddenShares(room)
+  // Guests get the names that were kept from them, or no more.
+  if ('peopleListHidden' in changes)
+    for (const participant of room.participants.values()) room.sendRoster(participant)
   if (changes.transcriptionOff) {
     speechOf(live.platform).agentOf(room, state).stop()
     assistantOf(live.platform, room).presence.publishState()

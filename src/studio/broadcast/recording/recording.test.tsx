@@ -187,10 +187,12 @@ it.each([
   ['a meeting', 'meeting', OFF, 1],
   ['a meeting whose host has stopped it', 'meeting', { ...OFF, recordedAt: 5 }, 0],
   ['a webinar before its start', 'webinar', OFF, 0],
-] as const)('records by itself, once: %s', async (_case, sessionType, recording, starts) => {
+  ['a meeting for which that was switched off since the host came', 'meeting', OFF, 0, false],
+] as const)('records by itself, once: %s', async (...given) => {
+  const [, sessionType, recording, starts, recordsByItself] = given
   const routes = { 'POST /recording/start': () => refusal(503) }
   const { studio, room, sentTo } = await openStudio(routes, OFF, { autoRecordWebinar: true })
-  room.patch({ sessionType, recording })
+  room.patch({ sessionType, recording, hostControls: { ...DEFAULT_HOST_CONTROLS, recordsByItself } })
   recordAutomatically(studio, page.signal)
   await pass(60_000)
   expect(sentTo('start')).toHaveLength(starts)

@@ -13,11 +13,15 @@ export interface RecordingPolicy {
   startsByItself: boolean
 }
 
-/** Whether the room or its event is to be recorded. That says more than a preset which only has no recording among its features. */
+/**
+ * Whether the room or its event is to be recorded. That says more than a preset which only has no
+ * recording among its features. What is switched in the event's settings while the room is open
+ * counts before the room's record, which this page has read on entering.
+ */
 export const asksForRecording = (
   { autoRecordWebinar }: StudioRoom['record'],
   { recordsByItself }: Pick<HostControls, 'recordsByItself'>,
-): boolean => autoRecordWebinar === true || recordsByItself === true
+): boolean => recordsByItself ?? autoRecordWebinar === true
 
 function readPolicy(
   { record }: StudioRoom,
