@@ -152,7 +152,7 @@ function DesignedElements({
   }, [elements])
   const designed = elements.filter(({ element }) => isDesignerElement(element))
   // Behind the cards on stage come those that stay for somebody who is typing in them.
-  const held = useWithHeld(designed).slice(designed.length)
+  const held = useWithHeld(designed).filter((shown) => !designed.includes(shown))
   const entries =
     held.length > 0 ? [...live, ...held.map(({ element }) => ({ element, preview: false }))] : live
   const hasScene = useLive(contentRoom, (room) => room.hasScene)

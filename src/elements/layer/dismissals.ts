@@ -3,11 +3,18 @@ import { createLive } from '@/lib/live/Live'
 /** The ids of live elements that the person has closed on their own screen. A page has one stage. */
 export const dismissedElements = createLive<readonly string[]>([])
 
-/** The ids of elements whose form somebody fills in here. They stay on this page when the host takes them off. */
-export const heldElements = createLive<readonly string[]>([])
+/** An element whose form somebody fills in here, or has sent. */
+interface HeldElement {
+  id: string
+  /** The form was sent, and what has come of it is shown. */
+  isSent: boolean
+}
+
+/** These stay on this page when the host takes them off. */
+export const heldElements = createLive<readonly HeldElement[]>([])
 
 export const releaseElement = (id: string): void =>
-  heldElements.update((ids) => ids.filter((other) => other !== id))
+  heldElements.update((held) => held.filter((other) => other.id !== id))
 
 export function dismissElement(id: string): void {
   releaseElement(id)

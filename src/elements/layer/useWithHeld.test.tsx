@@ -24,3 +24,18 @@ it('keeps a form that somebody fills in when the host shows the next one, until 
   expect(ids()).toEqual(['b'])
   dismissedElements.set([])
 })
+
+it('shows the next offer over an order that was sent, but not over one that is sent later', () => {
+  const order = renderHook(({ isSent }) => useHeldElement('a', true, isSent), {
+    initialProps: { isSent: false },
+  })
+  const { result, rerender } = renderHook((elements) => useWithHeld(elements), {
+    initialProps: [shown('a')],
+  })
+  const ids = () => result.current.map(({ element }) => element.id)
+  rerender([shown('b')])
+  act(() => order.rerender({ isSent: true }))
+  expect(ids()).toEqual(['b', 'a'])
+  rerender([shown('c')])
+  expect(ids()).toEqual(['a', 'c'])
+})

@@ -183,7 +183,7 @@ it('keeps what a winner has typed when the next lot goes on stage meanwhile', as
   const { rerender } = render(stageOf('first'))
   await userEvent.click(await screen.findByRole('button', { name: 'Pay Now' }))
   await userEvent.type(screen.getByLabelText('City'), 'Porto')
-  expect(heldElements.get()).toEqual(['lot'])
+  expect(heldElements.get()).toMatchObject([{ id: 'lot' }])
   rerender(stageOf('next'))
   expect(screen.queryByLabelText('City')).toBeNull()
   rerender(stageOf('first'))

@@ -53,7 +53,8 @@ function OpenCheckout({ element, stage, onClose }: ElementRendererProps) {
     [content, element.id, eventId],
   )
   const [checkout] = useState(() => checkoutFor(offer, stage))
-  useHeldElement(element.id, useIsOrdering(checkout))
+  const hasOrdered = useLive(checkout.state, ({ order }) => order?.isRecorded === true)
+  useHeldElement(element.id, useIsOrdering(checkout), hasOrdered)
   useEffect(() => checkout.cart.take(offer), [checkout, offer])
   useEffect(() => {
     const { bindOrder, notifyOfPurchase: notifyHost, awaitBreakout } = stage.actions

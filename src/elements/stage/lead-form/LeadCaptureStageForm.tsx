@@ -36,7 +36,7 @@ export default function LeadCaptureStageForm({ element, isStaged, stage, onClose
   const form = useMemo(() => readLeadCapture(element.data), [element.data])
   const [reward, setReward] = useState<LeadReward | null>(null)
   const [hasBegun, setBegun] = useState(false)
-  useHeldElement(element.id, hasBegun)
+  useHeldElement(element.id, hasBegun, reward !== null)
   const { submitLead } = stage.actions
   const send =
     submitLead && !isStaged
