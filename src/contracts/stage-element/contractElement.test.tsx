@@ -124,6 +124,19 @@ it.each([
   expect(saved.map(({ content }) => content)).toEqual(expected)
 })
 
+it('tells a host whose last words came after a guest has signed', async () => {
+  const told = vi.spyOn(toast, 'error')
+  const { saved, contract, desk } = deskWithSlowSaves()
+  desk.editText('New terms')
+  desk.follow({ contract: { ...contract, signatures: [OF_GUEST] } })
+  await desk.saveText()
+  expect([saved, told.mock.lastCall, desk.state.get().typed]).toEqual([
+    [],
+    ['The text cannot change once somebody has signed.'],
+    null,
+  ])
+})
+
 it('stores typed text before a signature, which then names that text', async () => {
   const { saved, desk } = deskWithSlowSaves()
   desk.editText('New terms')

@@ -76,8 +76,15 @@ export class ContractDesk {
   readonly saveText = async (): Promise<ContractViewProps | null> => {
     clearTimeout(this.#pause)
     const { typed } = this.state.get()
-    // Once somebody has signed, the text can't be changed any more.
-    if (typed === null || contractSignatureList(this.#view.contract).length > 0) return this.#view
+    const { contract } = this.#view
+    const isSigned = contractSignatureList(contract).length > 0
+    if (isSigned && typed !== null && typed !== contract.content) {
+      // Otherwise the host would believe that the guest has signed the last words, too.
+      toast.error(translate('The text cannot change once somebody has signed.'))
+      this.state.patch({ typed: null })
+      return null
+    }
+    if (typed === null || isSigned) return this.#view
     const flag = isSharedContractElement(this.#view.contract) && { _termsSave: true }
     if (!(await this.queueContractSave({ ...this.#view.contract, content: typed, ...flag }))) return null
     if (this.state.get().typed === typed) this.state.patch({ typed: null })
