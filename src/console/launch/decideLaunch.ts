@@ -5,7 +5,7 @@ import {
   isRoomActive,
   type Room,
 } from '@/dashboard/rooms/room'
-import { isInteractiveSessionType } from '@/dashboard/rooms/unifiedRooms'
+import { isForMeetings, isInteractiveSessionType } from '@/dashboard/rooms/unifiedRooms'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { liveRoomsFromSessions } from '@/dashboard/sessions/sessionRooms'
 import { text } from '@/lib/language/translate'
@@ -59,13 +59,20 @@ function enterAnyMeeting({ liveSessions, rooms }: LaunchFacts): LaunchStep | nul
   return { do: 'open', path: buildStudioUrl(liveRoom ?? { type: 'meeting' }) }
 }
 
+/** The room of somebody who has only some. In a room for shows, their guests could only watch. */
+function ownMeetingRoomOf({ access, rooms }: LaunchFacts): string | undefined {
+  const { roomId = '', roomIds = [] } = access.currentMember ?? {}
+  const roomOf = (id: string) => rooms.find((room) => getRoomIdCandidates(room).includes(id))
+  return [roomId, ...roomIds].find((id) => id !== '' && isForMeetings(roomOf(id) ?? {}))
+}
+
 const enterMeetingRoom = (roomId: string): LaunchStep => ({
   do: 'open',
   path: buildStudioUrl({ roomId, type: 'meeting' }),
 })
 
 function decideMeeting(facts: LaunchFacts): LaunchStep {
-  const { clinicTeamMember, clinicRole, hasAllRooms, currentMember, tabAccessUnresolved } = facts.access
+  const { clinicTeamMember, clinicRole, hasAllRooms, tabAccessUnresolved } = facts.access
   if (facts.isLoading || tabAccessUnresolved) return CHECKING_ROOMS
   if (clinicTeamMember && clinicRole === 'sales')
     return {
@@ -73,8 +80,10 @@ function decideMeeting(facts: LaunchFacts): LaunchStep {
       notice: text('Specialists join a call from the "Claim this call" link in the handoff email.'),
     }
   if (clinicTeamMember) return { do: 'turnAway', tab: 'other-rooms' }
-  if (!hasAllRooms)
-    return currentMember?.roomId ? enterMeetingRoom(currentMember.roomId) : { do: 'quickRoom' }
+  if (!hasAllRooms) {
+    const roomId = ownMeetingRoomOf(facts)
+    return roomId ? enterMeetingRoom(roomId) : { do: 'quickRoom' }
+  }
   const notice = text('You have several live meetings. Choose which room to join from Rooms.')
   return enterAnyMeeting(facts) ?? { do: 'turnAway', tab: 'rooms', notice }
 }
@@ -106,13 +115,13 @@ export const isEnterableRoom = (room: Room): boolean =>
 
 /** "Start a quick meeting" of the phone's room sheet, which lists the rooms itself. */
 export function decidePhoneMeeting(facts: LaunchFacts): LaunchStep {
-  const { clinicTeamMember, hasAllRooms, currentMember } = facts.access
+  const { clinicTeamMember, hasAllRooms } = facts.access
   if (facts.isLoading) return CHECKING_ROOMS
   if (hasAllRooms && !clinicTeamMember) {
     const notice = text('You have several live meetings. Pick which room to join above.')
     return enterAnyMeeting(facts) ?? { do: 'stay', kind: 'info', notice }
   }
-  const roomId = currentMember?.roomId ?? ''
+  const roomId = ownMeetingRoomOf(facts) ?? ''
   if (facts.rooms.some((room) => isEnterableRoom(room) && getRoomIdCandidates(room).includes(roomId)))
     return enterMeetingRoom(roomId)
   return {

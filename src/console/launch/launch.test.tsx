@@ -66,6 +66,21 @@ test.each<[string, LaunchMode, Partial<LaunchFacts>, object]>([
     { path: '/Studio?roomId=mine&type=meeting' },
   ],
   ['a co-host has none', 'meeting', as({}), { do: 'quickRoom' }],
+  [
+    'the only room of a co-host is for events',
+    'meeting',
+    { ...as({ room_ids: ['show'] }), rooms: [{ id: 'show', sessionType: 'event' }] },
+    { do: 'quickRoom' },
+  ],
+  [
+    'a co-host has a room for webinars, too',
+    'meeting',
+    {
+      ...as({ room_ids: ['show', 'mine'] }),
+      rooms: [{ id: 'show', sessionType: 'webinar' }, { id: 'mine' }],
+    },
+    { path: '/Studio?roomId=mine&type=meeting' },
+  ],
   ['a clinician asks', 'meeting', as({ telehealthRole: 'clinician' }), { tab: 'other-rooms' }],
   [
     'a specialist asks',

@@ -1,5 +1,6 @@
 import { firstText, isRecord, listOf, recordOf } from '@protocol/fields'
 import { normalizeSessionTypeKey } from '@protocol/roles'
+import { meetingTypeOf } from '@/realtime/room/records/session/meetingTypes'
 import { isFolderBackedRoom, type Room } from './room'
 
 /** A room with the lists it was found in, and its record id in each of them. */
@@ -17,6 +18,10 @@ export const getSessionTypeKey = (room: Room): string =>
 /** Whether people talk in it rather than watch. */
 export const isInteractiveSessionType = (room: Room): boolean =>
   !['webinar', 'live_stream', 'livestream', 'stream'].includes(getSessionTypeKey(room))
+
+/** Whether guests of a room take part. In rooms for webinars, live streams and events they only watch. */
+export const isForMeetings = (room: Room): boolean =>
+  (meetingTypeOf(getSessionTypeKey(room)) ?? 'meeting') === 'meeting'
 
 /** Whether a workspace lists the room: not if it is a studio room made for a broadcast. */
 export const isListedRoom = (room: Room): boolean =>

@@ -26,10 +26,10 @@ export default function IntegrationsSection() {
         <Alert severity="info" role="note" className="col-span-full">
           {isKeptFromVisits
             ? t(
-                'Integrations learn who visits the clinic, so only its owner and admins who are clinicians can manage them.',
+                'Most integrations learn who visits the clinic, so only its owner and admins who are clinicians can manage them.',
               )
             : t(
-                'Only the workspace owner, and admins who are not limited to certain rooms, can manage integrations.',
+                'Only the workspace owner, and admins who are not limited to certain rooms, can manage all integrations.',
               )}
         </Alert>
       )}

@@ -5,7 +5,7 @@ import { useDraft } from '@/components/forms/useDraft'
 import { ReadFailure } from '@/components/ui/ReadFailure'
 import { NativeSelect } from '@/contracts/controls/NativeSelect'
 import { getRoomIdCandidates, getRoomName, isRoomActive } from '@/dashboard/rooms/room'
-import { getUnifiedRoomId, isInteractiveSessionType } from '@/dashboard/rooms/unifiedRooms'
+import { getUnifiedRoomId, isForMeetings } from '@/dashboard/rooms/unifiedRooms'
 import { authApi } from '@/lib/api/authApi'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import type { User } from '@/lib/session/user'
@@ -24,9 +24,7 @@ export function DefaultRoomCard({ user }: { user: User }) {
   const { defaultRoomId, defaultRoomName } = recordOf(user.devicePreferences)
   const savedId = textOf(defaultRoomId)
   const saved = data.find((room) => getRoomIdCandidates(room).includes(savedId))
-  const rooms = data.filter(
-    (room) => room === saved || (isRoomActive(room) && isInteractiveSessionType(room)),
-  )
+  const rooms = data.filter((room) => room === saved || (isRoomActive(room) && isForMeetings(room)))
   const { values, isChanged, edit, settle } = useDraft({
     roomId: saved ? getUnifiedRoomId(saved) : NO_DEFAULT_ROOM,
   })
