@@ -9,7 +9,7 @@ import { ContractLinkExpiryPicker } from '../../pickers/ContractLinkExpiryPicker
 import { DoneLine, RequestDialog } from '../dialogParts'
 import type { SentCopy } from '../sentCopy'
 import { useDialogRequest } from '../useDialogRequest'
-import { createLinkRenewal, deadlineOf, type RenewalRow, renewalRowsOf } from './linkRenewal'
+import { createLinkRenewal, deadlineOf, hasNoAddress, type RenewalRow, renewalRowsOf } from './linkRenewal'
 
 const isReady = ({ isEditable, email }: RenewalRow) => !isEditable || isValidContractEmail(email.trim())
 
@@ -26,7 +26,13 @@ function noteOn({ isEditable, original, email }: RenewalRow, t: Translate): stri
       })
 }
 
-function AddressField({ row, onChange }: { row: RenewalRow; onChange: (email: string) => void }) {
+interface AddressFieldProps {
+  row: RenewalRow
+  isOptional: boolean
+  onChange: (email: string) => void
+}
+
+function AddressField({ row, isOptional, onChange }: AddressFieldProps) {
   const t = useTranslation()
   const error = row.email.trim() && !isReady(row) && t('Enter a valid email address.')
   return (
@@ -38,7 +44,7 @@ function AddressField({ row, onChange }: { row: RenewalRow; onChange: (email: st
       placeholder={t('Email')}
       maxLength={254}
       readOnly={!row.isEditable}
-      required={row.isEditable}
+      required={row.isEditable && !isOptional}
       value={row.email}
       onChange={onChange}
     />
@@ -57,7 +63,8 @@ interface ContractLinkRenewDialogProps {
 function describeRenewal(props: ContractLinkRenewDialogProps, rows: readonly RenewalRow[], t: Translate) {
   const kept = t('The old link no longer works, and any signatures already added are kept.')
   if (rows.length === 0) return `${t('The signing link is renewed with the expiry you choose.')} ${kept}`
-  const count = props.copies.length
+  const renewed = new Set(rows.filter((row) => !hasNoAddress(row)).flatMap(({ copyIds }) => copyIds))
+  const count = renewed.size || props.copies.length
   const ofGroup =
     count === 1
       ? t('New signing links are prepared for the unsigned Signers on 1 copy of {name}.', {
@@ -88,7 +95,10 @@ export function ContractLinkRenewDialog(props: ContractLinkRenewDialogProps) {
   )
   // A retry repeats the same settings, unless it was these that the server refused.
   const isFixed = request.state.at !== 'idle' && request.failure?.kind !== 'input'
-  const canSend = copies.length > 0 && rows.every(isReady) && (isFixed || isContractLinkOpen(expiresAt))
+  // Of a group, those who can be reached are reminded.
+  const isOptional = (row: RenewalRow) => isGroup === true && hasNoAddress(row) && !rows.every(hasNoAddress)
+  const areReady = rows.every((row) => isReady(row) || isOptional(row))
+  const canSend = copies.length > 0 && areReady && (isFixed || isContractLinkOpen(expiresAt))
   const done = request.result?.skipped ? (
     <Alert severity="warning">
       {t(
@@ -124,6 +134,7 @@ export function ContractLinkRenewDialog(props: ContractLinkRenewDialogProps) {
             <AddressField
               key={row.key}
               row={row}
+              isOptional={isOptional(row)}
               onChange={(email) => setRows(rows.map((other) => (other === row ? { ...row, email } : other)))}
             />
           ))}

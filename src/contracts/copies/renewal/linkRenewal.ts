@@ -46,6 +46,9 @@ export function deadlineOf(copies: readonly SentCopy[]): ContractExpiry {
   return others.length === 0 && isContractLinkOpen(deadline, serverNow()) ? deadline : null
 }
 
+/** Whether nobody knows an address, as with guests of a meeting who have left none. */
+export const hasNoAddress = ({ original, email }: RenewalRow): boolean => (original + email).trim() === ''
+
 const COPY_CHANGED_CODES = [
   'signer_link_changed',
   'revision_changed',
@@ -66,8 +69,10 @@ export function createLinkRenewal(
   let skipped = 0
   return async (rows: readonly RenewalRow[], expiresAt: ContractExpiry, signal?: AbortSignal) => {
     for (const copy of left) {
-      const recipients = rows
-        .filter(({ isEditable, copyIds }) => isEditable && copyIds.includes(copy.id))
+      const signers = rows.filter(({ copyIds }) => copyIds.includes(copy.id))
+      if (signers.length > 0 && signers.every(hasNoAddress)) continue
+      const recipients = signers
+        .filter((row) => row.isEditable && !hasNoAddress(row))
         .map(({ roleId, email }) => ({ roleId, email: email.trim() }))
       const renewal = {
         revision: copy.revision,

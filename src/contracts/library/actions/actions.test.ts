@@ -64,6 +64,15 @@ it('renews a group: a shared witness once, changed copies left out, the rest aft
   expect(renewCopyLink.mock.lastCall?.[1].recipients).toContainEqual({ roleId: 'witness', email: 'new@x.io' })
 })
 
+it('reminds those of a group who have an address, and leaves the others their link', async () => {
+  const guest = sampleSigner('Gus', { email: null })
+  const copies = [sampleCopy('a', { recipients: [guest] }), sampleCopy('b')]
+  const renewCopyLink = vi.fn().mockResolvedValue({})
+  const renew = createLinkRenewal({ renewCopyLink }, copies)
+  expect(await renew(renewalRowsOf(copies), null)).toEqual({ skipped: 0 })
+  expect(renewCopyLink.mock.calls.map(([id]) => id as string)).toEqual(['b'])
+})
+
 it('keeps the deadline of copies whose links are renewed, unless it has passed', () => {
   const copiesUntil = (...times: (string | null)[]) =>
     times.map((expiresAt, index) => sampleCopy(String(index), { expiresAt }))
