@@ -77,7 +77,7 @@ function needSendable(platform: Platform, request: EntityRequest) {
 }
 
 async function sendSignerLink(platform: Platform, request: EntityRequest) {
-  await readShownContract(platform, needSendable(platform, request).contract)
+  await readShownContract(platform, needSendable(platform, request).contract, request.ip)
   const { contract, caller } = needSendable(platform, request)
   const body = bodyOf(request)
   const signerEmail = normalizeEmail(body.text('signerEmail'))
@@ -128,7 +128,7 @@ async function sign(platform: Platform, request: LinkRequest) {
   // The same signature again is a retry after a lost answer.
   if (before.isSigned && firstSignerOf(before.contract).signature_data === mark.data) return
   if (before.isSigned) throw alreadySigned()
-  const shown = await readShownContract(platform, before.contract)
+  const shown = await readShownContract(platform, before.contract, request.ip)
 
   // Reading the file took a moment, in which the contract may have been signed or changed.
   const { link, contract, isSigned } = openLink(platform, request)
@@ -206,7 +206,7 @@ export function earlierContractRoutes(api: FastifyInstance, platform: Platform) 
   api.get('/contract/public-sign/:token', async (request: LinkRequest, reply) => {
     const { link, contract, isSigned } = openLink(platform, request)
     if (isSigned) throw alreadySigned()
-    const { fileUrl, digest: documentDigest } = await readShownContract(platform, contract)
+    const { fileUrl, digest: documentDigest } = await readShownContract(platform, contract, request.ip)
     const { name, fileName } = contract
     const { signerName, signerEmail } = link
     void reply.header('Cache-Control', 'no-store')

@@ -8,6 +8,7 @@ import { badRequest, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { contentTypeOf } from '../../services/files/fileTypes'
+import { loadWithin } from '../../services/web-pages/limitLoading'
 import { openPage, readPage } from '../../services/web-pages/openPage'
 import { copyDocument, keepShownFile } from '../shownFiles'
 import { UPLOADED_CONTRACTS } from './uploadedContracts'
@@ -33,16 +34,17 @@ const ENDINGS = new Map([
 /** No SVG: one file can show different words on a phone and on a desktop. */
 const SIGNABLE = ['application/pdf', 'image/png', 'image/jpeg']
 
-async function fetchDocument({ faults, files }: Platform, address: string, ownerId: string | null) {
-  const page = await openPage(faults, address, AbortSignal.timeout(SITE_WAIT_MS))
-  const content = await readPage(page)
-  const ending = ENDINGS.get(content.toString('latin1', 0, 3))
-  if (page.status !== 200 || !ending) throw new Error(`There is no document at ${address}.`)
-  return files.save(`Document${ending}`, content, ownerId)
-}
+const fetchDocument = ({ faults, files }: Platform, address: string, ownerId: string | null, ip: string) =>
+  loadWithin({ ip, timeoutMs: SITE_WAIT_MS }, async ({ signal, add }) => {
+    const page = await openPage(faults, address, signal)
+    const content = await readPage(page, add)
+    const ending = ENDINGS.get(content.toString('latin1', 0, 3))
+    if (page.status !== 200 || !ending) throw new Error(`There is no document at ${address}.`)
+    return files.save(`Document${ending}`, content, ownerId)
+  })
 
 /** The contract's own file. A document that lies elsewhere could change once it was read or signed, so it is copied. */
-async function ownFileOf(platform: Platform, { ownerId, fileUrl }: Stored<AnyRecord>) {
+async function ownFileOf(platform: Platform, { ownerId, fileUrl }: Stored<AnyRecord>, ip: string) {
   const { files } = platform
   const address = textOf(fileUrl)
   const known = files.findByUrl(address)
@@ -51,7 +53,7 @@ async function ownFileOf(platform: Platform, { ownerId, fileUrl }: Stored<AnyRec
       text("Use a PDF, JPG, or PNG. Word documents can't be signed in-app. Convert to PDF first."),
     )
   if (known?.ownerId === ownerId && known.ownerId) return known
-  const copy = known ? copyDocument(platform, known, ownerId) : fetchDocument(platform, address, ownerId)
+  const copy = known ? copyDocument(platform, known, ownerId) : fetchDocument(platform, address, ownerId, ip)
   return copy.catch(() => {
     throw new Refusal(
       502,
@@ -62,13 +64,17 @@ async function ownFileOf(platform: Platform, { ownerId, fileUrl }: Stored<AnyRec
   })
 }
 
-/** What the signer of a contract is shown; what they sign must have the same digest. */
+/**
+ * What the signer of a contract is shown; what they sign must have the same digest. `ip` is the address
+ * of whoever asks.
+ */
 export async function readShownContract(
   platform: Platform,
   contract: Stored<AnyRecord>,
+  ip: string,
 ): Promise<ShownContract> {
   const { files, records } = platform
-  const file = await keepShownFile(platform, await ownFileOf(platform, contract))
+  const file = await keepShownFile(platform, await ownFileOf(platform, contract, ip))
   const fileUrl = files.urlOf(file)
   const contracts = records.of(UPLOADED_CONTRACTS)
   // The host gets the signer's file, too, unless they have chosen another one meanwhile.

@@ -1,6 +1,6 @@
 import { getHeapStatistics } from 'node:v8'
 import type { Socket } from 'socket.io'
-import { largestFirst } from '../largestFirst'
+import { limitMemory } from '../limitMemory'
 
 type Connection = Socket['conn']
 
@@ -18,33 +18,16 @@ export type SharedMemory = ReturnType<typeof shareMemory>
 
 /**
  * Limits what waits in memory for all connections together: answers that pages haven't read, and
- * messages that haven't had their turn. If it is too much, connections are closed at the address
- * that needs the most.
+ * messages that haven't had their turn.
  */
 export function shareMemory(most = MAX_OF_ALL) {
-  const sizes = new Map<Connection, number>()
-  let sum = 0
-  const forget = (connection: Connection) => {
-    sum -= sizes.get(connection) ?? 0
-    sizes.delete(connection)
-  }
+  const addressOf = ({ remoteAddress }: Connection) => remoteAddress
+  const { enter, leave, add } = limitMemory({ most, addressOf, end: cutOff })
   return {
+    add,
     enter(connection: Connection) {
-      sizes.set(connection, 0)
-      connection.once('close', () => forget(connection))
-    },
-    /** Notes that more waits, or less if the size is negative. */
-    add(connection: Connection, size: number) {
-      const before = sizes.get(connection)
-      if (before === undefined) return
-      sizes.set(connection, before + size)
-      sum += size
-      if (sum <= most) return
-      for (const largest of largestFirst(sizes, ({ remoteAddress }) => remoteAddress)) {
-        if (sum <= most) return
-        forget(largest)
-        cutOff(largest)
-      }
+      enter(connection)
+      connection.once('close', () => leave(connection))
     },
   }
 }

@@ -74,13 +74,14 @@ function unpacked({ headers, body }: OpenedPage): Readable {
   return pipeline(body, encoding === 'br' ? createBrotliDecompress() : createUnzip(), () => {})
 }
 
-/** The whole content of a page; fails when it is too large once unpacked. */
-export async function readPage(page: OpenedPage): Promise<Buffer> {
+/** The whole content of a page; fails when it is too large once unpacked. `note` hears how much has arrived. */
+export async function readPage(page: OpenedPage, note = (_bytes: number) => {}): Promise<Buffer> {
   const chunks: Buffer[] = []
   let bytes = 0
   for await (const chunk of unpacked(page) as AsyncIterable<Buffer>) {
     bytes += chunk.length
     if (bytes > LARGEST_PAGE_BYTES) throw new Error('The page is too large.')
+    note(chunk.length)
     chunks.push(chunk)
   }
   return Buffer.concat(chunks)

@@ -2,6 +2,7 @@ import { Readable } from 'node:stream'
 import { gzipSync } from 'node:zlib'
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
+import { limitLoading } from './limitLoading'
 import { readPage } from './openPage'
 import { isPublicAddress } from './publicAddresses'
 import { shareLoads } from './shareLoads'
@@ -137,11 +138,12 @@ it('lets guests load the site that is on stage, and no other, for a while', asyn
 
 it('loads a page once for a whole room, and only a few at once for one person', async () => {
   const loaded: string[] = []
-  const load = shareLoads(async (asker, { address }: { address: string }) => {
-    loaded.push(`${asker} ${address}`)
+  const loadFor = shareLoads(async ({ id }, { address }: { address: string }) => {
+    loaded.push(`${id} ${address}`)
     await new Promise((resolve) => setTimeout(resolve, 10))
     return address
   })
+  const load = (id: string, wanted: { address: string }) => loadFor({ id, ip: '192.0.2.1' }, wanted)
   const room = await Promise.all(
     Array.from({ length: 50 }, (_, guest) => load(`${guest}`, { address: SHOP })),
   )
@@ -153,4 +155,22 @@ it('loads a page once for a whole room, and only a few at once for one person', 
   expect(await load('Gus', { address: SHOP })).toBe(SHOP)
   expect((await many).filter(({ status }) => status === 'fulfilled')).toHaveLength(10)
   expect(await load('Mallory', { address: SHOP })).toBe(SHOP)
+})
+
+it('stops the loading of pages where most of the memory is needed, and nobody else’s', async () => {
+  const loadUpTo100 = limitLoading(100)
+  const load = (ip: string, bytes: number) =>
+    loadUpTo100({ ip, timeoutMs: 10_000 }, async ({ signal, add }) => {
+      for (let read = 0; read < bytes; read += 10) {
+        add(10)
+        await new Promise((resolve) => setTimeout(resolve, 1))
+        signal.throwIfAborted()
+      }
+      return bytes
+    })
+  const many = Promise.allSettled(Array.from({ length: 10 }, () => load('192.0.2.66', 40)))
+  expect(await load('192.0.2.1', 30)).toBe(30)
+  const statuses = (await many).map(({ status }) => status)
+  expect(new Set(statuses)).toEqual(new Set(['fulfilled', 'rejected']))
+  expect(await load('192.0.2.66', 100)).toBe(100)
 })

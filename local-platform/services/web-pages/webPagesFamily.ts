@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import type { FastifyReply, FastifyRequest } from 'fastify'
 import { numberOf, recordOf, textOf } from '@protocol/fields'
 import { networkOf } from '../../ground/effort'
@@ -6,6 +7,7 @@ import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { letOthersWork } from '../../ground/inPieces'
 import { badRequest, forbidden, notSignedIn, Refusal } from '../../ground/refusal'
 import type { Family, Platform } from '../../platform'
+import { type Loading, loadWithin } from './limitLoading'
 import { openPage, readPage } from './openPage'
 import { failureDocument, PROXIED_HEADERS, proxiedDocument, proxiedType } from './proxiedDocument'
 import { type ProxyPass, readProxyToken, signLinksToken, signProxyToken, siteOf } from './proxyTokens'
@@ -52,8 +54,9 @@ interface WantedPage {
 async function loadPage(
   platform: Platform,
   { address, holder, isInteractive }: WantedPage,
+  { signal, add }: Loading,
 ): Promise<ShownPage> {
-  const page = await openPage(platform.faults, address, AbortSignal.timeout(PAGE_TIMEOUT_MS))
+  const page = await openPage(platform.faults, address, signal)
   if (page.status >= 300) {
     page.body.destroy()
     const retryAfterSeconds = numberOf(page.headers['retry-after']) || undefined
@@ -61,9 +64,10 @@ async function loadPage(
     throw new Refusal(page.status === 429 ? 429 : 502, 'The site refused the page.', { retryAfterSeconds })
   }
   const type = proxiedType(page.headers['content-type'])
-  const content = await readPage(page)
+  const content = await readPage(page, add)
   if (!/^text\/html/i.test(type)) return { type, content }
-  await letOthersWork()
+  await Promise.race([letOthersWork(), once(signal, 'abort')])
+  signal.throwIfAborted()
   const linksToken = isInteractive ? signLinksToken(platform, holder, page.url) : null
   return { type, content: proxiedDocument(content, page.url, linksToken) }
 }
@@ -79,10 +83,11 @@ function sendFailure(reply: FastifyReply, error: unknown) {
 export const webPagesFamily: Family = {
   routes(api, platform) {
     const requests = new RateLimit(platform.clock.now, { allowed: REQUESTS_A_MINUTE, windowMs: 60_000 })
-    const load = shareLoads(async (asker, wanted: WantedPage) => {
-      const page = await loadPage(platform, wanted)
+    const load = shareLoads(async ({ id, ip }, wanted: WantedPage) => {
+      const loader = { ip, timeoutMs: PAGE_TIMEOUT_MS }
+      const page = await loadWithin(loader, (loading) => loadPage(platform, wanted, loading))
       // A large page counts as several.
-      requests.count(asker, Math.floor(page.content.length / MB))
+      requests.count(id, Math.floor(page.content.length / MB))
       return page
     })
 
@@ -94,9 +99,9 @@ export const webPagesFamily: Family = {
       if (!pass || (pass.site !== undefined && pass.site !== siteOf(url))) throw notSignedIn()
       // Everybody in a room has the same token, so requests are also counted by network. One guest
       // can't use up the limit for all.
-      const asker = caller ? pass.holder : `${pass.holder} ${networkOf(request.ip)}`
-      countTry(requests, asker, 'Too many webpage requests.', 'rate_limited')
-      return { address: textOf(url), holder: pass.holder, asker }
+      const id = caller ? pass.holder : `${pass.holder} ${networkOf(request.ip)}`
+      countTry(requests, id, 'Too many webpage requests.', 'rate_limited')
+      return { address: textOf(url), holder: pass.holder, asker: { id, ip: request.ip } }
     }
 
     api.get('/proxy/token', (request) => ({

@@ -5,6 +5,7 @@ import { MB, upTo } from '../../ground/http/bodyLimits'
 import { bodyOf } from '../../ground/http/fields'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
 import type { Family, Platform } from '../../platform'
+import { type Loading, loadWithin } from '../../services/web-pages/limitLoading'
 import { openPage, readPage } from '../../services/web-pages/openPage'
 import { contentOf, type EntityRequest, needEntity, openEntity } from '../entities/entitiesFamily'
 import { mayByRole } from '../entities/entityReach'
@@ -16,11 +17,10 @@ const KIND = 'brand-kit'
 const SITE_WAIT_MS = 15_000
 const MAX_STYLE_SHEETS = 3
 
-async function readBrandAt({ faults }: Platform, site: URL) {
-  const signal = AbortSignal.timeout(SITE_WAIT_MS)
+async function readBrandAt({ faults }: Platform, site: URL, { signal, add }: Loading) {
   const readText = async (address: string) => {
     const page = await openPage(faults, address, signal)
-    const content = String(await readPage(page))
+    const content = String(await readPage(page, add))
     return page.status === 200 ? content : ''
   }
   const html = await readText(site.href)
@@ -86,7 +86,10 @@ export const brandKitsFamily: Family = {
           .replace(/^http:/i, 'https:'),
       )
       if (site?.protocol !== 'https:') throw badRequest('Enter a valid website URL, including https://.')
-      const data = await readBrandAt(platform, site).catch(() => null)
+      const loader = { ip: request.ip, timeoutMs: SITE_WAIT_MS }
+      const data = await loadWithin(loader, (loading) => readBrandAt(platform, site, loading)).catch(
+        () => null,
+      )
       if (!data) throw new Refusal(422, "We couldn't extract a kit from that — want to start blank?")
       return { success: true, data }
     })
