@@ -737,6 +737,20 @@ it('puts no patient backstage because the one before at the same tablet was ther
   expect((await doctor.snapshot()).body.snapshot.greenRoomParticipants).not.toContain(peter.participantId)
 })
 
+it('keeps no patient out because the doctor has banned the one before at the same tablet', async () => {
+  const { doctor, admitPatient, seePatient } = await openConsultingHours()
+  const [first, second] = [await planAppointment('First'), await planAppointment('Second')]
+  const { participantId } = await seePatient('Pia', 'tablet', first.invite)
+  await doctor.ask('meeting-state:ban', { participantId })
+  await (await admitPatient('Peter', 'tablet', second.invite)).enter()
+  const again = test.page('Pia', {
+    room,
+    door: { registrationDevice: 'tablet' },
+    doorHeaders: { 'X-Halvo-Visit-Invite': first.invite },
+  })
+  expect((await again.askDoor()).body.code).toBe('PARTICIPANT_BANNED')
+})
+
 it('gives each patient an empty whiteboard, and the doctor the board that the patient sees', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const openBoard = async (page: TestPage, path: string, body: object = {}) => {

@@ -1,3 +1,4 @@
+import { areOfTwoAppointments } from '../clinic/currentVisit'
 import { patientOf } from '../clinic/handoffs'
 import { isWithAnother } from '../clinic/visitDoor'
 import type { LivePlatform } from '../live'
@@ -25,6 +26,7 @@ export interface PersonAtDoor extends KnownPerson {
   signInId?: string | null
   signInRenewals?: number
   standing: Standing
+  appointmentId?: string
 }
 
 /** Whether a removal means this page, too. */
@@ -35,14 +37,16 @@ export function isMeantBy(
     participantId,
     keys,
     standing,
-  }: { participantId: string; keys: readonly PersonKey[]; standing: Standing },
+    appointmentId,
+  }: Pick<PersonAtDoor, 'participantId' | 'standing' | 'appointmentId'> & { keys: readonly PersonKey[] },
 ): boolean {
   // The owner cannot be kept out of the own room.
   if (standing === 'owner') return false
   if (removal.participantId === participantId) return true
   const shared = (removal.personKeys ?? personKeysOf(removal)).find((key) => keys.includes(key))
   if (!shared?.startsWith('device:')) return shared !== undefined
-  if (standing !== null) return false
+  // At a clinic's tablet, it may be the next patient.
+  if (standing !== null || areOfTwoAppointments(removal.appointmentId, appointmentId)) return false
   // Two people may share a browser. A ban keeps out both. A removal spares the one who was let in
   // by themselves, or has to knock anyway.
   const isSpared = admittedIds.includes(participantId) || hostControls?.waitingRoomEnabled === true
@@ -55,7 +59,7 @@ export function listRemovals(
   { state }: LiveRoom,
   { standing, ...known }: PersonAtDoor,
 ): Removal[] {
-  const page = { participantId: known.participantId, keys: personKeysOf(known), standing }
+  const page = { ...known, keys: personKeysOf(known), standing }
   const now = platform.clock.now()
   const isRunning = (removal: Removal) => removal.reason === 'banned_by_host' || heldForMs(removal, now) > 0
   return state?.removals.filter((one) => isRunning(one) && isMeantBy(one, state, page)) ?? []

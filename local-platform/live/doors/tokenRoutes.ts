@@ -159,7 +159,8 @@ function admit(
     : (readRegistration(live, room, { wasInside: isChosen, accountUserId }, body) ??
       formerRegistrationOf(room, participantId))
   const device = held?.device || deviceMarkOf(platform, body.text('registrationDevice'))
-  const person = { participantId, accountUserId, standing, registrationId, device }
+  const appointmentId = wall.appointmentId ?? held?.appointmentId
+  const person = { participantId, accountUserId, standing, registrationId, device, appointmentId }
   const entrant = describeEntrant(live, room, person)
   const refusal = entryRefusal(
     {
@@ -199,7 +200,7 @@ function admit(
     registrationId,
     device,
     passwordMark: passwordMarkOf(platform, record),
-    appointmentId: wall.appointmentId ?? held?.appointmentId,
+    appointmentId,
   }
 }
 

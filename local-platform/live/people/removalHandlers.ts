@@ -60,6 +60,7 @@ const removalOf = (
   personKeys: state.personKeys[target.person.participantId] ?? [target.personKey],
   reason,
   at: live.platform.clock.now(),
+  appointmentId: state.attendance[target.person.participantId]?.appointmentId,
 })
 
 /** Puts a page out, keeps the door shut for its person. Its media end with its place. */

@@ -55,6 +55,8 @@ export interface Removal {
   personKeys?: readonly PersonKey[]
   reason: 'removed_by_host' | 'banned_by_host'
   at: number
+  /** In a clinic, the appointment to which they had come. */
+  appointmentId?: string
 }
 
 /** An account's page that has made others run the room: from which sign-in and browser. */

@@ -90,7 +90,8 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     )
     const isSpecialist = specialist !== null
     const asking = { room, waiting, odId, payload, caller, isSpecialist, mustWait, appointmentId, known }
-    const person = { ...personOfGuest(live.platform, odId, proofs), standing: standingOf(caller, record) }
+    const standing = standingOf(caller, record)
+    const person = { ...personOfGuest(live.platform, odId, proofs), standing, appointmentId }
     const entrant = describeEntrant(live, room, person)
     const facts = {
       ...entrant,
