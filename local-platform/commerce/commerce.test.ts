@@ -451,8 +451,17 @@ describe('buying', () => {
     expect(flood).toContain(429)
   })
 
-  it('keeps the revenue of each currency apart', async () => {
-    const shop = await openShop()
+  it('keeps the revenue of each currency apart, and names none in which only free orders came', async () => {
+    const shop = await openShop({
+      discountCodes: [
+        { code: 'LIVE', value: 10 },
+        { code: 'GIFT', value: 100 },
+      ],
+    })
+    await shop.asHost('PUT', `/products/${shop.productId}`, { ...shop.form, currency: 'GBP' })
+    await shop.order('create-manual-order', { discountCode: 'GIFT' })
+    expect((await shop.figures()).revenueByCurrency).toEqual({ GBP: 0 })
+    await shop.asHost('PUT', `/products/${shop.productId}`, shop.form)
     await shop.paidOrder()
     await shop.asHost('PUT', `/products/${shop.productId}`, { ...shop.form, currency: 'EUR' })
     await shop.paidOrder()

@@ -14,9 +14,15 @@ class Sum {
     this.#minor.set(currency, (this.#minor.get(currency) ?? 0) + minor)
   }
 
+  /** Without currencies in which only free orders were placed, unless there are no others. */
   get byCurrency(): Record<string, number> {
+    const all = [...this.#minor]
+    const earned = all.filter(([, minor]) => minor !== 0)
     return Object.fromEntries(
-      [...this.#minor].map(([currency, minor]) => [currency, toMajorUnits(minor, currency)]),
+      (earned.length > 0 ? earned : all.slice(0, 1)).map(([currency, minor]) => [
+        currency,
+        toMajorUnits(minor, currency),
+      ]),
     )
   }
 

@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
-import { dismissedElements } from '../../layer/dismissals'
+import { dismissedElements, heldElements } from '../../layer/dismissals'
 import { loadLeadCaptureRecord } from '../../records/lead-form/leadCapture'
 import type { LeadReward } from '../../records/lead-form/leadReward'
 import LeadCaptureStageForm from './LeadCaptureStageForm'
@@ -36,6 +36,18 @@ it('redirects after its delay, and closes half a second later', async () => {
   expect([opened.mock.calls, dismissedElements.get()]).toEqual([[['https://example.com/next']], []])
   await pass(500)
   expect(dismissedElements.get()).toEqual(['form'])
+})
+
+it.each([
+  ['thanks alone', { downloadUrl: '', redirectUrl: '' }, 0],
+  ['thanks with a link', REWARD, 1],
+])('keeps %s on the page after the host has taken the form off the stage', async (_, reward, held) => {
+  const { unmount } = fillAndSend({}, async () => reward)
+  await pass(1_000)
+  expect(heldElements.get()).toHaveLength(1)
+  await pass(6_000)
+  expect(heldElements.get()).toHaveLength(held)
+  unmount()
 })
 
 it('does nothing more when it was closed while its request ran', async () => {

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { type CSSProperties, useMemo, useState } from 'react'
+import { type CSSProperties, useEffect, useMemo, useState } from 'react'
 import type { AnyRecord } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
@@ -30,12 +30,22 @@ function themeOf({ branding, display }: LeadCapturePayload) {
   return { name, style: { ...style, ...own } as CSSProperties }
 }
 
+/** Thanks without a link cover the stage only this long once the host has taken the form off it. */
+const THANKS_MS = 6_000
+
 /** A classic lead form over the dimmed stage. */
 export default function LeadCaptureStageForm({ element, isStaged, stage, onClose }: ElementRendererProps) {
   const t = useTranslation()
   const form = useMemo(() => readLeadCapture(element.data), [element.data])
   const [reward, setReward] = useState<LeadReward | null>(null)
   const [hasBegun, setBegun] = useState(false)
+  const hasLink = Boolean(reward?.downloadUrl || reward?.redirectUrl || form.formConfig.calendarUrl)
+  const isThanksAlone = reward !== null && !hasLink
+  useEffect(() => {
+    if (!isThanksAlone) return undefined
+    const timer = setTimeout(() => setBegun(false), THANKS_MS)
+    return () => clearTimeout(timer)
+  }, [isThanksAlone])
   useHeldElement(element.id, hasBegun, reward !== null)
   const { submitLead } = stage.actions
   const send =
