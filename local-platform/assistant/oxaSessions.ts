@@ -107,8 +107,13 @@ export function closeOxaSession(
 /** The path of the page that shows a visit's recap. */
 const recapPathOf = ({ visitId }: StoredOxaSession) => `/MeetingNotes?oxa=${encodeURIComponent(visitId)}`
 
-/** Called when the assistant has left. Writes her recap and mails it to the room's owner. */
-export function endOxaSession(platform: Platform, visitId: string): void {
+const MAX_NAMED = 5
+
+/**
+ * Called when the assistant has left. Writes her recap and mails it to the room's owner. Owners who see
+ * one guest after the other get several in a day, and know by the names whose each one is.
+ */
+export function endOxaSession(platform: Platform, visitId: string, guestNames: readonly string[]): void {
   const session = closeOxaSession(platform, visitId, platform.clock.isoNow())
   const owner = platform.records.of(USERS).get(session?.ownerId ?? '')
   if (!session?.recap || !owner || owner.oxaRecaps === false || !mayMailAccount(platform, owner.id)) return
@@ -116,12 +121,14 @@ export function endOxaSession(platform: Platform, visitId: string): void {
   const listed = (heading: string, items: readonly string[]) =>
     items.length > 0 ? [[heading, ...items.map((item) => `• ${item}`)].join('\n')] : []
   const tasks = actionItems.map(({ text, owner: name }) => (name ? `${text} (${name})` : text))
+  const names = guestNames.length <= MAX_NAMED ? guestNames.join(', ') : ''
   platform.outbox.send(
     letter({
       to: owner.email,
       fromName: homeOf(platform, owner.email).name,
       subject: `Recap from Oxa: ${title}`,
       lines: [summary, ...listed('Decisions', decisions), ...listed('Action items', tasks)],
+      ...(names && { facts: [['With', names]] }),
       links: [{ label: 'Open meeting notes', address: platform.origin + recapPathOf(session) }],
     }),
   )

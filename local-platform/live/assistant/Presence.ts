@@ -13,7 +13,7 @@ import { endOxaSession, type OxaMeeting, saveOxaSession } from '../../assistant/
 import { pickFrom, pickItems } from '../../assistant/pickItems'
 import type { Platform } from '../../platform'
 import { areGuestsApart } from '../breakouts/breakoutAssignments'
-import { isWithin, type Stay, staysToRead } from '../people/stays'
+import { isWithin, type Stay, staysToRead, wasThereBetween } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
@@ -88,6 +88,15 @@ function noteAttendance(room: LiveRoom, state: RoomState): Pick<OxaMeeting, 'sta
 
 const listGuests = ({ attendance }: RoomState) =>
   Object.values(attendance).filter(({ isHostOf }) => !isHostOf)
+
+/** Who was there with her. A patient's name stays out of mails. */
+function namesOfGuests(room: LiveRoom, state: RoomState, { startedAt }: OxaPresenceState): string[] {
+  if (room.isForPatients()) return []
+  const guests = listGuests(state).filter(({ stays }) =>
+    wasThereBetween(stays, Date.parse(startedAt), Infinity),
+  )
+  return [...new Set(guests.flatMap(({ names }) => names.at(-1) ?? []))]
+}
 
 /** The assistant's presence in one room: her visit with its workspace, her mood, and how the room is told of them. */
 export class Presence {
@@ -177,7 +186,7 @@ export class Presence {
     room.tell('oxa:state', notice)
     room.audience.tell('oxa:state', notice)
     speechOf(this.platform).endUnneededAgent(room)
-    endOxaSession(this.platform, visit.id)
+    endOxaSession(this.platform, visit.id, namesOfGuests(room, room.state, visit))
   }
 
   /** Stores a change of the visit, together with everybody who has been there with her by now. */

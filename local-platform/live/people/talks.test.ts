@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { USERS } from '../../accounts/users/users'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
+import { readMessages } from '../../testMailbox'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { wordsOf } from '../../workspace/recordings/words/recordingWords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
@@ -410,6 +411,13 @@ it('stores separately what is said and noted with each guest', async () => {
     [accounts[0]],
     [accounts[1]],
     accounts,
+  ])
+  const mails = (await readMessages(test.platform, 'host@example.com')).filter(({ subject }) =>
+    /Recap from Oxa/.test(subject),
+  )
+  expect(mails.map(({ text }) => /With: .*/.exec(text ?? '')?.[0]).toSorted()).toEqual([
+    'With: Client 0',
+    'With: Client 1',
   ])
 })
 
