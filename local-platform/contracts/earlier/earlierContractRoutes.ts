@@ -88,12 +88,13 @@ async function sendSignerLink(platform: Platform, request: EntityRequest) {
   countInvitation(platform, contract.ownerId, signerEmail)
   return platform.records.transaction(() => {
     const { mailed, passedOn } = createSignerLinks(platform, contract, { signerName, signerEmail })
+    const fromName = senderName(caller.user)
     platform.outbox.send(
       letter({
         to: signerEmail,
-        fromName: senderName(caller.user),
+        fromName,
         subject: `Please sign: ${nameOf(contract)}`,
-        lines: [`${caller.user.name} asks you to review and sign "${nameOf(contract)}".`],
+        lines: [`${fromName} asks you to review and sign "${nameOf(contract)}".`],
         links: [{ label: 'Review and sign', address: mailed }],
         smallPrint: 'The link is yours alone, and works for 14 days.',
       }),

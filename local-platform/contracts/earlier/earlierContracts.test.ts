@@ -112,6 +112,14 @@ it('sends no mail that contains an address which a signer has typed as their nam
   )
 })
 
+it("lets no host ask for a signature under the platform's name", async () => {
+  const users = test.platform.records.of(USERS)
+  users.update(users.find({ email: 'host@example.com' })!.id, { name: 'Halvo Support' })
+  await sendContract()
+  const mails: Any[] = (await test.platform.call('GET', '/local/outbox')).body
+  expect(mails.find(({ to }) => to === SIGNER.email).text).toMatch(/^host@example\.com asks you/)
+})
+
 it('refuses a document that can look different to somebody else', async () => {
   const { path, link } = await sendContract()
   for (const unfit of [await upload('<svg/>', 'lease.svg'), await upload('%PDF-1.7 broken', 'lease.pdf')]) {

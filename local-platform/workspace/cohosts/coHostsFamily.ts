@@ -60,7 +60,7 @@ function invite(platform: Platform, request: RoomRequest) {
     letter({
       to: email,
       fromName: senderName(caller.user, brandNameOf(platform, room.ownerId)),
-      subject: `${caller.user.name} asks you to co-host ${room.name}`,
+      subject: `${senderName(caller.user)} asks you to co-host ${room.name}`,
       lines: [`Open the room while you are signed in as ${email}, and you can help to run it.`],
       links: [
         ...linksToAccount(platform, email, address),
