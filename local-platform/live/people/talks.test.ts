@@ -413,7 +413,7 @@ it('stores separately what is said and noted with each guest', async () => {
     accounts,
   ])
   const mails = (await readMessages(test.platform, 'host@example.com')).filter(({ subject }) =>
-    /Recap from Oxa/.test(subject),
+    subject?.startsWith('Recap from Oxa'),
   )
   expect(mails.map(({ text }) => /With: .*/.exec(text ?? '')?.[0]).toSorted()).toEqual([
     'With: Client 0',
