@@ -415,9 +415,9 @@ it('stores separately what is said and noted with each guest', async () => {
   const mails = (await readMessages(test.platform, 'host@example.com')).filter(({ subject }) =>
     subject?.startsWith('Recap from Oxa'),
   )
-  expect(mails.map(({ text }) => /With: .*/.exec(text ?? '')?.[0]).toSorted()).toEqual([
-    'With: Client 0',
+  expect(mails.map(({ text }) => /With: .*/.exec(text ?? '')?.[0])).toEqual([
     'With: Client 1',
+    'With: Client 0',
   ])
 })
 
