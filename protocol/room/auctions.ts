@@ -106,6 +106,8 @@ export interface AuctionPayment {
   receipt_url?: string
   /** The payment service has a refund and has not confirmed it yet. */
   refund_pending?: boolean
+  /** What has gone back so far. */
+  refunded_amount?: number
   refunded_at?: string
   refund_reason?: string
 }

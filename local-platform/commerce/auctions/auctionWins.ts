@@ -324,6 +324,7 @@ export function showSale(platform: Platform, { win, order }: WinOrder): AuctionP
     shipping_address: win.shippingAddress,
     payment_requested_at: win.createdAt,
     refund_pending: refundAttempt?.status === 'pending',
+    refunded_amount: dollarsOf(order.refundedMinor),
     ...(paidAt && { paid_at: paidAt }),
     ...(paidAt &&
       paymentId && {

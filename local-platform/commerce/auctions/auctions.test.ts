@@ -585,7 +585,7 @@ describe('buying and paying', () => {
         body: { amountMinor, seenRefundedMinor },
       })
     await refund(1_850, 0)
-    expect((await payment()).status).toBe('completed')
+    expect(await payment()).toMatchObject({ status: 'completed', refunded_amount: 18.5 })
     expect((await ask(hana, 'refund')).standing.payment.status).toBe('refunded')
     expect((await orders())[0]).toMatchObject({ status: 'refunded', refundedAmount: 118.5 })
   })

@@ -81,7 +81,7 @@ function AuctionRun({ element, facts, stage, onClose }: ElementRendererProps & {
           )}
         </div>
         {isFolded && standing?.payment ? (
-          <PaymentStatusChip status={standing.payment.status} />
+          <PaymentStatusChip payment={standing.payment} />
         ) : (
           <AuctionStatusPill facts={facts} />
         )}

@@ -22,7 +22,10 @@ const LOOKS = {
   refunded: { label: text('Refunded'), Icon: Undo2, tone: 'outline', ink: 'text-muted-foreground' },
 } as const
 
-const lookOf = (status: AuctionPayment['status']) => (Object.hasOwn(LOOKS, status) ? LOOKS[status] : PENDING)
+function lookOf({ status, refunded_amount: refunded = 0 }: AuctionPayment) {
+  if (status === 'completed' && refunded > 0) return { ...LOOKS.completed, label: text('Partially refunded') }
+  return Object.hasOwn(LOOKS, status) ? LOOKS[status] : PENDING
+}
 
 const REFUND_QUESTION = {
   title: text('Are you sure you want to refund this payment?'),
@@ -48,9 +51,9 @@ interface PanelProps {
 }
 
 /** The state of a payment in one chip. */
-export function PaymentStatusChip({ status }: Pick<AuctionPayment, 'status'>) {
+export function PaymentStatusChip({ payment }: { payment: AuctionPayment }) {
   const t = useTranslation()
-  const { label, Icon, tone } = lookOf(status)
+  const { label, Icon, tone } = lookOf(payment)
   return (
     <Badge variant={tone}>
       <Icon aria-hidden className="size-3" />
@@ -124,7 +127,7 @@ export function AuctionPaymentStatusPanel(props: PanelProps) {
         {props.onInitiatePayment && <Button onClick={props.onInitiatePayment}>{t('Pay Now')}</Button>}
       </div>
     )
-  const { label, Icon, ink } = lookOf(payment.status)
+  const { label, Icon, ink } = lookOf(payment)
   const isPaid = payment.status === 'completed'
   const amount = formatMoney(payment.amount)
   return (

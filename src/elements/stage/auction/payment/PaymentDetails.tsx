@@ -9,6 +9,7 @@ const addressLines = ({ name, line1, line2, city, state, postal_code }: AuctionS
 export function PaymentDetails({ payment }: { payment: AuctionPayment }) {
   const t = useTranslation()
   const { amount, processing_fee: fee, tax_amount: tax, shipping_amount: shipping } = payment
+  const { refunded_amount: refunded = 0 } = payment
   const { payment_method_brand: brand = '', payment_method_last4: last4, shipping_address: address } = payment
   const parts = [
     [t('Bid Amount'), amount - fee - tax - shipping],
@@ -22,6 +23,7 @@ export function PaymentDetails({ payment }: { payment: AuctionPayment }) {
     [t('Winner'), `${payment.winner_name}\n${payment.winner_email}`],
     [t('Payment Method'), last4 && `${brand.toUpperCase()} •••• ${last4}`],
     [t('Breakdown'), breakdown.join('\n')],
+    [t('Refunded'), refunded > 0 && formatMoney(refunded)],
     [t('Transaction ID'), payment.stripe_charge_id],
     [t('Shipping Address'), address && addressLines(address)],
   ] as const
