@@ -149,10 +149,24 @@ it('shows a receptionist a doctor’s quick meeting only once everybody there se
     ),
   )
   await klara!.enter()
+  const readQuestions = async () => {
+    const path = `/api/entities/webinar-question/session?folderId=${room}`
+    return (await platform.call('GET', path, { token: silvia!.settings.token })).status
+  }
+  const readWaiting = async () => {
+    silvia!.tell('host-join', { hostId: silvia!.participantId, authToken: silvia!.settings.token })
+    const refused = await silvia!.all('waiting-room-access-denied')
+    return refused.length === 0
+  }
   await silvia!.askDoor()
-  expect((await silvia!.snapshot()).status).toBe(403)
+  await silvia!.connect()
+  expect([(await silvia!.snapshot()).status, await readQuestions()]).toEqual([403, 403])
+  expect(await readWaiting()).toBe(false)
+  silvia!.close()
   await silvia!.enter()
   expect((await silvia!.snapshot()).status).toBe(200)
+  silvia!.heard = []
+  expect(await readWaiting()).toBe(true)
   for (const page of [klara!, silvia!]) page.close()
 })
 

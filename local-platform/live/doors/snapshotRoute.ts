@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import type { SnapshotReply } from '@protocol/room/records'
 import { queryOf } from '../../ground/http/fields'
 import { forbidden, notFound } from '../../ground/refusal'
-import { isKeptFromVisits, mayLookInto } from '../../workspace/rooms/pastMeetings'
+import { isKeptOutside } from '../../workspace/rooms/pastMeetings'
 import type { LivePlatform } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
 import { isShareBlocked } from '../rooms/rights'
@@ -39,10 +39,7 @@ export function snapshotRoute(api: FastifyInstance, live: LivePlatform) {
     // People who were only let in read nothing yet. Their pages ask again after joining.
     if (!own && !standing && !isRecorder) throw forbidden()
     if (!state) return { exists: false, serverNow }
-    // A doctor may be with a patient here. Colleagues who must not see visits only read this while
-    // they are in the room themselves.
-    const isKeptOut = caller && isKeptFromVisits(platform, caller) && !mayLookInto(platform, caller, room.id)
-    if (!own && !isRecorder && isKeptOut) throw forbidden()
+    if (!own && !isRecorder && caller && isKeptOutside(platform, caller, room.id)) throw forbidden()
 
     // People of the workspace may read everything from outside. A co-host from elsewhere only reads
     // talks in which they were.

@@ -6,7 +6,7 @@ import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
-import { mayLookInto } from '../../workspace/rooms/pastMeetings'
+import { isKeptOutside, mayLookInto } from '../../workspace/rooms/pastMeetings'
 import { participantByGrant } from '../audience/participantByGrant'
 import { identifyAsker } from '../doors/identifyAsker'
 import { grantIn, needGrant } from '../doors/tokenRoutes'
@@ -40,6 +40,7 @@ function needVisitor(live: LivePlatform, request: FastifyRequest, roomName: stri
   const isColleague = caller !== null && caller.accountId === room.ownerId
   const seesBefore = isColleague && mayLookInto(live.platform, caller, room.id)
   if (caller && standing && !request.headers['x-halvo-admission']) {
+    if (isColleague && isKeptOutside(live.platform, caller, room.id)) throw forbidden()
     const { id } = caller.user
     const personKeys = personKeysOf({ participantId: id, accountUserId: id })
     return {

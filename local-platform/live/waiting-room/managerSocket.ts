@@ -2,6 +2,7 @@ import type { Socket } from 'socket.io'
 import { numberOrNull, recordOf } from '@protocol/fields'
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
 import { text } from '@/lib/language/text'
+import { isKeptOutside } from '../../workspace/rooms/pastMeetings'
 import { managesDoor } from '../clinic/visitDoor'
 import { identifyAsker } from '../doors/identifyAsker'
 import type { LivePlatform } from '../live'
@@ -77,7 +78,11 @@ function isManager(
 ) {
   const found = live.rooms.find(room.id)
   const caller = callerOfToken(live.platform, authToken)
-  return found !== null && managesDoor(found.record, identifyAsker(live, found, caller, admissionGrant))
+  const isInside = [...room.participants.values()].some(
+    ({ person }) => person.accountUserId === caller?.user.id,
+  )
+  if (!found || (caller && !isInside && isKeptOutside(live.platform, caller, room.id))) return false
+  return managesDoor(found.record, identifyAsker(live, found, caller, admissionGrant))
 }
 
 async function carryOut(

@@ -76,6 +76,13 @@ export const mayLookInto = (platform: Pick<Platform, 'records'>, colleague: Coll
   listOpenRooms(platform, colleague, { id: roomId })?.includes(roomId) ?? true
 
 /**
+ * Whether a colleague learns nothing about a running meeting from outside of its room, because a
+ * doctor may be with a patient there.
+ */
+export const isKeptOutside = (platform: Pick<Platform, 'records'>, colleague: Colleague, roomId: string) =>
+  isKeptFromVisits(platform, colleague) && !mayLookInto(platform, colleague, roomId)
+
+/**
  * Whether a person may decide who else gets recordings. People without access to recordings can't.
  */
 export const mayGiveRecordings = (member: TeamMember | null) =>
