@@ -4,6 +4,7 @@ import { saveTestTemplate } from '../contracts/testing/sendTestContract'
 import { startLiveTest } from '../live/startLiveTest'
 import type { Any, TestPage } from '../live/TestPage'
 import { readMessages } from '../testMailbox'
+import { ROOMS } from '../workspace/rooms/roomRecord'
 import { askEveryEvent, askEveryRoute, isWordIn } from './askEverything'
 import { filledWith, protocolEvents } from './junk'
 
@@ -18,9 +19,20 @@ const test = startLiveTest()
 const NOT_SENT =
   /leave|end$|join|fleet|kick|ban$|host-transfer|green-room|close|clear|remove|dismiss|delete|erase|rename/
 
+/** Sends every other event with the word in all fields. */
+async function sendEverything(page: TestPage, word: string, notSent = NOT_SENT) {
+  for (const { name, fields } of protocolEvents().filter((event) => !notSent.test(event.name))) {
+    const message = { id: `${word} ${page.name} ${name}`, message: word }
+    const own = { meetingId: page.room, stageScope: '', message }
+    page.socket.emit(name, { ...filledWith(fields, word), ...own })
+    page.socket.emit(name, { ...filledWith(fields, { id: word, name: word, text: word }), ...own })
+    await page.all('')
+  }
+}
+
 async function leaveEverything(host: TestPage, guest: TestPage, word: string) {
   const { platform } = test
-  const { sessionId } = (await host.snapshot()).body.snapshot
+  const { sessionId, oxa } = (await host.snapshot()).body.snapshot
   const { token } = host.settings
   const ask = async (page: TestPage, path: string, body: object, more: Record<string, string> = {}) => {
     const headers = { 'X-Halvo-Admission': page.grant ?? '', ...more }
@@ -96,20 +108,14 @@ async function leaveEverything(host: TestPage, guest: TestPage, word: string) {
     pin: isDone,
     feature: isDone,
     note: { allowed: true },
-    oxa: isDone,
-    todo: isDone,
+    ...(oxa && { oxa: isDone, todo: isDone }),
     speech: isDone,
     hand: isDone,
     breakout: { success: true },
     question: 201,
     shown: [200, 200],
   })
-  for (const { name, fields } of protocolEvents().filter((event) => !NOT_SENT.test(event.name))) {
-    const own = { meetingId: guest.room, stageScope: '', message: { id: `${word} ${name}`, message: word } }
-    guest.socket.emit(name, { ...filledWith(fields, word), ...own })
-    guest.socket.emit(name, { ...filledWith(fields, { id: word, name: word, text: word }), ...own })
-    await guest.all('')
-  }
+  await sendEverything(guest, word)
 }
 
 async function listTold(page: TestPage, word: string, sessionId: string) {
@@ -199,6 +205,33 @@ it.each(Object.keys(WAYS))(
     if (!host) return
     await leaveEverything(host, bea, 'quandahl')
     expect(await listTold(ada, 'quandahl', sessionId)).toEqual([])
+  },
+)
+
+/** What a doctor sets up for the day: their name, the brand, and rooms and scenes with their names. */
+const OF_THE_DAY = /presence|brand|breakout|scene/
+
+it(
+  'tells a doctor’s next patient nothing that the doctor has written or shown for the one before, either',
+  { timeout: 300_000 },
+  async () => {
+    const { platform } = test
+    const token = await platform.signIn('klara@example.com')
+    const body = { name: 'Quick Meeting', session_type: 'meeting' }
+    const { id } = (await platform.call('POST', '/api/entities/event-folder', { token, body })).body
+    const room = 'quick-meeting-of-klara'
+    platform.records.of(ROOMS).update(id, { roomPermalink: room })
+    const klara = await test.page('Klara', { room, token }).enter()
+    await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+    const { sessionId } = (await klara.snapshot()).body.snapshot
+    const see = (name: string) => test.page(name, { room, door: browserOf(name) }).enter()
+    const ada = await see('Ada Zephyrine')
+    await leaveEverything(klara, ada, 'zephyrine')
+    await sendEverything(klara, 'zephyrine', new RegExp(`${NOT_SENT.source}|${OF_THE_DAY.source}`))
+    await ada.closeTab()
+    await klara.next('meeting-state:participant-connection')
+    await test.moveClock(10_000)
+    expect(await listTold(await see('Bea'), 'zephyrine', sessionId)).toEqual([])
   },
 )
 

@@ -233,11 +233,15 @@ export function formerTalkAt({ state }: LiveRoom, time: number): number | null {
   return talk === talks.at(-1) ? null : (talk?.since ?? 0)
 }
 
-/** When the talk began that goes on; null for hosts among themselves. */
-export function talkNow({ state, participants }: LiveRoom): number | null {
+/**
+ * When the talk began that goes on; null for hosts among themselves. What a doctor notes after a
+ * patient has left is still about that one.
+ */
+export function talkNow({ state, participants, isForPatients }: LiveRoom): number | null {
   // What was done with a guest who is co-host by now is theirs, too.
   const isWithGuest = [...participants.values()].some(({ standing }) => standing === null)
-  if (!state || (isOffAir(state) && !isWithGuest)) return null
+  const isAfterPatient = !!state?.talks && isForPatients()
+  if (!state || (isOffAir(state) && !isWithGuest && !isAfterPatient)) return null
   return state.talks?.at(-1)?.since ?? 0
 }
 
@@ -262,6 +266,7 @@ export function pastTalks(room: LiveRoom): Talk[] {
   const current = guests.length > 0 ? talks.at(-1) : null
   const wereAllIn = (talk: Talk) =>
     !isWatched(room) &&
+    !room.isForPatients() &&
     guests.length > 0 &&
     guests.every(({ person }) => isInTalk(room, person.participantId, talk))
   return talks.filter((talk) => talk !== current && !isForAllWhoCome(talk) && !wereAllIn(talk))

@@ -8,6 +8,9 @@ export function clearFormerDrawings(room: LiveRoom, state: RoomState) {
   const isClinic = room.isForPatients()
   const isLeft = (id: string) => isClinic || (isOfGuest(id) && !room.participantOf(id)?.socket)
   for (const [scope, stage] of Object.entries(state.stages)) {
+    // A guest may have opened the board.
+    const { openedBy: _, ...board } = stage.whiteboardSession
+    stage.whiteboardSession = board
     const { strokes } = stage.annotation
     const kept = strokes.filter(({ participantId }) => !isLeft(participantId))
     if (kept.length === strokes.length) continue

@@ -9,6 +9,7 @@ import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { emptySurface, type RoomState } from '../rooms/roomState'
 import { showOnStage, takeOffStage } from './changeStage'
+import { showScene } from './sceneHandlers'
 import { setShare } from './screenShares'
 
 /**
@@ -70,6 +71,18 @@ function withoutFormerOverlays(element: StageElement, seenUntil: number): StageE
   return { ...element, data: { ...element.data, overlays } }
 }
 
+/** Takes the words off a scene that earlier patients have seen, such as a name in a lower third. */
+function clearFormerScene(room: LiveRoom, state: RoomState, seenUntil: number) {
+  const { activeSceneId, activeSceneSince, activeLayout, activeSceneBackgroundUrl } = state
+  const wordless = state.activeSceneCanvasItems.filter((item) => {
+    const { text, title } = recordOf(item)
+    return !text && !title
+  })
+  if (wordless.length === state.activeSceneCanvasItems.length || (activeSceneSince ?? 0) >= seenUntil) return
+  const scene = { activeSceneId, activeSceneSince, activeLayout, activeSceneBackgroundUrl }
+  showScene(room, state, { ...scene, activeSceneCanvasItems: wordless })
+}
+
 /**
  * Takes off the stage what earlier patients were shown, also on the doctor's shared screen. What the
  * doctor has put there since is for the next one.
@@ -80,6 +93,7 @@ export function clearFormerElements(live: LivePlatform, room: LiveRoom, state: R
   const staying = haveMetFormer(live, room, departures)
     ? [...FOR_EVERY_PATIENT, 'contract']
     : FOR_EVERY_PATIENT
+  clearFormerScene(room, state, seenUntil)
   for (const [scope, stage] of Object.entries(state.stages)) {
     const on = { scope, stage }
     for (const element of stage.elements) {

@@ -1,11 +1,25 @@
 import { readTransitionStyle } from '@protocol/room/sceneTransitions'
-import { readActiveScene } from '@/realtime/room/records/session/activeScene'
+import { type ActiveScene, readActiveScene } from '@/realtime/room/records/session/activeScene'
 import { isStageLayoutId } from '@/realtime/room/records/stage/sharedStageLayout'
 import { isShareLayout } from '@/stage/rules/layouts/shareLayouts'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { RoomState } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { type Handlers, needManager, needSize } from '../socket/roomCaller'
 
 const LARGEST_SCENE = 500_000
+
+/** Shows everybody a scene, which may be the one that is there with other boxes. */
+export function showScene(
+  room: LiveRoom,
+  state: RoomState,
+  scene: ActiveScene & Pick<RoomState, 'activeSceneSince'>,
+  transition?: unknown,
+) {
+  Object.assign(state, scene)
+  room.tell('meeting-state:scene-changed', { ...scene, sceneTransition: readTransitionStyle(transition) })
+  room.changed()
+}
 
 /** How the stage is arranged for everybody. */
 export const sceneHandlers: Handlers = {
@@ -15,13 +29,7 @@ export const sceneHandlers: Handlers = {
     const read = readActiveScene(needSize(payload, LARGEST_SCENE), state.sessionType)
     const isShown = read.activeSceneId === state.activeSceneId
     const activeSceneSince = isShown ? state.activeSceneSince : live.platform.clock.now()
-    const scene = { ...read, activeSceneSince }
-    Object.assign(state, scene)
-    room.tell('meeting-state:scene-changed', {
-      ...scene,
-      sceneTransition: readTransitionStyle(payload.sceneTransition),
-    })
-    room.changed()
+    showScene(room, state, { ...read, activeSceneSince }, payload.sceneTransition)
     return { ok: true }
   },
 

@@ -32,8 +32,8 @@ async function join(uuid: string, roomToken: string) {
 const show = (host: TestPage, roomUUID: string, isOpen = true, stageScope = '') =>
   host.ask('meeting-state:whiteboard-session', { session: { roomUUID, isOpen }, stageScope })
 
-async function openBoard() {
-  const hana = await test.host().enter()
+async function openBoard(host = test.host()) {
+  const hana = await host.enter()
   const { uuid, roomToken } = (await ask(hana, 'create-room')).body
   await show(hana, uuid)
   const visit = async (page: TestPage) =>
@@ -65,6 +65,22 @@ it('gives a board that the hosts have put away to nobody who may not draw', asyn
   expect((await visit(hana)).answer.ok).toBe(true)
   await show(hana, uuid)
   expect((await visit(bea)).answer.ok).toBe(true)
+})
+
+it('shows a patient in a doctor’s personal room nothing that the doctor has noted after the one before', async () => {
+  const token = await test.platform.signIn('klara@example.com')
+  const body = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id: room } = (await test.platform.call('POST', '/api/entities/event-folder', { token, body })).body
+  const { hana: klara, visit, board } = await openBoard(test.page('Klara', { room, token }))
+  await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  await board.change({ put: line('prepared') })
+  const pia = await test.page('Pia', { room }).enter()
+  await board.change({ put: line('ofPia') })
+  pia.tell('meeting-state:leave', { leftOnPurpose: true })
+  await klara.next('meeting-state:participant-left')
+  expect(await board.change({ put: line('aboutPia') })).toEqual({ ok: true })
+  const peter = await test.page('Peter', { room }).enter()
+  expect((await visit(peter)).answer.marks.map(({ id }: Any) => id)).toEqual(['prepared'])
 })
 
 it('shows each guest what hosts have prepared and what is drawn with them; hosts see pale what was drawn with others', async () => {
