@@ -53,13 +53,13 @@ export interface LaunchGuest {
 }
 
 /** When a clinic's patient first came; 0 in other rooms. */
-export const patientSince = ({ currentVisit, attendance }: RoomState, participantId: string): number =>
-  currentVisit ? (attendance[participantId]?.stays[0]?.from.at ?? Infinity) : 0
+export const patientSince = ({ room, state }: Session, participantId: string): number =>
+  room.isForPatients() ? (state.attendance[participantId]?.stays[0]?.from.at ?? Infinity) : 0
 
-const participantAt = (state: RoomState, participant: Participant): LaunchGuest => {
+const participantAt = (session: Session, participant: Participant): LaunchGuest => {
   const { participantId } = participant.person
-  const personKeys = state.personKeys[participantId] ?? []
-  return { participantId, personKeys, participant, cameAt: patientSince(state, participantId) }
+  const personKeys = session.state.personKeys[participantId] ?? []
+  return { participantId, personKeys, participant, cameAt: patientSince(session, participantId) }
 }
 
 /**
@@ -148,7 +148,7 @@ export function launchContract(
   const { groupId } = dispatch
   const items = recipients.map((participant) => {
     // Somebody may be there with two devices.
-    const known = findCopyFor(platform, groupId, participantAt(state, participant))
+    const known = findCopyFor(platform, groupId, participantAt({ room, state }, participant))
     return { ok: true, copyId: (known ?? giveCopy(platform, dispatch, state, participant)).id }
   })
   return { groupId, created: new Set(items.map(({ copyId }) => copyId)).size, failed: 0, items }
@@ -165,7 +165,7 @@ export function joinLaunch(
   const isOnStage = state.stages[scopeOf(state, participant)]?.contractShare?.groupId === groupId
   const launch = isOnStage && findLaunch(platform, session, groupId)
   if (!launch) return false
-  const known = findCopyFor(platform, groupId, participantAt(state, participant))
+  const known = findCopyFor(platform, groupId, participantAt(session, participant))
   // A copy that the host has deleted is not handed out again.
   refuseUnless(known ? !known.isDeleted : getsCopy(launch, state, participant), 'recipient_not_authorized')
   if (known) return true
@@ -177,11 +177,8 @@ export function joinLaunch(
 }
 
 /** The participants who have signed their copy of a launch. Of two at the same computer, the second one counts. */
-export function signersOf(
-  { records }: Platform,
-  { participants, state }: LiveRoom,
-  groupId: string,
-): string[] {
+export function signersOf({ records }: Platform, room: LiveRoom, groupId: string): string[] {
+  const { participants, state } = room
   const present = [...participants.values()].map(({ person }) => person)
   const copies = records.of(COPIES).list({ groupId, isDeleted: false })
   const haveSigned = new Map(
@@ -195,7 +192,7 @@ export function signersOf(
           !state ||
           !isOfFormerPatient(copy, {
             personKeys: state.personKeys[id] ?? [],
-            cameAt: patientSince(state, id),
+            cameAt: patientSince({ room, state }, id),
           })
         return pages.filter(isTheirs).map((id) => [id, hasSigned(copy, party.roleId)] as const)
       }),

@@ -65,7 +65,7 @@ function needParticipant(platform: Platform, request: FastifyRequest) {
   const participant = session.room.participantOf(participantId)
   const isGood = isGrantGood(liveOf(platform), session.room, grant, participant?.standing ?? null)
   refuseUnless(isGood, 'recipient_not_authorized')
-  const cameAt = patientSince(session.state, participantId)
+  const cameAt = patientSince(session, participantId)
   return { ...session, participantId, personKeys: personKeysOf(grant), participant, cameAt }
 }
 

@@ -257,6 +257,71 @@ it('shows nobody what a patient of the same name has written at the same tablet 
   expect(await (await wait()).ask('get-waiting-room-chat')).toEqual([])
 })
 
+it('shows the next patient in a doctor’s personal room nothing of the one who said goodbye when they were let in', async () => {
+  const token = await test.platform.signIn('klara@example.com')
+  const body = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = (await test.platform.call('POST', '/api/entities/event-folder', { token, body })).body
+  const klara = await test.page('Klara', { room: id, token }).enter()
+  await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const show = async (element: string) => {
+    const image = { id: element, type: 'image', data: {} }
+    await klara.ask('meeting-state:element-add', { element: image, stageScope: '' })
+  }
+  const shownTo = async (page: TestPage) =>
+    (await page.snapshot()).body.snapshot.activeElements.map(({ id: shown }: { id: string }) => shown)
+  const leave = async (page: TestPage) => {
+    page.tell('meeting-state:leave', { leftOnPurpose: true })
+    await klara.next('meeting-state:participant-left')
+  }
+  const pia = await test.page('Pia', { room: id }).enter()
+  await show('Pia’s scan')
+  const peter = await test.page('Peter', { room: id }).enter()
+  await leave(pia)
+  expect(await shownTo(peter)).toEqual([])
+  // His wife has come along, and stays when he has to go.
+  await show('Peter’s scan')
+  const wife = await test.page('His wife', { room: id }).enter()
+  await test.moveClock(10 * 60_000)
+  await leave(peter)
+  expect(await shownTo(wife)).toEqual(['Peter’s scan'])
+})
+
+it('takes a patient of the same name at the same tablet for another one in a doctor’s personal room, too', async () => {
+  const token = await test.platform.signIn('klara@example.com')
+  const body = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = (await test.platform.call('POST', '/api/entities/event-folder', { token, body })).body
+  const klara = await test.page('Klara', { room: id, token }).enter()
+  await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  klara.tell('host-join', { hostId: klara.participantId, authToken: token })
+  await klara.next('waiting-room-update')
+  const see = async () => {
+    const own = { registrationDevice: 'tablet' }
+    const patient = await test.page('Maria', { room: id, door: own }).connect()
+    const { participantId: odId } = patient
+    patient.tell('join-waiting-room', { odId, odName: 'Maria', ...own })
+    await patient.next('waiting-room-join-complete')
+    await klara.ask('admit-participant', { odId })
+    return patient.enter()
+  }
+  const seenBy = async (page: TestPage) => {
+    const { chatMessages, activeElements, sessionName } = (await page.snapshot()).body.snapshot
+    return [chatMessages.length, activeElements.length, sessionName]
+  }
+  const maria = await see()
+  await maria.ask('meeting-state:chat-message', { message: { id: 'm', message: 'My rash' }, delivery: {} })
+  const element = { id: 'scan', type: 'image', data: {} }
+  await klara.ask('meeting-state:element-add', { element, stageScope: '' })
+  await klara.ask('meeting-state:session-update', { sessionName: 'Maria’s rash' })
+  await test.moveClock(5 * 60_000)
+  maria.cut()
+  await klara.next('meeting-state:participant-connection')
+  await maria.enter()
+  expect(await seenBy(maria)).toEqual([1, 1, 'Maria’s rash'])
+  maria.tell('meeting-state:leave', { leftOnPurpose: true })
+  await klara.next('meeting-state:participant-left')
+  expect(await seenBy(await see())).toEqual([0, 0, 'Quick Meeting'])
+})
+
 it('keeps the slides of a clinic’s class on stage when its people come and go', async () => {
   const token = await test.platform.signIn('klara@example.com')
   const create = async (kind: string, body: object) =>

@@ -82,7 +82,7 @@ export const areOfTwoAppointments = (one: string | undefined, other: string | un
  */
 export function earlierSelves(
   room: LiveRoom,
-  { person: { participantId } }: Participant,
+  participantId: string,
   { before, appointmentId, now }: { before: Participant | null; appointmentId?: string; now: number },
 ): (id: string) => boolean {
   const { currentVisit, awayUntil = {}, removals = [] } = room.state ?? {}

@@ -4,7 +4,7 @@ import { SPECIALIST_ACTIVE_STATUSES } from '@/lib/studio/specialistRequest'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import type { PersonKey } from '../people/personKey'
+import { isSamePerson, type PersonKey } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 
@@ -62,6 +62,22 @@ export function listPatients(platform: Platform, room: LiveRoom): Participant[] 
   return [...room.participants.values()].filter(
     ({ standing, person }) => !standing && person.participantId !== specialistId,
   )
+}
+
+/**
+ * Whether this participant is the request's patient, also on another page than the one the doctor has
+ * chosen. Somebody who has come since may be the next patient at the same tablet.
+ */
+export function isItsPatient(
+  { patientId, createdAt }: StoredHandoff,
+  { state }: LiveRoom,
+  participantId: string,
+): boolean {
+  const { personKeys = {}, attendance = {} } = state ?? {}
+  const cameAt = attendance[participantId]?.stays[0]?.from.at ?? 0
+  const isTheirs =
+    participantId === patientId || isSamePerson(personKeys[participantId], personKeys[patientId])
+  return isTheirs && cameAt <= Date.parse(createdAt)
 }
 
 /** The patient for whom this participant was called as a specialist. Null if they were not. */

@@ -45,9 +45,11 @@ async function openConsultingHours(join: PageSettings['join'] = {}) {
     name: string,
     registrationDevice = `browser of ${name}`,
     invite: string = inviteOfSitting,
+    more: PageSettings = {},
   ) {
     const own = { registrationDevice }
-    const patient = test.page(name, { room, door: own, doorHeaders: { 'X-Halvo-Visit-Invite': invite } })
+    const doorHeaders = { 'X-Halvo-Visit-Invite': invite }
+    const patient = test.page(name, { room, door: own, doorHeaders, ...more })
     await patient.connect()
     const { participantId: odId } = patient
     patient.tell('join-waiting-room', { odId, odName: name, visitInvite: invite, ...own })
@@ -500,6 +502,51 @@ it('shows no patient the findings of the one before, but what the doctor has put
   await show('Paul’s scan')
   await share()
   expect(await shownTo(await seePatient('Paul'))).toEqual(['Paul’s scan', 'screen'])
+})
+
+it.each([
+  ['by another one of the same name', ['Maria', 'Maria'], ''],
+  ['where the front desk is signed in', ['Pia', 'Peter'], 'silvia@example.com'],
+])('shows no patient the findings of the one before at the same tablet, used %s', async (_, names, email) => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const token = email && (await test.platform.signIn(email))
+  const settings = token ? { token, participantId: 'user-tablet' } : {}
+  const [first, next] = names.map((name) => () => seePatient(name, 'tablet', undefined, settings))
+  const patient = await first!()
+  const activeSceneCanvasItems = [{ type: 'camera' }, { type: 'lower_third', text: patient.name }]
+  await doctor.ask('meeting-state:scene-change', { activeSceneId: 'interview', activeSceneCanvasItems })
+  const element = { id: 'scan', type: 'image', data: {} }
+  await doctor.ask('meeting-state:element-add', { element, stageScope: '' })
+  const shownTo = async (page: TestPage) => {
+    const { activeElements, activeSceneCanvasItems: boxes } = (await page.snapshot()).body.snapshot
+    return [activeElements.length, boxes.map(({ type }: Any) => type)]
+  }
+  expect(await shownTo(patient)).toEqual([1, ['camera', 'lower_third']])
+  patient.tell('meeting-state:leave', { leftOnPurpose: true })
+  await doctor.next('meeting-state:participant-left')
+  expect(await shownTo(await next!())).toEqual([0, ['camera']])
+})
+
+it('tells no patient what the doctor has written or shown for the one before, over a connection that was broken', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const pia = await seePatient('Pia')
+  pia.tell('meeting-state:leave', { leftOnPurpose: true })
+  await doctor.next('meeting-state:participant-left')
+  const writtenAt = Date.now()
+  await test.moveClock(10_000)
+  const peter = await seePatient('Peter')
+  const send = async (at: number) => {
+    const message = { id: `message ${at}`, message: 'Your results', timestamp: at }
+    const actionDelivery = { id: `press ${at}`, sessionId: null, issuedAt: at }
+    const element = { id: `element ${at}`, type: 'image', data: {} }
+    return [
+      (await doctor.ask('meeting-state:chat-message', { message, delivery: {} })).ok,
+      (await doctor.ask('meeting-state:element-add', { element, actionDelivery })).ok,
+    ]
+  }
+  expect(await send(writtenAt)).toEqual([false, false])
+  expect(await send(writtenAt + 12_000)).toEqual([true, true])
+  expect(await readsIn(peter)).toEqual(['Your results'])
 })
 
 it('takes all that was for one patient off the stage before the next, but leaves a family what they sign', async () => {

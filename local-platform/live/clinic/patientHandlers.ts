@@ -1,8 +1,8 @@
 import { Denied } from '../socket/denied'
 import { type Handlers, type RoomCaller, shortText } from '../socket/roomCaller'
 import type { HandoffStep } from './handoffLife'
-import { currentHandoffOf } from './handoffs'
-import { isItsPatient, takeStep } from './runHandoff'
+import { currentHandoffOf, isItsPatient } from './handoffs'
+import { takeStep } from './runHandoff'
 import { isDoctorPresent } from './visitDoor'
 
 function choose({ live, room, id, participant }: RoomCaller, handoffId: unknown, step: HandoffStep) {

@@ -31,6 +31,7 @@ import {
   type Handoff,
   HANDOFFS,
   isActive,
+  isItsPatient,
   listPatients,
   type StoredHandoff,
 } from './handoffs'
@@ -169,28 +170,7 @@ function letPatientBackIn(live: LivePlatform, room: LiveRoom) {
   }
 }
 
-/**
- * Whether this participant is the request's patient, also on another page than the one the doctor
- * has chosen. At a clinic's tablet, the next patient has the same browser, and maybe the same name.
- */
-export function isItsPatient(
-  { patientId, patientName }: Handoff,
-  room: LiveRoom,
-  participantId: string,
-): boolean {
-  const { attendance = {}, personKeys = {} } = room.state ?? {}
-  if (participantId === patientId) return true
-  const { [patientId]: patient, [participantId]: person } = attendance
-  if (areOfTwoAppointments(patient?.appointmentId, person?.appointmentId)) return false
-  const known = { personKeys: personKeys[patientId] ?? [], names: [patientName] }
-  return isOneGuest(
-    known,
-    personKeys[participantId] ?? [],
-    room.participantOf(participantId)?.person.name ?? '',
-  )
-}
-
-const isPatientPresent = ({ platform }: LivePlatform, room: LiveRoom, handoff: Handoff): boolean =>
+const isPatientPresent = ({ platform }: LivePlatform, room: LiveRoom, handoff: StoredHandoff): boolean =>
   listPatients(platform, room).some(({ person }) => isItsPatient(handoff, room, person.participantId))
 
 /**

@@ -42,7 +42,8 @@ export function carryDecisions(
   const ownKeys = ownKeysOf(state.personKeys[participantId])
   const before = listsOf(state, participantId)
   for (const former of otherIdsOf(state, participantId)) {
-    const isSurelyThem = isSamePerson(state.personKeys[former], ownKeys)
+    const isSurelyThem =
+      (standing !== null || mayBe(former)) && isSamePerson(state.personKeys[former], ownKeys)
     if (isSurelyThem && !room.anyParticipantOf(former)) moveRole(state, former, participantId)
     // Somebody who runs the room by account does not get the limits of a guest in the same browser.
     else if (isSurelyThem || (!standing && mayBe(former))) copyLimits(state, former, participantId)

@@ -24,7 +24,7 @@ export function enterRoom(
   live: LivePlatform,
   entrant: Entrant,
   payload: JoinPayload,
-  before: Participant | null,
+  { before, mayBe }: { before: Participant | null; mayBe: (formerId: string) => boolean },
 ): Participant {
   const { room, grant, caller, standing } = entrant
   const { participantId, agoraUid } = grant
@@ -35,7 +35,7 @@ export function enterRoom(
   const known = before?.person
   const sentName = cleanDisplayName(payload.participantName) || known?.name || 'Guest'
   const name = known?.nameUpdatedAt ? known.name : sentName
-  noteGuest(live, { room, grant, standing }, name)
+  noteGuest(live, { room, grant, standing }, { name, mayBe })
   before?.cancelDeparture?.()
   const record = live.rooms.find(room.id)?.record
   const now = live.platform.clock.now()

@@ -59,7 +59,13 @@ export function joinRoom(
 
   const before = room.participantOf(participantId)
   const talkBefore = state.talks?.at(-1)
-  const participant = enterRoom(live, entrant, payload, before)
+  const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
+  const { appointmentId } = grant
+  const mayBe =
+    isVisit || (!standing && room.isForPatients())
+      ? earlierSelves(room, participantId, { before, appointmentId, now: live.platform.clock.now() })
+      : () => true
+  const participant = enterRoom(live, entrant, payload, { before, mayBe })
   // Hosts who were there already may not notice the new event. By `cameFor` they are asked again
   // before they end it.
   if (sessionBefore && state.eventId !== eventBefore) participant.cameFor = state.eventId ?? undefined
@@ -76,11 +82,6 @@ export function joinRoom(
   noteKeys(state, participantId, personKeysOf(grant))
   if (grant.signInId && grant.signInRenewals)
     setEntry(state.signInRenewals, grant.signInId, grant.signInRenewals)
-  const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  const { appointmentId } = grant
-  const mayBe = isVisit
-    ? earlierSelves(room, participant, { before, appointmentId, now: live.platform.clock.now() })
-    : () => true
   if (!before) carryDecisions(room, state, participant, mayBe)
   const calledFor = patientOf(live.platform, room, participantId)
   noteArrival(live, room, state, { participant, before, calledFor, mayBe, appointmentId })

@@ -99,6 +99,10 @@ export function noteArrival(
     })
   const own = listOf(participantId, nameOnArrival(state, participantId, name)).filter(([id]) => mayBe(id))
   const ownIds = own.map(([id]) => id)
+  const { [participantId]: former } = attendance
+  // At one computer, somebody else was there under the same id.
+  if (former && !ownIds.includes(participantId))
+    setEntry(attendance, `${participantId} ${former.stays[0]?.from.id}`, former)
   const ofPatient = calledFor ? listOf(calledFor.id, calledFor.name) : []
   // In sessions of earlier versions nobody has noted when they came.
   const unnoted = before && !attendance[participantId] ? [{ from: momentAt(before.cameAt ?? now.at) }] : []

@@ -131,6 +131,12 @@ function withoutNext(talks: readonly Talk[], next: readonly PersonKey[]): readon
   return talk && others.length > 0 ? [...talks.slice(0, -1), { ...talk, personKeys: others }] : talks
 }
 
+interface Newcomer {
+  name: string
+  /** Whether an earlier id may be theirs, as `earlierSelves` says of a clinic's patients. */
+  mayBe: (formerId: string) => boolean
+}
+
 /** People who open the link too early, and find others there, leave again within this time. */
 const LOOK_MS = 3 * 60_000
 
@@ -142,11 +148,12 @@ const LOOK_MS = 3 * 60_000
 function goesOn(
   { attendance, awayUntil, personKeys: known }: RoomState,
   talk: Talk,
-  { personKeys, name, now }: { personKeys: readonly PersonKey[]; name: string; now: number },
+  { personKeys, name, mayBe, now }: Newcomer & { personKeys: readonly PersonKey[]; now: number },
 ): boolean {
   const guests = Object.entries(attendance)
     .filter(([id, { isHostOf }]) => !isHostOf && isSamePerson(talk.personKeys, known[id]))
     .map(([id, { names, stays }]) => ({
+      mayBeThem: mayBe(id),
       isThem: isOneGuest({ personKeys: known[id] ?? [], names }, personKeys, name),
       wasCalledSo: names.includes(name),
       wasCutOff: !hasSaidGoodbye({ awayUntil }, id),
@@ -160,7 +167,7 @@ function goesOn(
   }
   const endedAt = Math.max(...guests.map(({ leftAt }) => leftAt))
   // They may have gone on at another device.
-  const own = guests.filter(({ isThem, wasCalledSo }) => isThem || wasCalledSo)
+  const own = guests.filter(({ mayBeThem, isThem, wasCalledSo }) => mayBeThem && (isThem || wasCalledSo))
   return own.some(({ wasThereMs, leftAt }) => wasThereMs >= LOOK_MS || leftAt >= endedAt - LOOK_MS)
 }
 
@@ -168,8 +175,9 @@ function goesOn(
 export function noteGuest(
   live: LivePlatform,
   { room, grant, standing }: Pick<Entrant, 'room' | 'grant' | 'standing'>,
-  name: string,
+  newcomer: Newcomer,
 ) {
+  const { name } = newcomer
   const { state } = room
   // A clinic's visits follow each other by rules of their own.
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
@@ -182,7 +190,7 @@ export function noteGuest(
   const personKeys = personKeysOf(grant)
   const { talks = [] } = state
   const talk = talks.at(-1)
-  if (talk && (isGoingOn(room, talk) || goesOn(state, talk, { personKeys, name, now }))) {
+  if (talk && (isGoingOn(room, talk) || goesOn(state, talk, { ...newcomer, personKeys, now }))) {
     state.talks = [...talks.slice(0, -1), extend(talk, personKeys, name)]
     return
   }

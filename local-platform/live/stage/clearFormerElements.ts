@@ -20,13 +20,14 @@ const FOR_EVERY_PATIENT = ['poll', 'spin_wheel', 'lead_capture']
 
 /**
  * Whether somebody is the present patient, or has come along. One who has come to another appointment
- * may still be there to say goodbye.
+ * may still be there to say goodbye. At the same tablet, one who has left may have had the same name.
  */
 function isPresent({ currentVisit, talks, attendance, personKeys }: RoomState, id: string): boolean {
   const present = currentVisit ?? talks?.at(-1)
-  const { names = [], appointmentId } = attendance[id] ?? {}
+  const { names = [], appointmentId, stays = [] } = attendance[id] ?? {}
   const isOfOther = areOfTwoAppointments(appointmentId, currentVisit?.appointmentId)
-  return !isOfOther && names.some((name) => isOfVisit(present, personKeys[id] ?? [], name))
+  const hasLeftBefore = (stays.at(-1)?.to?.at ?? Infinity) <= (present?.since ?? 0)
+  return !isOfOther && !hasLeftBefore && names.some((name) => isOfVisit(present, personKeys[id] ?? [], name))
 }
 
 /** When each of the earlier patients has left. Somebody who is still there counts as Infinity. */
