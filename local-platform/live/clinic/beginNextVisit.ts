@@ -1,5 +1,9 @@
+import { timeTogether } from '../doors/endedFor'
+import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
-import { nextMoment } from '../people/talks'
+import { isSamePerson } from '../people/personKey'
+import { staysOf } from '../people/stays'
+import { beginNextTalk, isNameOfOne, nextMoment } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { tellSession } from '../session/tellSession'
@@ -49,15 +53,49 @@ function endVisitLater(live: LivePlatform, room: LiveRoom, goneId: string) {
   live.platform.clock.after(OUT_FOR_A_MOMENT_MS, () => room.state === state && endVisit(live, room, goneId))
 }
 
+/** A doctor may let in the next patient while the one before says goodbye. */
+const GOODBYE_MS = 3 * 60_000
+
+/**
+ * Begins a talk of their own for a patient in a doctor's personal room who was let in while the one
+ * before said goodbye. Somebody who was there with them for longer has come along.
+ */
+function endTalkOf(live: LivePlatform, room: LiveRoom, goneId: string) {
+  const { state } = room
+  const guests = [...room.participants.values()].filter(({ standing, socket }) => !standing && socket)
+  const [next] = guests
+  if (!state?.talks || !next || guests.length > 1 || !room.isForPatients()) return
+  const { participantId, name } = next.person
+  const { personKeys, attendance, talks } = state
+  const { [participantId]: keys = [] } = personKeys
+  const isOnOtherPage =
+    isSamePerson(keys, personKeys[goneId]) || isNameOfOne(attendance[goneId]?.names ?? [], name)
+  const [ofGone, ofNext] = [staysOf(state, goneId), staysOf(state, participantId)]
+  const hasComeLater = (ofNext[0]?.from.at ?? 0) > (ofGone[0]?.from.at ?? 0)
+  if (isOnOtherPage || !hasComeLater || timeTogether(ofGone, ofNext) > GOODBYE_MS) return
+  beginNextTalk(live, room, state)
+  state.talks = [...talks, { since: nextMoment(live, state), personKeys: keys, names: [name] }]
+  forgetFormerGuests(room, state)
+  callAfterRoom(live, room)
+  clearForNextGuest(live, room)
+}
+
 /**
  * A patient has gone. The visit ends if somebody is still there who came after them: it may be the
  * next patient.
  */
-export function endVisitOf(live: LivePlatform, room: LiveRoom, { person }: Participant, isLost: boolean) {
+export function endVisitOf(
+  live: LivePlatform,
+  room: LiveRoom,
+  { person, standing }: Participant,
+  isLost: boolean,
+) {
   const { participantId } = person
   const { state } = room
+  if (standing) return undefined
+  if (!state?.currentVisit) return endTalkOf(live, room, participantId)
   const next = isLost ? findPatientAfter(live.platform, room, participantId) : null
-  if (!next || !state?.currentVisit) return endVisit(live, room, participantId)
+  if (!next) return endVisit(live, room, participantId)
   // Tells the recording at once: from now on it may show the next patient.
   live.nextPatientCame.emit(room, next)
   const { lostIds = [] } = state.currentVisit

@@ -11,7 +11,7 @@ import { isEventOverForAll } from '../session/eventProgress'
 const BROKEN_LINK_MS = 3 * 60_000
 
 /** How long two people were there at the same time. */
-function timeTogether(ofOne: readonly Stay[], ofOther: readonly Stay[]): number {
+export function timeTogether(ofOne: readonly Stay[], ofOther: readonly Stay[]): number {
   const endOf = ({ to }: Stay) => to?.at ?? Infinity
   const overlaps = ofOne.flatMap((one) =>
     ofOther.map((other) => Math.min(endOf(one), endOf(other)) - Math.max(one.from.at, other.from.at)),
