@@ -1,4 +1,4 @@
-import { idText, recordOf, textOf } from '@protocol/fields'
+import { idText, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import type { ChatChangeAnswer } from '@protocol/room/events'
 import type { ChatRecord } from '@protocol/room/records'
@@ -6,6 +6,7 @@ import { isViewerId } from '@protocol/room/viewers'
 import { toggleChatReaction } from '@/realtime/room/records/chat/chatReactions'
 import type { RateLimit } from '../../ground/http/rateLimit'
 import { removeUnlessShown } from '../../services/files/removeUnlessShown'
+import { wasForFormerPatient } from '../clinic/currentVisit'
 import type { LivePlatform } from '../live'
 import { noteEngagement } from '../people/noteEngagement'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -192,10 +193,10 @@ export const chatHandlers: Handlers = {
     // chat since.
     const acceptedAt = known?.userId === id ? known.serverTs : room.acceptedMessages.get(`${id} ${messageId}`)
     if (acceptedAt) return { ok: true, serverTs: acceptedAt }
-    const reason =
-      delivery?.sessionId && delivery.sessionId !== state.sessionId
-        ? 'session_changed'
-        : chatRefusal(state, id)
+    const isForOthers =
+      (delivery?.sessionId && delivery.sessionId !== state.sessionId) ||
+      (!sent.recipientId && wasForFormerPatient(caller, numberOrNull(sent.timestamp)))
+    const reason = isForOthers ? 'session_changed' : chatRefusal(state, id)
     if (reason) throw new Denied(reason, '', { messageId })
     // Pages ignore blanks around an id, and would replace another message by this one.
     const isDisguised = messageId !== idText(messageId)

@@ -6,10 +6,11 @@ import { isSamePerson, type PersonKey } from '../people/personKey'
 import { setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
-import { dropRole } from '../rooms/roles'
+import { dropRole, runsRoom } from '../rooms/roles'
 import { standingOf } from '../rooms/roomRecords'
 import { hasSaidGoodbye, type RoomState } from '../rooms/roomState'
 import { BACK_WITHIN_MS } from '../session/eventProgress'
+import type { RoomCaller } from '../socket/roomCaller'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { currentHandoffOf, isActive, listPatients } from './handoffs'
 
@@ -277,3 +278,16 @@ export function visitRequestsSince(platform: Platform, room: LiveRoom): number {
 /** When the running visit or talk began, in any room. 0 for the first one of a session. */
 export const companySince = (room: LiveRoom): number =>
   Math.max(visitStartOf(room), room.state?.talks?.at(-1)?.since ?? 0)
+
+/** Pages may be wrong about the platform's time by so much. */
+const CLOCK_ERROR_MS = 1_000
+
+/**
+ * Whether somebody who runs the room has written or pressed something before the present patient
+ * came, and it arrives only now, after a broken connection. It was for the one before.
+ */
+export const wasForFormerPatient = ({ room, state, participant }: RoomCaller, at: number | null): boolean =>
+  at !== null &&
+  runsRoom(state, participant) &&
+  room.isForPatients() &&
+  at < companySince(room) - CLOCK_ERROR_MS

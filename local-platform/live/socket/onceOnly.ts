@@ -38,7 +38,7 @@ export class OnceOnly {
     const known = this.answers.get(key) ?? this.#running.get(key)
     if (known) return known
     if (sessionId && sessionId !== currentSessionId) {
-      throw new Denied('session_changed', 'Your room or access changed. The action was not retried.')
+      throw sessionChanged()
     }
     try {
       const result = work()
@@ -73,6 +73,9 @@ export class OnceOnly {
     return answer
   }
 }
+
+export const sessionChanged = () =>
+  new Denied('session_changed', 'Your room or access changed. The action was not retried.')
 
 const refusalAnswer = (error: unknown): Answer => refusalOf(error).answer()
 

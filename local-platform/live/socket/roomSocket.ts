@@ -1,14 +1,16 @@
 import type { Socket } from 'socket.io'
-import { isRecord } from '@protocol/fields'
+import { isRecord, numberOrNull } from '@protocol/fields'
 import type { ActionDelivery, RoomNoticeName, RoomRequestName } from '@protocol/room/events'
 import { hasClosedPage } from '../../ground/sockets/closedPages'
 import { viewerSeatOf } from '../audience/viewerSocket'
+import { wasForFormerPatient } from '../clinic/currentVisit'
 import type { LivePlatform } from '../live'
 import { loseLink } from '../people/leaveRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { atPace } from './atPace'
 import { Denied, refusalOf } from './denied'
+import { sessionChanged } from './onceOnly'
 import type { Handlers, RoomCaller } from './roomCaller'
 
 type Answer = (reply: unknown) => void
@@ -121,7 +123,10 @@ async function carryOut(
   const { actionDelivery } = payload
   const change = () => atPace(caller, name, () => handle(payload, caller))
   if (!isDelivery(actionDelivery)) return change()
-  return caller.room.presses.run(caller.id, actionDelivery, caller.state.sessionId, change)
+  return caller.room.presses.run(caller.id, actionDelivery, caller.state.sessionId, () => {
+    if (wasForFormerPatient(caller, numberOrNull(actionDelivery.issuedAt))) throw sessionChanged()
+    return change()
+  })
 }
 
 const isDelivery = (value: unknown): value is ActionDelivery =>
