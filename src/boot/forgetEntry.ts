@@ -1,9 +1,14 @@
 import { listStorageKeys, removeStorageItem, STORAGE_KEYS } from '@/lib/platform/storage'
 import { readFragment } from './linkSecrets'
 
+const readVisitInvite = () => readFragment().get('visitInvite')
+const firstInvite = readVisitInvite()
+
 /** Whether another site led here, or the person typed the address. */
 function isLedFromOutside(): boolean {
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  // A patient may have left a visit by "Back". The next one, at the same tablet, presses "Forward".
+  if (load?.type === 'back_forward' && firstInvite) return true
   const wasAsleep = (document as { wasDiscarded?: boolean }).wasDiscarded === true
   return load?.type === 'navigate' && !wasAsleep && !document.referrer.startsWith(`${location.origin}/`)
 }
@@ -20,9 +25,6 @@ function forgetEntry(): void {
  * patient may use the same tab as the one before.
  */
 if (isLedFromOutside()) forgetEntry()
-
-const readVisitInvite = () => readFragment().get('visitInvite')
-const firstInvite = readVisitInvite()
 
 /**
  * The links of two appointments may differ in their fragment alone. Opening the second one in the

@@ -5,12 +5,13 @@ import type { PrejoinChoice } from '@/entry/prejoin/prejoinChoice'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import { rememberRoomDisplayName } from '@/realtime/room/client/people/roomDisplayName'
+import { rememberAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
 import { takeVisitInviteToken } from '@/realtime/room/credentials/clinic/visitInvite'
 import { createTestStudio } from '../testing/createTestStudio'
 import { describeEntry } from './describeEntry'
 import { knownName } from './knownName'
 import { entryGateState } from './lookups/entryGateState'
-import { readRoomLookup } from './lookups/lookUpRoom'
+import { lookUpRoom, readRoomLookup } from './lookups/lookUpRoom'
 import { getMeetingParticipantId } from './participantId'
 import { recallPrejoin, rememberPrejoin } from './prejoinMemory'
 import { buildStudioAddress, readStudioAddress, type StudioAddress } from './studioAddress'
@@ -56,6 +57,19 @@ it('takes a guest for somebody else who joins under another name than the one be
   const [[first], [again], [second]] = [await openInvite('a'), await openInvite('a'), await openInvite('b')]
   expect(again).toBe(first)
   expect(second).not.toBe(first)
+})
+
+it('asks about the next patient’s visit without the admission of the one before at the same tablet', async () => {
+  const sent = fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { roomId: 'demo' } }) })
+  const open = async (appointment: string) => {
+    const invite = `v1.${btoa(JSON.stringify({ roomId: 'demo', appointment }))}.signature`
+    window.history.replaceState(null, '', `/demo#visitInvite=${invite}`)
+    await lookUpRoom(readStudioAddress('', 'demo'), null, new AbortController().signal)
+    return sent.at(-1)?.headers.get('X-Halvo-Admission')
+  }
+  await open('a')
+  rememberAdmissionGrant('demo', 7, 'grant')
+  expect([await open('a'), await open('b')]).toEqual(['grant', null])
 })
 
 it.each([

@@ -16,7 +16,7 @@ import { logger } from '@/lib/logging/logger'
 import { rememberRoomSplit, rememberWebinarOnNow } from '@/lib/rooms/roomLookup'
 import type { EventLike } from '@/public/model/eventFields'
 import { listLiveAdmissionGrants } from '@/realtime/room/credentials/admissionGrants'
-import { keepVisitInvite } from '@/realtime/room/credentials/clinic/visitInvite'
+import { keepVisitInvite, noteVisitInvite } from '@/realtime/room/credentials/clinic/visitInvite'
 import type { StudioRoom } from '../../state/StudioEntry'
 import type { StudioAddress } from '../studioAddress'
 import { askLookup } from './askLookup'
@@ -130,6 +130,7 @@ export function readRoomLookup(reply: AnyRecord, address: StudioAddress): RoomLo
 
 /** Asks which room an address means, and what this account or guest is in it. */
 export async function lookUpRoom(address: StudioAddress, token: string | null, signal: AbortSignal) {
+  noteVisitInvite()
   const grants = listLiveAdmissionGrants()
   const reply = await askLookup(`/element/meeting-by-name?${queryOf(address)}`, {
     signal,

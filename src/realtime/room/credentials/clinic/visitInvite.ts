@@ -34,6 +34,18 @@ function keepInvite(roomId: string, invite: string): void {
 
 const readHash = (url: URL) => new URLSearchParams(url.hash.slice(1))
 
+const inviteIn = (url: URL): string => readHash(url).get(PARAMETER) || url.searchParams.get(PARAMETER) || ''
+
+/**
+ * Notes the address's invite before its room is looked up. Otherwise the next patient at a clinic's
+ * tablet would read that their visit has ended, as that of the one before has.
+ */
+export function noteVisitInvite(): void {
+  const invite = inviteIn(new URL(window.location.href))
+  const { roomId } = readInvite(invite)
+  if (roomId) keepInvite(roomId, invite)
+}
+
 /** The invite stands in the hash, which no server, log or referrer sees. */
 function moveVisitInviteToHash(url: URL, invite: string): void {
   const hash = readHash(url)
@@ -62,8 +74,7 @@ export function takeVisitInviteToken(roomId: string): string | null {
  * link since the invite was mailed, and so another key.
  */
 export function keepVisitInvite(room: { key: string; documentId: string }): void {
-  const url = new URL(window.location.href)
-  const invite = readHash(url).get(PARAMETER) || url.searchParams.get(PARAMETER)
+  const invite = inviteIn(new URL(window.location.href))
   if (invite && room.documentId && readInvite(invite).documentId === room.documentId)
     keepInvite(room.key, invite)
 }
