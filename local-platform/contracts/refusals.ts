@@ -78,7 +78,7 @@ const CODES_BY_STATUS = {
   ],
   410: ['copy_deleted', 'copy_expired', 'link_expired', 'signer_link_expired', 'operation_epoch_expired'],
   413: ['profile_full', 'saved_signature_too_large', 'finalizer_input_limit'],
-  429: ['code_rate_limited', 'code_locked', 'partial_pdf_busy', 'too_many_mails'],
+  429: ['code_rate_limited', 'code_locked', 'partial_pdf_busy', 'uploads_busy', 'too_many_mails'],
 } as const
 
 export type RefusalCode = (typeof CODES_BY_STATUS)[keyof typeof CODES_BY_STATUS][number]
