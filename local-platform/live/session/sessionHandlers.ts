@@ -81,7 +81,7 @@ export const sessionHandlers: Handlers = {
     if (!state) throw new Denied('state_unavailable')
     const name = shortText(sessionName, 200).trim()
     if (name) {
-      const isForNext = isBetweenGuests(room)
+      const isForNext = state.sessionType === 'meeting' && isBetweenGuests(room)
       Object.assign(state, { sessionName: name, isNamedForNext: isForNext || undefined })
       if (!isForNext) nameRunningRecording(live.platform, room, name)
     }

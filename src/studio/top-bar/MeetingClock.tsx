@@ -22,11 +22,11 @@ function TickingClock({ startedAt }: { startedAt: number | null }) {
  */
 export function MeetingClock() {
   const studio = useStudio()
-  const { isVisitRoom, canManage } = useStudioRole()
-  const isPatient = isVisitRoom && !canManage
+  const { isVisitRoom, canManage, isWebinarLike } = useStudioRole()
+  const isGuest = !canManage && !isWebinarLike
   const startedAt = useLive(studio.room, ({ meetingStartedAt, snapshot }) => {
-    const own = isPatient ? snapshot?.participants[studio.entry.get().mediaUid] : null
-    return own?.joinedAt || (!canManage && snapshot?.talkSince) || meetingStartedAt
+    const own = isGuest && isVisitRoom ? snapshot?.participants[studio.entry.get().mediaUid] : null
+    return own?.joinedAt || (isGuest && snapshot?.talkSince) || meetingStartedAt
   })
   return <TickingClock key={startedAt} startedAt={startedAt} />
 }
