@@ -347,3 +347,13 @@ it('keeps the spotlights of the main room and of a breakout room apart', async (
   expect(await spotlight('spotlight')).toEqual([undefined, rooms[0].roomId])
   expect(await spotlight('unspotlight')).toEqual([undefined])
 })
+
+it('closes with its webinar: speakers who come back for another run are in the main room', async () => {
+  const hana = await test.host({ room: 'show' }).enter()
+  await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Prep' }] })
+  await hana.ask('breakout:open-rooms')
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const body = { webinarEnd: true, admissionGrant: hana.grant }
+  await test.platform.call('POST', '/api/agora/force-end-meeting/show', { body })
+  expect(await hana.next('breakout:session-updated', ({ status }) => status === 'closed')).toBeTruthy()
+})

@@ -1,6 +1,8 @@
 import { isManagerRole } from '@protocol/roles'
 import type { RequestAnswer } from '@protocol/room/events'
 import { releaseSeat } from '../audience/seats'
+import { tellOfBreakouts } from '../breakouts/breakoutAssignments'
+import { closeBreakouts } from '../breakouts/breakoutTimers'
 import type { LivePlatform } from '../live'
 import { leaveRoom } from '../people/leaveRoom'
 import { type Ender, finishRun } from '../recap/runs'
@@ -90,6 +92,11 @@ export function endWebinar(live: LivePlatform, room: LiveRoom, { launchedAt, end
   for (const seat of room.audience.seats.values()) releaseSeat(live, room, seat, 'left')
   for (const participant of room.participants.values()) {
     if (!runsRoom(state, participant)) leaveRoom(live, room, participant, 'left')
+  }
+  // Speakers who come back for another run would be sent to the breakout rooms of this one.
+  if (state.breakouts?.status === 'active') {
+    closeBreakouts({ live, room, state })
+    tellOfBreakouts(room, state.breakouts)
   }
   room.tell('meeting-state:session-changed', {
     webinarLaunchedAt: null,

@@ -39,7 +39,9 @@ export function streamLayoutRefresh(studio: Studio, signal: AbortSignal): void {
   const refreshes = createStillWanted(signal)
   let layoutRevision = 0
   const read = () => {
-    const live = streams.get().streams.filter(isStreamActive)
+    // A host who visits a breakout room sees only its people, and the streams show the main room.
+    const isAway = studio.room.get().stageScope !== ''
+    const live = isAway ? [] : streams.get().streams.filter(isStreamActive)
     const composition = live.length > 0 ? JSON.stringify(compositionOf(studio)) : ''
     return { hasOwn: live.some(isOwnStream), hasOutside: !live.every(isOwnStream), composition }
   }

@@ -425,13 +425,17 @@ it.each([
 ])('posts a new composition, again only when it was rejected (%i)', async (status, posts) => {
   vi.useFakeTimers()
   vi.spyOn(logger, 'warn').mockImplementation(() => {})
-  const { studio, media, streams, sent } = openStudio({
+  const { studio, room, media, streams, sent } = openStudio({
     'POST /agora/streaming/layout': () => refusal(status),
   })
   streamLayoutRefresh(studio, new AbortController().signal)
   await streams.startStreamDestination(typed('x'))
   for (const uids of [['7'], ['7', '8']])
     media.patch({ participants: uids.map((rawUid) => ({ rawUid }) as ParticipantTile) })
+  await vi.advanceTimersByTimeAsync(60_000)
+  // The host visits a breakout room, which the streams do not show.
+  room.patch({ stageScope: 'breakout' })
+  media.patch({ participants: [{ rawUid: '9' } as ParticipantTile] })
   await vi.advanceTimersByTimeAsync(60_000)
   const layouts = sent.filter(({ path }) => path.endsWith('/layout'))
   expect(layouts.map(({ body }) => body)).toMatchObject(
