@@ -18,12 +18,13 @@ export function namesAnotherPatient({ records }: Platform, room: LiveRoom, data:
   const signature = signatureOfParty(readContractData(data), 'participant')
   if (!signature || !isClinicTelehealthAccount(records.of(USERS).get(room.ownerId))) return false
   const { user_id: signerId = '', user_name: name } = signature
-  const { personKeys = {}, attendance = {}, currentVisit } = room.state ?? {}
+  const { personKeys = {}, attendance = {}, currentVisit, talks } = room.state ?? {}
   // At a clinic's tablet, the next patient may have the same name.
   if (areOfTwoAppointments(attendance[signerId]?.appointmentId, currentVisit?.appointmentId)) return true
   const isAccount = !(signerId in personKeys)
   const keys = isAccount ? personKeysOf({ participantId: '', accountUserId: signerId }) : personKeys[signerId]
-  if (currentVisit) return !isOfVisit(currentVisit, keys ?? [], name)
+  const present = room.isForPatients() ? (currentVisit ?? talks?.at(-1)) : undefined
+  if (present) return !isOfVisit(present, keys ?? [], name)
   return !Object.values(personKeys).some((known) => known.some((key) => keys?.includes(key)))
 }
 

@@ -257,6 +257,30 @@ it('shows nobody what a patient of the same name has written at the same tablet 
   expect(await (await wait()).ask('get-waiting-room-chat')).toEqual([])
 })
 
+it('shows the next patient in a doctor’s personal room no contract that the one before has signed', async () => {
+  const token = await test.platform.signIn('klara@example.com')
+  const create = async (kind: string, body: object) =>
+    (await test.platform.call('POST', `/api/entities/${kind}`, { token, body })).body
+  const { id } = await create('event-folder', { name: 'Quick Meeting', session_type: 'meeting' })
+  const klara = await test.page('Klara', { room: id, token }).enter()
+  await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const contract = { type: 'contract', data: { content: 'Terms', signatures: { enabled: true } } }
+  const element = { ...contract, id: (await create('element', contract)).id }
+  const show = async () => (await klara.ask('meeting-state:element-add', { element, stageScope: '' })).ok
+  const pia = await test.page('Pia', { room: id }).enter()
+  await show()
+  const { elements } = await klara.ask('meeting-state:stage-sync')
+  const document_digest = elements[0].data._documentDigest
+  const signed = { party: 'participant', signature_type: 'typed', signature_data: 'Pia', document_digest }
+  const sign = { contractId: element.id, signature: signed }
+  expect(await pia.ask('meeting-state:contract-signature', sign)).toMatchObject({ ok: true })
+  expect(await show()).toBe(true)
+  pia.tell('meeting-state:leave', { leftOnPurpose: true })
+  await klara.next('meeting-state:participant-left')
+  await test.page('Peter', { room: id }).enter()
+  expect(await show()).toBe(false)
+})
+
 it('shows the next patient in a doctor’s personal room nothing of the one who said goodbye when they were let in', async () => {
   const token = await test.platform.signIn('klara@example.com')
   const body = { name: 'Quick Meeting', session_type: 'meeting' }
