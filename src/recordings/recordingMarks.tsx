@@ -100,6 +100,16 @@ export function AccessBadges({ recording }: OfRecording) {
         </Badge>
       )}
       {recording.isBackstage === true && <Badge variant="secondary">{t('Backstage')}</Badge>}
+      {recording.isOfSeveral === true && (
+        <Badge
+          variant="warning"
+          title={t(
+            'Guests who came one after the other are all in this recording. Whoever has its link sees them.',
+          )}
+        >
+          {t('Several guests')}
+        </Badge>
+      )}
       {recording.isRegistrantsReplay === true && (
         <Badge variant="secondary" title={t(OPEN_TO_REGISTRANTS)}>
           <Ticket aria-hidden />

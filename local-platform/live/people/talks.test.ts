@@ -557,6 +557,23 @@ it('gives each guest a recording of their own when the host leaves one running',
   expect(new Set(saved.map(({ companySince }) => companySince)).size).toBe(3)
 })
 
+it('says of a recording that a team’s guests who came one after the other are all in it', async () => {
+  const hana = await test.host().enter()
+  const rooms = test.platform.records.of(ROOMS)
+  const coHostIds = [test.platform.records.of(USERS).find({ email: 'alma@example.com' })!.id]
+  rooms.update(rooms.find({ roomPermalink: 'demo' })!.id, { coHostIds })
+  await test.page('Alma', { token: await test.platform.signIn('alma@example.com') }).enter()
+  const { sessionId, take } = await recordAs(hana)
+  const ada = await visit('Ada')
+  await take()
+  await take(async () => {
+    await leave(ada)
+    await visit('Bea')
+  })
+  const saved = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+  expect(saved.map(({ isOfSeveral }) => isOfSeveral)).toEqual([undefined, true])
+})
+
 it('calls the meeting, its recordings and its history as the host has named it with each guest', async () => {
   const [browsers, hana] = [fakeBrowsers(), await test.host().enter()]
   const { token } = hana.settings

@@ -45,6 +45,8 @@ export interface Recording {
   isBackstage?: boolean
   /** A guest was there from before the event: the recording may show the rest of their talk. */
   isOfEarlierGuest?: boolean
+  /** Several hosts went on with their meeting while guests came one after the other: all are in it. */
+  isOfSeveral?: boolean
   /**
    * Set if there is no video and the record only has a meeting's transcript. Hosts don't see this
    * as a recording.

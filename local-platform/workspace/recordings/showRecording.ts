@@ -53,6 +53,7 @@ export function showRecording(platform: Platform, recording: StoredRecording, ca
     sessionGroupId,
     participants: participants.map(({ name }) => ({ name })),
     isBackstage: recording.isBackstage === true,
+    isOfSeveral: recording.isOfSeveral === true,
     isRegistrantsReplay: eventId !== null && findRegistrantsReplay(platform, eventId)?.id === id,
     ...(standing === 'owner'
       ? { folderId, shareToken, viewCount, hasSupportLink: hasViewOnlyLink(platform, id) }

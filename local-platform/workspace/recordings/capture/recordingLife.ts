@@ -15,7 +15,7 @@ import { isForAll } from '../../../live/chat/readableMessages'
 import { companySince } from '../../../live/clinic/currentVisit'
 import { liveOf } from '../../../live/live'
 import { staysOf, wasThereBetween, wereHostsAlone } from '../../../live/people/stays'
-import { isBetweenGuests, nextCompanySince } from '../../../live/people/talks'
+import { isBetweenGuests, isForAllWhoCome, nextCompanySince } from '../../../live/people/talks'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { Participant } from '../../../live/rooms/participant'
 import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
@@ -255,6 +255,10 @@ export function stopRecording(
     !!room.state?.eventId &&
     room.state.sessionName === recording.roomName &&
     (beganBeforeGuest || isOfOnlyTalk)
+  const from = Math.max(companySince, Date.parse(recording.startedAt))
+  const isOfSeveral = room.state?.talks?.some(
+    (talk) => !isForAllWhoCome(talk) && talk.since > from && talk.since < stoppedAt,
+  )
   const isVisit = recording.leftBefore !== undefined
   const guests = guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt)
   // Hosts had only opened the room, and were among themselves.
@@ -267,6 +271,7 @@ export function stopRecording(
   changeRecording(platform, id, {
     ...(wasUnheard && { transcriptStatus: 'disabled' }),
     companySince,
+    ...(isOfSeveral && { isOfSeveral }),
     ...listViewers(room, companySince),
     ...(isOfNext && { eventId: null, name: recording.roomName }),
     // Only now the guest is known for certain. The one for whom the host opened the room may not have
