@@ -12,6 +12,7 @@ import { studioPart } from '../../state/studioPart'
 import { roomKeyOf } from '../roomRequests'
 import { loadPlannedStreams } from './plannedStreams'
 import { persistPrelaunchStreams, readPrelaunchStreams } from './prelaunchStreams'
+import { keepRunningStreams, readRunningStreams } from './runningStreams'
 import {
   connectingEntry,
   identityOf,
@@ -115,6 +116,11 @@ class LiveStreams implements Live<StreamsState> {
         description: translate('Add them under Streams before you go live.'),
       })
     }
+  }
+
+  /** Lists what this tab has started before a reload: a host may have to stop a single destination. */
+  listAgain(): void {
+    if (this.get().streams.length === 0) this.#state.patch({ streams: readRunningStreams(this.#studio) })
   }
 
   /** For the dialog, which shows the failure that this throws. */
@@ -382,6 +388,7 @@ class LiveStreams implements Live<StreamsState> {
 
   #list(streams: Destinations) {
     this.#state.patch({ streams, ...(streams.length === 0 && { needsAttention: false }) })
+    keepRunningStreams(this.#studio, streams)
   }
 
   #show(streams: Destinations) {

@@ -363,6 +363,26 @@ it('lists what is left when another host has ended some of the streams', async (
   expect(listed()).toEqual(['twitch active'])
 })
 
+it.each([
+  ['saved', [saved('a'), saved('b')], ['a active', 'b active']],
+  ['typed, whose key is gone', [saved('a'), typed('x')], []],
+])('lists after a reload what it streams to (%s)', async (_, started, listedAgain) => {
+  const before = openStudio()
+  before.room.patch({ liveSessionId: 'session' })
+  for (const request of started) await before.streams.startStreamDestination(request)
+  const { studio, room, streams, listed, sent } = openStudio()
+  room.patch({ isLiveStreaming: true, liveSessionId: 'session' })
+  render(
+    <StudioContext value={studio}>
+      <StreamsService />
+    </StudioContext>,
+  )
+  expect(listed()).toEqual(listedAgain)
+  if (listedAgain.length === 0) return
+  await streams.stopStreamDestination('stream-destination-a')
+  expect([sent.at(-1)?.body, listed()]).toMatchObject([{ destinationIds: ['b'] }, ['b active']])
+})
+
 it('ends a stream that the page no longer lists, as after a reload', async () => {
   const { studio, room, sent, isRoomLive } = openStudio()
   room.patch({ isLiveStreaming: true })
