@@ -24,3 +24,27 @@ export class FairQueue {
     return true
   }
 }
+
+/**
+ * Returns a function that lets things run at the same time, up to `most` of them. The others wait for
+ * their turns.
+ */
+export function openPlaces(most: number) {
+  const waiting = new FairQueue()
+  let taken = 0
+  const beginNext = () => {
+    if (taken < most && waiting.beginNext()) taken += 1
+  }
+  return async <Result>(person: object | null, work: () => Promise<Result>): Promise<Result> => {
+    await new Promise<void>((begin) => {
+      waiting.add(person, begin)
+      beginNext()
+    })
+    try {
+      return await work()
+    } finally {
+      taken -= 1
+      beginNext()
+    }
+  }
+}

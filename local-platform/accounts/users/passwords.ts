@@ -1,34 +1,20 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { whoseWork } from '../../ground/effort'
-import { FairQueue } from '../../ground/fairQueue'
+import { openPlaces } from '../../ground/fairQueue'
 
 const KEY_LENGTH = 32
 
 const makeKey = promisify<string, Buffer, number, Buffer>(scrypt)
 
-/** Each check needs one of the four threads that also read and write all files. */
-const MAX_AT_ONCE = 2
-let running = 0
-/** One person who signs in again and again must not delay all others. */
-const waiting = new FairQueue()
+/**
+ * Two checks at a time, because each needs one of the four threads that also read and write all files.
+ * One person who signs in again and again must not delay all others.
+ */
+const runInPlace = openPlaces(2)
 
-function beginNext() {
-  if (running < MAX_AT_ONCE && waiting.beginNext()) running += 1
-}
-
-async function derive(password: string, salt: Buffer): Promise<Buffer> {
-  await new Promise<void>((begin) => {
-    waiting.add(whoseWork(), begin)
-    beginNext()
-  })
-  try {
-    return await makeKey(password, salt, KEY_LENGTH)
-  } finally {
-    running -= 1
-    beginNext()
-  }
-}
+const derive = (password: string, salt: Buffer): Promise<Buffer> =>
+  runInPlace(whoseWork(), () => makeKey(password, salt, KEY_LENGTH))
 
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16)

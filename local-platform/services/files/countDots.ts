@@ -1,5 +1,6 @@
 import { open, readFile } from 'node:fs/promises'
 import { inflateSync } from 'node:zlib'
+import { openPlaces } from '../../ground/fairQueue'
 
 /**
  * The most pixels of a picture, more than phones produce. A page needs four bytes for each, however
@@ -24,6 +25,11 @@ const UNKNOWN: Size = [Infinity, 1]
 const MOVING_COUNTS = 12
 const moving = ([width, height]: Size): Size => [width, height * MOVING_COUNTS]
 
+/** The most parts that are read of a picture. One of many megabytes may consist of empty ones. */
+const MAX_PARTS = 100_000
+/** Of a photo, the most places that look like the start of a part. There is one for each 256 bytes. */
+const MAX_MARKERS = 1_000_000
+
 const LARGEST_PROFILE = 16 * 2 ** 20
 
 /**
@@ -43,7 +49,10 @@ function isUsualProfile(profile: Buffer): boolean {
 function sizeOfPng(bytes: Buffer): Size {
   const size = [bytes.readUInt32BE(16), bytes.readUInt32BE(20)] as const
   let hasProfile = false
+  let parts = 0
   for (let at = 8, part = ''; part !== 'IDAT' && at + 8 <= bytes.length; at += 12 + bytes.readUInt32BE(at)) {
+    parts += 1
+    if (parts > MAX_PARTS) return UNKNOWN
     part = bytes.toString('latin1', at + 4, at + 8)
     if (part === 'iCCP') {
       const profile = bytes.subarray(at + 8, at + 8 + bytes.readUInt32BE(at))
@@ -72,8 +81,11 @@ const USUAL_SCANS = 20
 function sizeOfJpeg(bytes: Buffer): Size {
   let size: Size = [0, 0]
   let scans = 0
+  let markers = 0
   for (let at = bytes.indexOf(0xff, 2); at >= 0; at = bytes.indexOf(0xff, at)) {
     while (bytes[at] === 0xff) at += 1
+    markers += 1
+    if (markers > MAX_MARKERS) return UNKNOWN
     const marker = bytes[at] ?? END
     if (marker === END) break
     at += 1
@@ -88,10 +100,16 @@ function sizeOfJpeg(bytes: Buffer): Size {
 function sizeOfGif(bytes: Buffer): Size {
   const flags = bytes.readUInt8(10)
   let at = 13 + (flags & 0x80 ? 3 * 2 ** ((flags & 7) + 1) : 0)
+  let parts = 0
   while (bytes.readUInt8(at) === 0x21) {
     at += 2
-    while (bytes.readUInt8(at) > 0) at += 1 + bytes.readUInt8(at)
+    while (bytes.readUInt8(at) > 0 && parts <= MAX_PARTS) {
+      at += 1 + bytes.readUInt8(at)
+      parts += 1
+    }
     at += 1
+    parts += 1
+    if (parts > MAX_PARTS) return UNKNOWN
   }
   const sides = [6, 8].map((side, index) =>
     Math.max(bytes.readUInt16LE(side), bytes.readUInt16LE(at + 5 + 2 * index)),
@@ -117,7 +135,10 @@ function sizeOfAvif(bytes: Buffer): Size {
   if (!/avi[fs]/.test(bytes.toString('latin1', 8, kinds < 16 ? bytes.length : kinds))) return [0, 0]
   if (bytes.includes('tkhd')) return UNKNOWN
   const size: [number, number] = [0, 0]
+  let parts = 0
   for (let at = bytes.indexOf('ispe'); at > 0; at = bytes.indexOf('ispe', at + 16)) {
+    parts += 1
+    if (parts > MAX_PARTS) return UNKNOWN
     size[0] = Math.max(size[0], bytes.readUInt32BE(at + 8))
     size[1] = Math.max(size[1], bytes.readUInt32BE(at + 12))
   }
@@ -145,6 +166,9 @@ async function readStart(path: string) {
   }
 }
 
+/** Somebody may finish a hundred large uploads in the same moment. */
+const readInPlace = openPlaces(2)
+
 /**
  * The number of pixels of a stored picture. 0 for other files, and for damaged ones, which browsers
  * don't show either.
@@ -154,7 +178,7 @@ export async function countDots(path: string): Promise<number> {
   const sizeOf = PICTURES.find(([pattern]) => pattern.test(start))?.[1]
   if (!sizeOf || size > LARGEST_BYTES) return 0
   try {
-    const [width, height] = sizeOf(await readFile(path))
+    const [width, height] = await readInPlace(null, async () => sizeOf(await readFile(path)))
     return width * height
   } catch (error) {
     if (error instanceof RangeError) return 0

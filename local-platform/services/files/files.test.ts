@@ -121,6 +121,17 @@ it('refuses pictures that make pages freeze, whatever they are called', async ()
   )
 })
 
+it('refuses pictures of countless empty parts, which would keep everybody waiting', async () => {
+  const emptyParts = {
+    png: [Buffer.from('\x89PNG\r\n\x1a\n', 'latin1'), Buffer.alloc(12 * 101_000, '\0\0\0\0tEXt\0\0\0\0')],
+    jpeg: [Buffer.from([0xff, 0xd8]), Buffer.alloc(2 * 1_001_000, Buffer.from([0xff, 0x01]))],
+    gif: [Buffer.from('GIF89a'), Buffer.alloc(7), Buffer.alloc(3 * 101_000, Buffer.from([0x21, 0xf9, 0]))],
+    avif: [Buffer.from('\0\0\0\x10ftypavif'), Buffer.alloc(16 * 101_000, 'ispe')],
+  }
+  for (const [format, parts] of Object.entries(emptyParts))
+    expect([format, (await upload('photo.png', Buffer.concat(parts))).status]).toEqual([format, 400])
+})
+
 it('sends parts of a video, so that people can jump in it', async () => {
   const { body } = await upload('clip.webm', '0123456789')
   const part = await fetch(body.file_url, { headers: { Range: 'bytes=4-6' } })
