@@ -6,7 +6,7 @@ import { isViewerId } from '@protocol/room/viewers'
 import { toggleChatReaction } from '@/realtime/room/records/chat/chatReactions'
 import type { RateLimit } from '../../ground/http/rateLimit'
 import { removeUnlessShown } from '../../services/files/removeUnlessShown'
-import { wasForFormerPatient } from '../clinic/currentVisit'
+import { isBeforePatient, wasForFormerPatient } from '../clinic/currentVisit'
 import type { LivePlatform } from '../live'
 import { noteEngagement } from '../people/noteEngagement'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -281,6 +281,7 @@ export const chatHandlers: Handlers = {
     needManager(caller)
     const kept = messageId === null ? null : needMessage(caller, messageId)
     if (kept && (kept.isDeleted || kept.recipientId || kept.isHidden)) throw notThere()
+    if (kept && isBeforePatient(caller.room, kept.serverTs)) throw notThere()
     featureComment(caller, kept)
     return { ok: true }
   },

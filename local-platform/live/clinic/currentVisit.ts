@@ -279,6 +279,10 @@ export function visitRequestsSince(platform: Platform, room: LiveRoom): number {
 export const companySince = (room: LiveRoom): number =>
   Math.max(visitStartOf(room), room.state?.talks?.at(-1)?.since ?? 0)
 
+/** Whether something is from before a clinic's present patient came, so that they must not see it. */
+export const isBeforePatient = (room: LiveRoom, at: number): boolean =>
+  room.isForPatients() && at < companySince(room)
+
 /** Pages may be wrong about the platform's time by so much. */
 const CLOCK_ERROR_MS = 1_000
 
@@ -287,7 +291,4 @@ const CLOCK_ERROR_MS = 1_000
  * came, and it arrives only now, after a broken connection. It was for the one before.
  */
 export const wasForFormerPatient = ({ room, state, participant }: RoomCaller, at: number | null): boolean =>
-  at !== null &&
-  runsRoom(state, participant) &&
-  room.isForPatients() &&
-  at < companySince(room) - CLOCK_ERROR_MS
+  at !== null && runsRoom(state, participant) && isBeforePatient(room, at + CLOCK_ERROR_MS)

@@ -472,6 +472,30 @@ it('keeps on stage what the doctor has put there, but nothing that was said, dra
   expect([await shown(doctor), await shown(peter)]).toEqual(Array(2).fill([undefined, false, 0, undefined]))
 })
 
+it('lets a doctor show no patient what another one has written or asked', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const path = '/api/entities/webinar-question'
+  const pia = await seePatient('Pia')
+  await write(pia, 'My rash is back')
+  const asked = await test.platform.call('POST', path, {
+    headers: { 'X-Halvo-Admission': pia.grant ?? '' },
+    body: { folderId: room, question: 'Is it my diet?', askerName: 'Pia' },
+  })
+  const show = async () => {
+    const { token } = doctor.settings
+    const body = { qaStageAction: 'prepare', qaPublicationId: 'stage' }
+    return [
+      (await doctor.ask('meeting-state:comment-feature', { messageId: 'My rash is back' })).ok,
+      (await test.platform.call('PUT', `${path}/${asked.body.id}`, { token, body })).status,
+    ]
+  }
+  expect(await show()).toEqual([true, 200])
+  pia.tell('meeting-state:leave', { leftOnPurpose: true })
+  await doctor.next('meeting-state:participant-left')
+  await seePatient('Peter')
+  expect(await show()).toEqual([false, 409])
+})
+
 it('shows no patient the findings of the one before, but what the doctor has put on stage for them', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const show = (id: string) =>

@@ -8,6 +8,7 @@ import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
 import { isKeptOutside, mayLookInto } from '../../workspace/rooms/pastMeetings'
 import { participantByGrant } from '../audience/participantByGrant'
+import { isBeforePatient } from '../clinic/currentVisit'
 import { identifyAsker } from '../doors/identifyAsker'
 import { grantIn, needGrant } from '../doors/tokenRoutes'
 import type { LivePlatform } from '../live'
@@ -142,6 +143,9 @@ function update(live: LivePlatform, request: IdRequest): QaQuestion {
   const { records, clock } = live.platform
   const { question, room, seesAddresses } = needManaging(needQuestion(live, request))
   const body = bodyOf(request)
+  const isForStage = ['prepare', 'publish'].includes(body.text('qaStageAction'))
+  if (isForStage && isBeforePatient(room, Date.parse(question.createdAt)))
+    throw new Refusal(409, 'This question belongs to an earlier session.')
   const changes = changeQuestion({ question, body, state: room.state, now: clock.now() })
   const changed = records.transaction(() => {
     // The stage shows one question at a time.
