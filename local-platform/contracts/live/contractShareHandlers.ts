@@ -1,6 +1,7 @@
 import { contractMarksIdOf, type ContractShareView } from '@protocol/contracts/live'
 import { type AnyRecord, numberOf, textOf } from '@protocol/fields'
 import { clamp } from '@/lib/numbers'
+import { companySince } from '../../live/clinic/currentVisit'
 import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { runsRoom } from '../../live/rooms/roles'
@@ -46,6 +47,9 @@ function setShare(room: LiveRoom, { scope, stage }: OnStage, contractShare: AnyR
 function start(caller: RoomCaller, on: OnStage, groupId: string, request: AnyRecord) {
   const launch = findLaunch(caller.live.platform, caller, groupId)
   if (!launch) throw new Denied('invalid_group')
+  // The doctor would read the copy of the patient before, and sign it along with the next one's.
+  if (caller.room.isForPatients() && Date.parse(launch.createdAt) < companySince(caller.room))
+    throw new Denied('former_patient')
   const shown = on.stage.contractShare
   const position = shown?.groupId === groupId && request.resetPosition !== true ? shown : request
   setShare(caller.room, on, {

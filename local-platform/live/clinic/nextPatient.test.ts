@@ -794,6 +794,9 @@ it('gives no patient the contract of another one of the same name, who sat at th
   maria.cut()
   await klara.next('meeting-state:participant-connection')
   expect(await copiesOf(await seePatient('Maria', 'tablet', second.invite))).toEqual([])
+  // Otherwise the doctor would sign it once more, and believe it to be this one's.
+  const share = { action: 'start', groupId: launched.body.groupId }
+  expect(await klara.ask('meeting-state:contract-share', share)).toMatchObject({ code: 'former_patient' })
   expect(await copiesOf(await seePatient('Maria', 'tablet', first.invite))).toHaveLength(1)
 })
 

@@ -4,7 +4,7 @@ import { isLiveContractGroupId } from '@protocol/contracts/live'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { Button } from '@/components/ui/Button'
 import { ErrorText } from '@/components/ui/ErrorText'
-import { useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import { spreadMs } from '../contractNews'
 import type { LiveLaunch } from '../launch/LiveContractLaunch'
@@ -46,12 +46,19 @@ function useListing({ adapters, liveSession, accountId }: LiveContractsAreaProps
   return data
 }
 
+const FAILURES = {
+  failed: text("Couldn't put the contract on the stage. Check your connection and try again."),
+  former_patient: text('This contract was launched for another patient. Launch it again for this one.'),
+}
+
 /** Puts launches on stage. A new one is shared automatically. */
 function useSharing(launch: LiveLaunch | null) {
-  const [phase, setPhase] = useState<'idle' | 'sharing' | 'failed'>('idle')
+  const [phase, setPhase] = useState<'idle' | 'sharing' | keyof typeof FAILURES>('idle')
   const share = async (request: Parameters<typeof startContractShare>[0]) => {
     setPhase('sharing')
-    setPhase((await startContractShare(request)).ok ? 'idle' : 'failed')
+    const { ok, code } = await startContractShare(request)
+    const failure = code === 'former_patient' ? code : 'failed'
+    setPhase(ok ? 'idle' : failure)
   }
   const shareFresh = useEffectEvent(({ receipt: { groupId, created }, request, template }: LiveLaunch) => {
     if (created > 0 && isLiveContractGroupId(groupId))
@@ -121,9 +128,9 @@ export function LiveContractsArea(props: LiveContractsAreaProps) {
             <X aria-hidden />
           </Button>
         )}
-        {phase === 'failed' && (
+        {phase in FAILURES && (
           <ErrorText role="alert" className="w-full px-1 text-xs">
-            {t("Couldn't put the contract on the stage. Check your connection and try again.")}
+            {t(FAILURES[phase as keyof typeof FAILURES])}
           </ErrorText>
         )}
       </div>
