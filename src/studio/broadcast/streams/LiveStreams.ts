@@ -6,6 +6,7 @@ import { logger } from '@/lib/logging/logger'
 import { getUserId } from '@/lib/session/user'
 import { isStreamActive } from '@/lib/streamPlatforms'
 import { toast } from '@/lib/toasts/toast'
+import { isEndingForAll } from '../../session/ending/endMeetingForAll'
 import { heldEventOf } from '../../session/heldEvent'
 import type { Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
@@ -51,14 +52,17 @@ interface StreamsState {
 const failure = (message: string, code: string) => Object.assign(new Error(message), { code })
 
 /** Whether somebody else who runs the room by their account goes on with it. */
-const areOtherHostsThere = ({ room, entry }: Studio): boolean =>
-  Object.values(room.get().snapshot?.participants ?? {}).some(
+const doOthersGoOn = (studio: Studio): boolean => {
+  const { room, entry } = studio
+  if (isEndingForAll(studio) || room.get().isMeetingEnded) return false
+  return Object.values(room.get().snapshot?.participants ?? {}).some(
     ({ role, accountUserId, connectionState }) =>
       isManagerRole(role) &&
       !!accountUserId &&
       accountUserId !== getUserId(entry.get().user) &&
       connectionState === 'connected',
   )
+}
 
 /** The destinations to which this page streams, and all that a host does with them. */
 class LiveStreams implements Live<StreamsState> {
@@ -237,7 +241,7 @@ class LiveStreams implements Live<StreamsState> {
    */
   async stopOnLeave(): Promise<void> {
     const { streams } = this.get()
-    const keepsChannels = this.#studio.role.get().isOfTeam && areOtherHostsThere(this.#studio)
+    const keepsChannels = this.#studio.role.get().isOfTeam && doOthersGoOn(this.#studio)
     const goesOn = (one: LiveStreamDestination) => isOwnStream(one) || (keepsChannels && !!one.destinationId)
     const ended = streams.filter((one) => !goesOn(one) && !sendsNothing(one))
     if (ended.length === 0) return

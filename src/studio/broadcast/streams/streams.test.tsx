@@ -411,16 +411,17 @@ it.each(['studio', 'viewer'])(
 )
 
 it.each([
-  ['a colleague', { role: 'cohost', accountUserId: 'ada' }, ['x']],
-  ['a guest', { role: 'attendee', accountUserId: null }, ['x', 'a']],
+  ['a colleague', { role: 'cohost', accountUserId: 'ada' }, false, ['x']],
+  ['a guest', { role: 'attendee', accountUserId: null }, false, ['x', 'a']],
+  ['nobody after the end for all', { role: 'cohost', accountUserId: 'ada' }, true, ['x', 'a']],
 ])(
   "ends a leaving host's streams, but not those to the workspace's channels where %s stays",
   async (...given) => {
-    const [, stays, ended] = given
+    const [, stays, isMeetingEnded, ended] = given
     const { streams, room, sent, isRoomLive } = openStudio()
     for (const request of [typed('x'), saved('a')]) await streams.startStreamDestination(request)
     const other = { ...stays, connectionState: 'connected' } as RoomParticipant
-    room.patch({ snapshot: { ...EMPTY_SNAPSHOT, participants: { 7: other } } })
+    room.patch({ isMeetingEnded, snapshot: { ...EMPTY_SNAPSHOT, participants: { 7: other } } })
     await streams.stopOnLeave()
     const { converterStops } = sent.at(-1)!.body as { converterStops: { converterId: string }[] }
     expect(converterStops.map(({ converterId }) => converterId)).toEqual(ended)
