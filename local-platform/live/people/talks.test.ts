@@ -600,6 +600,8 @@ it('calls the meeting, its recordings and its history as the host has named it w
   await ask('POST', 'recording/stop', { meetingId: 'demo', sid })
   const saved = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
   expect(saved.map(({ name }) => name)).toEqual(['Ada’s divorce', 'demo', 'Cem’s debts', 'demo'])
+  const { recordings } = await ask('GET', 'recording/user/list?q=bea&limit=20')
+  expect(recordings.map(({ id }: { id: string }) => id)).toEqual([saved[1]?.id])
   await hana.ask('meeting-state:end')
   const { data } = await ask('GET', `rooms/get-saved-session-by-id/${encodeURIComponent(sessionId)}`)
   expect(data).toMatchObject({ meetingName: 'Ada’s divorce · Cem’s debts', isOfSeveral: true })

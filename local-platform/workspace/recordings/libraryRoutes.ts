@@ -21,10 +21,18 @@ const SHOWN_AT_ONCE = 25
 const RECENT_MS = 180_000
 const LONGEST_REPORT = 2000
 
-function narrow(reach: Match<StoredRecording>, query: Fields): Match<StoredRecording> {
+/** In a clinic, staff who look for a customer’s recording must not learn who was a patient. */
+const SEARCHED_BY_ALL = ['name', 'roomName']
+const SEARCHED_BY_TEAM = [...SEARCHED_BY_ALL, 'peopleNames']
+
+function narrow(
+  reach: Match<StoredRecording>,
+  query: Fields,
+  searched: readonly string[],
+): Match<StoredRecording> {
   const folderId = query.text('folderId')
   const words = query.text('q').trim()
-  const found = ['name', 'roomName'].map((field) => ({
+  const found = searched.map((field) => ({
     anyOf: reach.anyOf ?? [{}],
     [field]: containing(words),
   }))
@@ -51,13 +59,18 @@ const isBeingCut = ({ records }: Platform, { id: recordingId }: StoredRecording)
   records.of(CLIPS).count({ recordingId, status: oneOf(['pending', 'processing']) }) > 0
 
 /** The page of somebody's library that a query asks for, newest first. */
-export async function pageOfRecordings(platform: Platform, caller: Caller, query: Fields) {
+export async function pageOfRecordings(
+  platform: Platform,
+  caller: Caller,
+  query: Fields,
+  searched = SEARCHED_BY_ALL,
+) {
   const recordings = platform.records.of(RECORDINGS)
   const reach = recordingsInReach(platform, caller)
   const asked = query.number('limit')
   // The library's pages show videos; the meeting notes read the whole list.
   const match = {
-    ...narrow(reach, query),
+    ...narrow(reach, query, searched),
     ...(asked !== null && { recordingType: noneOf(['transcript_only']) }),
   }
   const total = recordings.count(match)
@@ -82,8 +95,9 @@ export function libraryRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/recording/user/list', async (request) => {
     const caller = callers.need(request)
-    const { recordings, ...page } = await pageOfRecordings(platform, caller, queryOf(request))
-    const hasNotes = queryOf(request).text('includeNotes') === '1'
+    const query = queryOf(request)
+    const { recordings, ...page } = await pageOfRecordings(platform, caller, query, SEARCHED_BY_TEAM)
+    const hasNotes = query.text('includeNotes') === '1'
     const show = (one: StoredRecording) => ({
       ...showRecording(platform, one, caller),
       ...(hasNotes && showMeetingNotes(platform, one)),

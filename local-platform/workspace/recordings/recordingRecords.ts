@@ -76,6 +76,8 @@ export interface Recording {
   file?: MediaFacts & { key: string; size: number }
   /** While it runs, with their participant ids, because people may change their names meanwhile. */
   participants: { name: string; uid?: string }[]
+  /** Their names, so that the store can search them. Missing in earlier versions. */
+  peopleNames?: string
   /**
    * Participant ids of people who had left a clinic's room before, because several patients may
    * follow each other in one sitting.

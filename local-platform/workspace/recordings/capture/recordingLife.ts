@@ -285,6 +285,7 @@ export function stopRecording(
       isOfEarlierGuest: true,
     }),
     participants: Array.from(names, (name) => ({ name })),
+    peopleNames: [...names].join('\n'),
   })
 }
 
