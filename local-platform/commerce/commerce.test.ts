@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { HOUR_MS } from '@protocol/durations'
+import { HOUR_MS, MINUTE_MS } from '@protocol/durations'
 import type { CommerceOrder } from '@/elements/records/selling/commerce'
 import { TEAM_MEMBERS, USERS } from '../accounts/users/users'
 import { watchWrites } from '../hostile/crashBeforeEachWrite'
@@ -478,15 +478,23 @@ describe('buying', () => {
     const element = { id: elementId, type: 'checkout', name: 'Course', data: {} }
     await hana.ask('meeting-state:element-add', { element })
     await shop.asBuyer('quote', shop.cart)
+    await live.moveClock(2 * HOUR_MS)
     await hana.ask('meeting-state:element-remove', { elementId })
     expect(await isSold()).toBe(true)
-    await live.moveClock(HOUR_MS)
+    await live.moveClock(3 * HOUR_MS + MINUTE_MS)
     expect(await isSold()).toBe(false)
+    await hana.ask('meeting-state:element-add', { element })
+    expect(await isSold()).toBe(true)
+    await live.moveClock(5 * HOUR_MS)
+    await hana.ask('meeting-state:end')
+    expect(await isSold(), 'the meeting has just ended').toBe(true)
+    await live.moveClock(7 * HOUR_MS)
     // A stranger can't make it available again by showing it on their own stage.
     const token = await live.platform.signIn('other@example.com')
     await live.platform.call('POST', '/api/rooms', { token, body: { roomName: 'Mine' } })
     const otto = await live.page('Otto', { token, room: 'mine' }).enter()
     expect((await otto.ask('meeting-state:element-add', { element })).ok).toBe(true)
+    await otto.ask('meeting-state:element-remove', { elementId })
     const order = { ...shop.cart, eventId: 'mine' }
     expect((await shop.asBuyer('create-manual-order', order)).status).toBe(404)
   })

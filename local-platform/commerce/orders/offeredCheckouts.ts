@@ -1,4 +1,5 @@
 import { type AnyRecord, idText } from '@protocol/fields'
+import type { StageElement } from '@protocol/room/records'
 import { recordKind } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
@@ -31,6 +32,23 @@ export function isCheckoutOnStage(platform: Platform, roomId: string, elementId:
 const sellsAt = (platform: Platform, accountId: string, elementId: string, ownerId: string | null) =>
   accountId === ownerId ||
   sharedWith(platform, accountId).some(({ elements }) => elements.some(({ id }) => id === elementId))
+
+/**
+ * Notes when checkouts leave a stage, if people have opened them. Somebody may have done so hours
+ * ago, and is ordering now.
+ */
+export function noteLastOffer(
+  platform: Platform,
+  room: { ownerId: string | null },
+  gone: readonly StageElement[],
+): void {
+  const offers = platform.records.of(OFFERS)
+  for (const { id: elementId, type } of gone) {
+    const known = type === 'checkout' && offers.find({ elementId })
+    if (known && sellsAt(platform, room.ownerId ?? '', elementId, known.ownerId))
+      offers.update(known.id, { seenAt: platform.clock.now() })
+  }
+}
 
 /**
  * Whether people can buy with a checkout. One that is only in the library is visible to hosts

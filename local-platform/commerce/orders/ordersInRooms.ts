@@ -1,4 +1,4 @@
-import { listOf, recordOf } from '@protocol/fields'
+import { listOf, recordOf, textOf } from '@protocol/fields'
 import { breakoutRoomOf } from '@/elements/records/selling/checkout'
 import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { toMajorUnits } from '@/lib/minorUnits'
@@ -9,6 +9,7 @@ import { registrationIdIn } from '../../live/people/personKey'
 import { notThere } from '../../live/socket/denied'
 import { type Handlers, shortText } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
+import { noteLastOffer } from './offeredCheckouts'
 import { goodsOf, markTold, type Order, ORDERS } from './orders'
 
 const MAX_FAILURES = 10
@@ -51,6 +52,11 @@ function tellHosts(platform: Platform, order: Stored<Order>, type: string, more 
 
 /** Carries out what the payment of an order causes in a live room. The buyer's page may be closed. */
 export function followOrdersInRooms(platform: Platform): void {
+  platform.events.on('room.ending', ({ data }) => {
+    const room = liveOf(platform).rooms.byId(textOf(data.roomId))
+    for (const { elements } of Object.values(room?.state?.stages ?? {}))
+      if (room) noteLastOffer(platform, room, elements)
+  })
   platform.events.on('order.paid', ({ data }) => {
     const order = platform.records.of(ORDERS).need(String(data.orderId))
     const isOfAuction = order.soldAt !== undefined

@@ -18,6 +18,7 @@ import {
   isAuctioneer,
   pauseRuns,
 } from '../../commerce/auctions/auctionRuns'
+import { noteLastOffer } from '../../commerce/orders/offeredCheckouts'
 import { isOfWorkspace, prepareForStage, renewContract } from '../../contracts/element/storedContracts'
 import { type ElementRecord, ELEMENTS, findInLibraries } from '../../workspace/elements/libraryRecords'
 import { isAnonymousPoll, recordPollVote } from '../../workspace/elements/pollResults'
@@ -232,6 +233,7 @@ function putOnStage(
     )
   showOnStage(room, { scope, stage }, element)
   pauseRuns(caller, replaced)
+  noteLastOffer(caller.live.platform, room, replaced)
   return { ok: true }
 }
 
@@ -267,6 +269,7 @@ export const elementHandlers: Handlers = {
       elementType: shortText(elementType, 128) || undefined,
     })
     pauseRuns(caller, gone)
+    noteLastOffer(caller.live.platform, caller.room, gone)
     return { ok: true }
   },
 

@@ -1,6 +1,7 @@
 import { ArrowRight } from 'lucide-react'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
+import { UnfinishedOrder } from '@/elements/stage/checkout/UnfinishedOrder'
 import { toExitReason } from '@/entry/links/exit/exitReasons'
 import { restoreExitRegistrationToken } from '@/entry/links/registration/exitRegistrationToken'
 import { useTranslation } from '@/lib/language/translate'
@@ -23,8 +24,9 @@ import { useExitBranding } from './useExitBranding'
 import { WayBackActions } from './WayBackActions'
 import '../exit.css'
 
+const ENDED_REASONS = ['ended', 'webinar-ended']
 /** After these there is a session to sum up. */
-const SUMMED_UP_REASONS = ['ended', 'webinar-ended', 'left']
+const SUMMED_UP_REASONS = [...ENDED_REASONS, 'left']
 
 /** A guest may have ended the meeting, too, if it was handed to them. Only the recap says so. */
 function whoEnded(state: SessionRecapState, hasRecap: boolean): ExitFacts['endedBy'] {
@@ -93,6 +95,7 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
         {invitesToHost && <HostYourOwn isHidden={isLoadingAuth || branding.at === 'loading'} />}
       </main>
       <ExitFooter branding={branding} />
+      {ENDED_REASONS.includes(reason) && !isClinicVisit && <UnfinishedOrder />}
     </div>
   )
 }

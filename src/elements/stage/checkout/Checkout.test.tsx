@@ -7,8 +7,10 @@ import { readCheckout } from '../../records/selling/checkout'
 import { shownRun } from './after-purchase/shownRun'
 import { Cart } from './Cart'
 import { Checkout } from './Checkout'
+import CheckoutStage from './CheckoutStage'
 import { openOrderMemory } from './orderMemory'
 import { ConfirmationStep } from './panel/ConfirmationStep'
+import { UnfinishedOrder } from './UnfinishedOrder'
 
 const PUBLIC = '/commerce/public'
 const STARTED = {
@@ -488,4 +490,25 @@ it.each([
   const cart = new Cart({ checkout, sale })
   await cart.applyDiscountCode('BIG')
   expect(cart.state.get().discountError).toEqual(words)
+})
+
+it('keeps the order that somebody is filling in for the page after the session', async () => {
+  vi.useRealTimers()
+  fakeApi({ [`POST ${PUBLIC}/quote`]: () => ({ data: { total: 10, currency: 'USD', items: [] } }) })
+  const element = { id: 'late', type: 'checkout', data: { products: [{ id: 'a', name: 'Mug', price: 10 }] } }
+  const stage = {
+    view: 'attendee',
+    isPlaybackAuthority: false,
+    room: { key: 'demo', recordId: null },
+    person: { participantId: 'gus', userId: null, name: 'Gus', email: '' },
+    actions: { bindOrder: () => {} },
+  } as const
+  const stageView = render(<CheckoutStage element={element} isStaged={false} stage={stage} />)
+  fireEvent.click(await screen.findByRole('button', { name: 'Continue to payment' }))
+  fireEvent.change(screen.getByLabelText(/^Email/), { target: { value: 'gus@example.com' } })
+  stageView.unmount()
+  render(<UnfinishedOrder />)
+  expect((await screen.findByLabelText<HTMLInputElement>(/^Email/)).value).toBe('gus@example.com')
+  fireEvent.click(screen.getByRole('button', { name: 'Close checkout' }))
+  expect(screen.queryByLabelText(/^Email/)).toBeNull()
 })

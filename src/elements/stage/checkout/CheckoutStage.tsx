@@ -11,6 +11,7 @@ import type { CheckoutOffer } from './Cart'
 import { Checkout } from './Checkout'
 import { openOrderMemory } from './orderMemory'
 import { CheckoutPanel } from './panel/CheckoutPanel'
+import { unfinishedCheckout } from './unfinishedCheckout'
 
 /** By buyer and element. A checkout that closes and comes back still knows what was typed, ordered and paid. */
 const checkouts = new Map<string, Checkout>()
@@ -54,7 +55,12 @@ function OpenCheckout({ element, stage, onClose }: ElementRendererProps) {
   )
   const [checkout] = useState(() => checkoutFor(offer, stage))
   const hasOrdered = useLive(checkout.state, ({ order }) => order?.isRecorded === true)
-  useHeldElement(element.id, useIsOrdering(checkout), hasOrdered)
+  const isOrdering = useIsOrdering(checkout)
+  useHeldElement(element.id, isOrdering, hasOrdered)
+  useEffect(() => {
+    if (isOrdering && !hasOrdered) unfinishedCheckout.set(checkout)
+    else unfinishedCheckout.update((held) => (held === checkout ? null : held))
+  }, [checkout, isOrdering, hasOrdered])
   useEffect(() => checkout.cart.take(offer), [checkout, offer])
   useEffect(() => {
     const { bindOrder, notifyOfPurchase: notifyHost, awaitBreakout } = stage.actions
@@ -67,7 +73,11 @@ function OpenCheckout({ element, stage, onClose }: ElementRendererProps) {
 function GuestCheckout(props: ElementRendererProps) {
   const t = useTranslation()
   const [isOpen, setOpen] = useState(true)
-  if (isOpen) return <OpenCheckout {...props} onClose={() => setOpen(false)} />
+  function close() {
+    unfinishedCheckout.set(null)
+    setOpen(false)
+  }
+  if (isOpen) return <OpenCheckout {...props} onClose={close} />
   return (
     <StageInsets>
       <Button

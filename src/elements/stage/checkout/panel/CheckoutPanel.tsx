@@ -12,8 +12,15 @@ import { DetailsStep } from './DetailsStep'
 
 const STEPS = ['cart', 'details', 'confirmation']
 
+interface CheckoutPanelProps {
+  checkout: Checkout
+  /** The session is over, so there is nothing to go on watching. */
+  isLate?: boolean
+  onClose?: () => void
+}
+
 /** The frame of a checkout, with the step that its buyer is at. */
-export function CheckoutPanel({ checkout, onClose }: { checkout: Checkout; onClose?: () => void }) {
+export function CheckoutPanel({ checkout, isLate, onClose }: CheckoutPanelProps) {
   const t = useTranslation()
   const { name, branding } = useLive(checkout.cart.state, ({ offer }) => offer).checkout
   const { step, order } = useLive(checkout.state)
@@ -68,7 +75,7 @@ export function CheckoutPanel({ checkout, onClose }: { checkout: Checkout; onClo
         {step === 'cart' && <CartStep checkout={checkout} />}
         {step === 'details' && <DetailsStep checkout={checkout} />}
         {step === 'confirmation' && order && (
-          <ConfirmationStep checkout={checkout} order={order} onClose={onClose} />
+          <ConfirmationStep checkout={checkout} order={order} onClose={isLate ? undefined : onClose} />
         )}
       </section>
     </div>
