@@ -33,7 +33,7 @@ import { identifyEntrant } from './identifyEntrant'
 import { noteKeys } from './idsOfPeople'
 import { leaveRoom } from './leaveRoom'
 import { isSamePerson, personKeysOf } from './personKey'
-import { removeOtherPages } from './removeOtherPages'
+import { removeClosedPages, removeOtherPages } from './removeOtherPages'
 import { noteArrival } from './stays'
 import { welcome } from './welcome'
 
@@ -121,6 +121,9 @@ export function joinRoom(
   const wasMovedHere = state.hostId === participantId && hostBefore !== participantId
   if (isHostNow(room, state, participant) || wasMovedHere) changeHost(room, participant)
 
+  // A patient's place is kept by rules of its own.
+  if (!before && !standing && !isVisit && !room.isForPatients())
+    removeClosedPages(live, room, state, participantId)
   arrived(live, room, participantId)
   if (isNewSession || state.eventId !== eventBefore) askAgainForNext(live, room)
   tellHostPresence(room)

@@ -2,6 +2,8 @@ import type { Socket } from 'socket.io'
 import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import type { LivePlatform } from '../live'
 import { setEntry } from '../rooms/entries'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/roomCaller'
@@ -59,5 +61,19 @@ export function removeOtherPages(
     moveRole(state, participant.person.participantId, grant.participantId)
     tellLists(room, state, grant.participantId)
     leaveRoom(live, room, participant, 'joined_elsewhere')
+  }
+}
+
+/** A guest who has closed their tab and is back in a new one is seen once, and not also where their place was kept. */
+export function removeClosedPages(
+  live: LivePlatform,
+  room: LiveRoom,
+  state: RoomState,
+  participantId: string,
+) {
+  for (const id of state.attendance[participantId]?.otherIds ?? []) {
+    const former = room.participantOf(id)
+    if (former?.isPageClosed && !former.socket && !runsRoom(state, former))
+      leaveRoom(live, room, former, 'joined_elsewhere')
   }
 }

@@ -46,12 +46,15 @@ it('tells people who watched the end of a session, and its totals only to the ho
   expect((await ask(undefined, { sessionId: 'demo-guessed' })).status).toBe(404)
 })
 
-it('counts a guest once who closes the tab and comes back, and two people at one browser as two', async () => {
+it('shows and counts a guest once who closes the tab and comes back, and two people at one browser as two', async () => {
   const { hana, run, ask } = await meet()
   const come = (name: string) => test.page(name, { door: { registrationDevice: 'shared' } }).enter()
   await (await come('Ida')).closeTab()
   await come('Ida')
   await come('Nia')
+  const { participants } = (await hana.snapshot()).body.snapshot
+  const names = Object.values(participants as Record<string, { name: string }>).map(({ name }) => name)
+  expect(names.toSorted()).toEqual(['Gus', 'Hana', 'Ida', 'Nia'])
   await hana.ask('meeting-state:end')
   const token = await test.platform.signIn()
   expect((await ask(token)).body.recap).toMatchObject({ audience: 4 })
