@@ -23,6 +23,8 @@ const MAY_CHANGE: Record<string, readonly string[]> = {
   // The presence of the removed person is recorded.
   'meeting-state:kick': ['reward-presence', 'saved-session'],
   'meeting-state:ban': ['reward-presence', 'saved-session'],
+  // The history has the name that the session is given.
+  'meeting-state:session-update': ['saved-session'],
   'oxa:invite': ['oxa-session'],
   'oxa:dismiss': ['oxa-session'],
 }
