@@ -17,6 +17,7 @@ import {
 import { PREPARATION } from '../pdf/preparation'
 import type { preparePdf } from '../pdf/preparePdf'
 import { refuseUnless } from '../refusals'
+import { saveUpload } from '../saveUpload'
 import { TEMPLATES } from './templates'
 
 const PREPARER = {
@@ -25,11 +26,6 @@ const PREPARER = {
   // Each page takes half a second, and several on a busy machine.
   timeLimitMs: 10 * 60_000,
 }
-
-/** For each account. An upload stays in memory until its turn to be prepared. */
-const MAX_UPLOADS_AT_ONCE = 20
-/** The accounts of the uploads that are being kept now. */
-const uploaders: string[] = []
 
 const isPrepared = (upload: Stored<ContractFile>) =>
   isPicture(upload) || (Boolean(upload.shownId) && upload.shownBy === PREPARATION)
@@ -62,16 +58,12 @@ async function prepareStored(platform: Platform, ownerId: string, file: Stored<C
 /** Stores an uploaded PDF, and beside it what its signers will be shown. */
 export async function keepDocument(platform: Platform, ownerId: string, bytes: Buffer) {
   refuseUnless(isPdfBytes(bytes), 'invalid_pdf')
-  refuseUnless(uploaders.filter((one) => one === ownerId).length < MAX_UPLOADS_AT_ONCE, 'uploads_busy')
-  uploaders.push(ownerId)
-  try {
+  return saveUpload(ownerId, async () => {
     const known = findFile(platform, { ownerId, purpose: 'document' }, sha256Of(bytes))
-    if (!known) return await prepare(platform, ownerId, bytes)
+    if (!known) return prepare(platform, ownerId, bytes)
     await prepareStored(platform, ownerId, known)
     return known
-  } finally {
-    uploaders.splice(uploaders.indexOf(ownerId), 1)
-  }
+  })
 }
 
 /** Before a template is opened or sent: prepares its document, unless that is up to date. */

@@ -12,10 +12,10 @@ it('keeps only some uploads of one workspace in memory while they wait for their
   vi.mocked(runApart).mockImplementation(
     () => new Promise((_, reject) => failures.push(() => reject(new BadFile('Not a PDF')))),
   )
-  const upload = async (token: string, index = 0) => {
+  const upload = async (token: string, index = 0, kind = 'documents') => {
     const headers = { 'Content-Type': 'application/pdf' }
     const body = `%PDF-1.7 ${index}`
-    return (await platform.call('POST', '/api/contracts-v1/documents', { token, headers, body })).body.code
+    return (await platform.call('POST', `/api/contracts-v1/${kind}`, { token, headers, body })).body.code
   }
   const [host, other] = [await platform.signIn(), await platform.signIn('other@example.com')]
   const codes: string[] = []
@@ -24,6 +24,7 @@ it('keeps only some uploads of one workspace in memory while they wait for their
   const others = upload(other)
   await vi.waitUntil(() => failures.length === 21)
   expect(new Set(codes)).toEqual(new Set(['uploads_busy']))
+  expect(await upload(host, 0, 'attachments')).toBe('uploads_busy')
   for (const fail of failures) fail()
   await Promise.all(uploads)
   expect([await others, codes.at(-1)]).toEqual(['invalid_pdf', 'invalid_pdf'])

@@ -7,6 +7,7 @@ import {
 import type { Platform } from '../../platform'
 import { findFile, keepFile } from '../contractFiles'
 import { refuseUnless } from '../refusals'
+import { saveUpload } from '../saveUpload'
 
 const beginsWith = (bytes: Buffer, hex: string) => bytes.toString('hex', 0, hex.length / 2) === hex
 
@@ -59,11 +60,8 @@ export async function keepAttachment(
     heldIds.map((id) => ({ id, name: '' })),
     bytes.length,
   )
-  const { sha256, size } = await keepFile(
-    platform,
-    { ownerId, purpose: 'attachment' },
-    `attachment.${ending}`,
-    bytes,
+  const { sha256, size } = await saveUpload(ownerId, () =>
+    keepFile(platform, { ownerId, purpose: 'attachment' }, `attachment.${ending}`, bytes),
   )
   return { id: `${sha256}.${ending}`, name: safeName(name, ending), size }
 }

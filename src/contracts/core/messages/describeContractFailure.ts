@@ -177,7 +177,7 @@ const WORDINGS = {
       'partial_pdf_busy',
       'pdf_finalizer_capacity',
     ],
-    [text('Other PDFs of your workspace are still being prepared. Try again in a moment.'), 'uploads_busy'],
+    [text('Other files of your workspace are still being saved. Try again in a moment.'), 'uploads_busy'],
     [text('The file did not arrive intact, so it was discarded. Try again.'), 'checksum_mismatch'],
     [
       text('This saved send is running in another tab. Its result will appear here.'),
