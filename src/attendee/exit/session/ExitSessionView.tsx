@@ -71,6 +71,8 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
   const hasNumbers = recap.status !== 'loading' && recap.status !== 'unavailable'
   // Where hosts see one guest after the other, such as patients, the numbers are of all of them.
   const isSummaryTheirs = (!isClinicVisit || isSignedIn) && !recap.isOfSeveral
+  // Where guests follow each other, the next one may be at the same tablet.
+  const mayFinishOrder = ENDED_REASONS.includes(reason) && !isClinicVisit && !recap.isOfSeveral
   const invitesToHost =
     !isClinicVisit && !isSignedIn && (branding.at === 'product' || branding.at === 'loading')
   return (
@@ -95,7 +97,7 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
         {invitesToHost && <HostYourOwn isHidden={isLoadingAuth || branding.at === 'loading'} />}
       </main>
       <ExitFooter branding={branding} />
-      {ENDED_REASONS.includes(reason) && !isClinicVisit && <UnfinishedOrder />}
+      {mayFinishOrder && <UnfinishedOrder />}
     </div>
   )
 }
