@@ -20,7 +20,7 @@ let token: string
 beforeAll(async () => void (receiver = await listenForWebhooks()))
 afterAll(() => receiver.close())
 beforeEach(async () => {
-  Object.assign(receiver, { status: 200, received: [] })
+  Object.assign(receiver, { status: 200, waitMs: 0, mostAtOnce: 0, received: [] })
   token = await test.platform.signIn()
 })
 
@@ -174,6 +174,50 @@ describe('webhooks', () => {
     expect((await call('PATCH', `/webhooks/${id}`, { enabled: true })).status).toBe(409)
     await call('POST', `/webhooks/${id}/reconnect`, { url: receiver.url, events: [] })
     await becomes({ enabled: false, disabled_reason: null })
+  })
+
+  it('sends a slow receiver only a few of many events at the same time, and nothing once it is deleted', async () => {
+    const { id } = (await ask('POST', '/webhooks', { url: receiver.url, events: ['registration.created'] }))
+      .data
+    const webinarId = await scheduleWebinar('Launch')
+    const importPeople = (day: string) => {
+      const rows = Array.from({ length: 30 }, (_, row) => ({ email: `${day}${row}@example.com` }))
+      return call('POST', `/rooms/webinars/${webinarId}/registrants/import`, { rows })
+    }
+    receiver.waitMs = 10
+    await importPeople('monday')
+    await vi.waitFor(() => expect(receiver.received).toHaveLength(30))
+    expect(receiver.mostAtOnce).toBeLessThan(10)
+    receiver.waitMs = 300
+    await importPeople('tuesday')
+    await call('DELETE', `/webhooks/${id}`)
+    const sent = receiver.received.length
+    await new Promise((resolve) => setTimeout(resolve, 500))
+    expect(receiver.received.length).toBe(sent)
+  })
+
+  it('tells who has attended a webinar', async () => {
+    await call('POST', '/webhooks', { url: receiver.url, events: ['attendance.recorded'] })
+    const scheduled_start = new Date(Date.now() + 60_000).toISOString()
+    const webinarId = await scheduleWebinar('Launch', { scheduled_start, require_registration: true })
+    const { send } = await openIntake(webinarId)
+    await send({ firstName: 'Bob', email: 'bob@example.com' })
+    const { join_link } = (await send(ADA)).body.registrant
+    const address = new URL(join_link).searchParams
+    const { roomId: room } = await ask('GET', `/entities/scheduled-meeting/${webinarId}`)
+    const hana = await test.host({ room, token, join: { scheduledMeetingId: webinarId } }).enter()
+    await hana.ask('meeting-state:session-update', { webinarStarted: true })
+    const door = { registrationToken: address.get('r') ?? '', registrationDevice: 'ada' }
+    await test.page('Ada', { room, door }).enter()
+    await hana.ask('meeting-state:end')
+    await vi.waitFor(() => expect(receiver.received).toHaveLength(1))
+    expect(JSON.parse(receiver.received[0]!.body).data).toMatchObject({
+      webinar_id: webinarId,
+      attendees: [
+        { email: 'ada@example.com', external_id: 'c-7', attended: true },
+        { email: 'bob@example.com', external_id: null, attended: false },
+      ],
+    })
   })
 })
 
@@ -371,6 +415,26 @@ it('keeps a lead that GoHighLevel did not take, and sends it again on request', 
   await call('POST', `/leads/${id}/retry-delivery`)
   expect(await leadOf()).toMatchObject({ ghlDeliveryStatus: 'sent', canRetryGhlDelivery: false })
   expect(await pageOf('/integrations/ghl/status')).toContain('gus@example.com')
+})
+
+it('sends a lead again that the webhook of its form did not take', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const data = {
+    formConfig: { fields: [{ name: 'email', type: 'email' }] },
+    submitBehavior: { webhookUrl: receiver.url },
+  }
+  await hana.ask('meeting-state:element-add', { element: { id: 'form', type: 'lead_capture', data } })
+  receiver.status = 503
+  const formData = { email: 'gus@example.com' }
+  await ask('POST', '/leads/submit', { leadCaptureId: 'form', formData, admissionGrant: gus.grant }, '')
+  const isSent = async () => (await ask('GET', '/leads?limit=1'))[0].webhookSent
+  await vi.waitFor(() => expect(receiver.received).toHaveLength(1))
+  expect(await isSent()).toBe(false)
+  receiver.status = 200
+  await moveClock(2)
+  await vi.waitFor(async () => expect(await isSent()).toBe(true))
+  expect(receiver.received.map(({ body }) => JSON.parse(body).formData)).toEqual([formData, formData])
 })
 
 it('keeps what a refused token could not send to Quenta, tries again after silence, and follows the switches', async () => {

@@ -1,11 +1,42 @@
 import { createHmac } from 'node:crypto'
+import { HOUR_MS, MINUTE_MS } from '@protocol/durations'
 import { isLoopbackHost } from '@protocol/loopback'
 import { text } from '@/lib/language/text'
 import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
+import { openPlaces } from '../../ground/fairQueue'
 import type { Platform } from '../../platform'
 import { REHEARSAL_NOTICE } from '../streaming/destinations'
 
 const TIMEOUT_MS = 10_000
+const REQUESTS_AT_ONCE = 5
+
+/** The waits before further tries of what a receiver has not taken: it may be down for some hours. */
+export const RETRY_WAITS_MS: readonly number[] = [
+  MINUTE_MS,
+  10 * MINUTE_MS,
+  HOUR_MS,
+  6 * HOUR_MS,
+  18 * HOUR_MS,
+]
+
+/**
+ * Returns a function that lets a receiver get only a few requests at the same time. Otherwise an import
+ * of thousands of people would open as many connections to it. One receiver's wait delays no other.
+ */
+export function openReceivers() {
+  const receivers = new Map<string, { inPlace: ReturnType<typeof openPlaces>; users: number }>()
+  return async <Result>(name: string, post: () => Promise<Result>): Promise<Result> => {
+    const receiver = receivers.get(name) ?? { inPlace: openPlaces(REQUESTS_AT_ONCE), users: 0 }
+    receivers.set(name, receiver)
+    receiver.users += 1
+    try {
+      return await receiver.inPlace(null, post)
+    } finally {
+      receiver.users -= 1
+      if (receiver.users === 0) receivers.delete(name)
+    }
+  }
+}
 
 type Reach = Pick<Platform, 'hasLocalWebhooks'>
 

@@ -1,8 +1,10 @@
-import { listOf } from '@protocol/fields'
+import { listOf, textOf } from '@protocol/fields'
 import { type OutboundWebhook, WEBHOOK_EVENT_IDS, type WebhookEventId } from '@protocol/webhooks'
 import { text } from '@/lib/language/text'
 import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
+import { sessionsIn } from '../../events/eventRecords'
 import { dueKind } from '../../ground/dueWork'
+import { handleInRounds } from '../../ground/inRounds'
 import { newSecret } from '../../ground/oneTimeSecrets'
 import { badRequest } from '../../ground/refusal'
 import { holding, noneOf } from '../../ground/storage/conditions'
@@ -10,8 +12,8 @@ import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { notify } from '../../workspace/notifications/notificationsFamily'
 import { findIntegratedAccount, isMakerUnknown } from '../connections/integrators'
-import { deliverWebhook } from './deliverWebhook'
-import { describeEvent } from './eventPayloads'
+import { deliverWebhook, openReceivers, RETRY_WAITS_MS } from './deliverWebhook'
+import { describeAttendance, describeEvent } from './eventPayloads'
 
 export interface Webhook {
   url: string
@@ -54,7 +56,6 @@ const SECRET_PURPOSE = 'webhook secret'
 const LONGEST_ADDRESS = 2000
 /** Those of the console, which lists no others; and as many again of all programs together. */
 const MAX_WEBHOOKS = 50
-const RETRY_WAITS_MS = [60_000, 10 * 60_000]
 /**
  * After this many failures in a row, over at least a day, the receiver may have changed hands, so
  * the webhook is switched off. The time matters because a rush of registrations can cause many
@@ -178,7 +179,10 @@ async function deliver(platform: Platform, { webhookId, payload, laterWaitsMs, i
   }
 }
 
-/** Delivers one event. One that is not taken counts as one failure, and is tried twice more; a test is not. */
+/**
+ * Delivers one event. If it isn't taken, this counts as one failure, and it is tried again for a day. A
+ * test isn't tried again.
+ */
 export function sendToWebhook(
   platform: Platform,
   id: string,
@@ -190,21 +194,48 @@ export function sendToWebhook(
   platform.due.add(DELIVERY, { webhookId: id, payload, laterWaitsMs })
 }
 
+/** The enabled webhooks of a workspace that have subscribed to an event. */
+const findSubscribed = (platform: Platform, ownerId: string | null, event: string) =>
+  platform.records
+    .of(WEBHOOKS)
+    .list({ ownerId, enabled: true, events: holding([event]) })
+    .filter((webhook) => isWebhookWorking(platform, webhook))
+
+/** Who has attended a session. A delivery holds only some of them, because there may be thousands. */
+interface Attendance {
+  sessionId: string
+  /** The last one who was told of. */
+  before?: string
+}
+
+const ATTENDANCE = dueKind<Attendance>('webhook-attendance')
+
+function sendAttendance(platform: Platform, { sessionId, before }: Attendance): Attendance | null {
+  const session = sessionsIn(platform).get(sessionId)
+  const subscribed = session ? findSubscribed(platform, session.ownerId, 'attendance.recorded') : []
+  if (!session || subscribed.length === 0) return null
+  const { data, next } = describeAttendance(platform, session, before)
+  if (data.attendees.length > 0 || !before)
+    for (const { id } of subscribed) sendToWebhook(platform, id, 'attendance.recorded', data)
+  return next ? { sessionId, before: next } : null
+}
+
 /** Sends each event to the webhooks of its workspace that have subscribed to it. */
 export function followEventsForWebhooks(platform: Platform) {
-  platform.due.handle(DELIVERY, (delivery) => deliver(platform, delivery))
+  const inPlace = openReceivers()
+  platform.due.handle(DELIVERY, (delivery) => inPlace(delivery.webhookId, () => deliver(platform, delivery)))
   platform.due.adopt(RETRIES, DELIVERY, ({ webhookId, payload, laterWaitsMs }) => ({
     webhookId,
     payload,
     laterWaitsMs,
     isRetry: true,
   }))
+  handleInRounds(platform.due, ATTENDANCE, (round) => sendAttendance(platform, round))
   platform.events.on(WEBHOOK_EVENT_IDS, (event) => {
-    const subscribed = platform.records
-      .of(WEBHOOKS)
-      .list({ ownerId: event.ownerId, enabled: true, events: holding([event.name]) })
-      .filter((webhook) => isWebhookWorking(platform, webhook))
+    const subscribed = findSubscribed(platform, event.ownerId, event.name)
     if (subscribed.length === 0) return
+    if (event.name === 'attendance.recorded')
+      return platform.due.add(ATTENDANCE, { sessionId: textOf(event.data.webinarId) })
     const data = describeEvent(platform, event)
     for (const { id } of subscribed) sendToWebhook(platform, id, event.name as WebhookEventId, data)
   })

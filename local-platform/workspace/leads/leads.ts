@@ -12,7 +12,7 @@ import { badRequest, notFound, tooLarge } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'
-import { deliverWebhook } from '../../services/webhooks/deliverWebhook'
+import { deliverWebhook, openReceivers, RETRY_WAITS_MS } from '../../services/webhooks/deliverWebhook'
 import { isRestingWebhook } from './needKnownWebhook'
 
 const MAX_ANSWERS = 50
@@ -96,20 +96,37 @@ function needAnswersTo(form: LeadCapturePayload, { answers, consentGiven }: Sign
   return kept
 }
 
-const LEAD_POST = dueKind<{ leadId: string }>('lead-post')
+interface LeadPost {
+  leadId: string
+  /** The waits before further tries. */
+  laterWaitsMs?: readonly number[]
+}
+
+const LEAD_POST = dueKind<LeadPost>('lead-post')
 
 /** Sends leads to the webhooks of their forms, and stores whether they were accepted. */
-export const postLeads = (platform: Platform) =>
-  platform.due.handle(LEAD_POST, ({ leadId }) => postLead(platform, leadId))
+export function postLeads(platform: Platform) {
+  const inPlace = openReceivers()
+  platform.due.handle(LEAD_POST, (post) => {
+    const address = platform.records.of(LEADS).get(post.leadId)?.webhookUrl ?? ''
+    return inPlace(address, () => postLead(platform, post))
+  })
+}
 
-async function postLead(platform: Platform, leadId: string) {
+async function postLead(platform: Platform, { leadId, laterWaitsMs = RETRY_WAITS_MS }: LeadPost) {
   const leads = platform.records.of(LEADS)
   const lead = leads.get(leadId)
   if (!lead?.webhookUrl || isRestingWebhook(platform, lead.ownerId, lead.webhookUrl)) return undefined
   const { id, leadCaptureId, leadCaptureName, participantName, formData, consentGiven, createdAt } = lead
   const payload = { id, leadCaptureId, leadCaptureName, participantName, formData, consentGiven, createdAt }
   const webhookSent = await deliverWebhook(platform, lead.webhookUrl, payload)
-  return () => leads.get(id) && leads.update(id, { webhookSent })
+  return () => {
+    if (!leads.get(id)) return
+    leads.update(id, { webhookSent })
+    const [afterMs, ...rest] = laterWaitsMs
+    if (!webhookSent && afterMs !== undefined)
+      platform.due.add(LEAD_POST, { leadId, laterWaitsMs: rest }, { afterMs })
+  }
 }
 
 /** A form as it was last on stage. */
