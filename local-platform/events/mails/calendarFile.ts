@@ -9,6 +9,7 @@ import ical, {
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { createRecurrence, isRecurrenceFrequency, type RecurrenceFrequency } from '@/lib/time/recurrence'
 import { isoToZonedLocal, readZonedInstant } from '@/lib/time/wallClock'
+import { calendarIdOf } from '@/public/model/eventFields'
 import type { Attachment } from '../../ground/outbox'
 import { type EventRecord, readFirstText } from '../eventRecords'
 import { readMailSettings, readSchedule, type Schedule, titleOf } from '../eventSettings'
@@ -65,7 +66,7 @@ export function calendarFileOf(
     timezone: { name: null, generator: (name) => describeZone(name, start) },
   })
   calendar.createEvent({
-    id: `${session.id}@halvo`,
+    id: calendarIdOf(session.id),
     sequence: Math.floor((Date.parse(session.updatedAt) - Date.parse(session.createdAt)) / 1000),
     status: isCancelled ? ICalEventStatus.CANCELLED : ICalEventStatus.CONFIRMED,
     start: new TZDate(start, zone),

@@ -32,7 +32,8 @@ it('writes a calendar file that no title can break out of', () => {
 it('puts the next meeting of a series into the calendar, not its first', () => {
   const [start, end] = ['2020-01-06T15:00:00Z', '2020-01-06T15:45:00Z']
   const series = { recurringEvent: true, frequency: 'daily', scheduled_start: start, scheduled_end: end }
-  const entry = readCalendarEntry({ ...series, duration_minutes: 45 }, '')
+  const entry = readCalendarEntry({ ...series, id: 'w1', duration_minutes: 45 }, '')
+  expect(entry?.id, 'the mail’s entry of all meetings stays').not.toBe('w1')
   expect(entry?.end).toBeGreaterThan(Date.now())
   expect((entry?.end ?? 0) - (entry?.start ?? 0)).toBe(45 * 60_000)
 })

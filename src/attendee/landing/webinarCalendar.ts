@@ -1,6 +1,6 @@
 import { type AnyRecord, firstText, numberOf } from '@protocol/fields'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
-import { toInstant } from '@/public/model/eventFields'
+import { calendarIdOf, toInstant } from '@/public/model/eventFields'
 
 const LONGEST_LINE_OCTETS = 75
 
@@ -27,8 +27,10 @@ export function readCalendarEntry(webinar: AnyRecord, location: string): Calenda
   const end = plannedEnd ?? start + lengthMs
   if (Number.isNaN(new Date(end).getTime())) return null
   const title = firstText(webinar, 'title', 'name') || 'Event'
+  const id = firstText(webinar, 'id', '_id')
   return {
-    id: firstText(webinar, 'id', '_id'),
+    // The entry of one meeting must not replace that of the whole series, which people get by mail.
+    id: webinar.recurringEvent ? `${id}-${start}` : id,
     title,
     description: firstText(webinar, 'description'),
     start,
@@ -61,7 +63,7 @@ export function buildWebinarIcs(entry: CalendarEntry, now = Date.now()): string 
     'VERSION:2.0',
     'PRODID:-//Halvo//Studio//EN',
     'BEGIN:VEVENT',
-    `UID:${entry.id}@${new URL(entry.location).hostname}`,
+    `UID:${calendarIdOf(entry.id)}`,
     `DTSTAMP:${formatIcsUtc(now)}`,
     `DTSTART:${formatIcsUtc(entry.start)}`,
     `DTEND:${formatIcsUtc(entry.end)}`,

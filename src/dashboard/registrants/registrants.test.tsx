@@ -66,3 +66,22 @@ it('imports names in one column or two, and nobody without an e-mail column', ()
   ])
   expect(parseRegistrantCsv('Name\nAda')).toEqual([])
 })
+
+it('imports a long file in several requests, and reports it as one', async () => {
+  const answerTo = (rows: readonly { rowNumber: number }[]) => ({
+    summary: { registered: rows.length - 1, waitlisted: 0, duplicate: 0, rejected: 0, invalid: 1 },
+    invalidRows: [{ row: rows[0]?.rowNumber, reason: 'No valid email address' }],
+  })
+  const sent = fakeApi({
+    [`POST /rooms/webinars/${ID}/registrants/import`]: ({ body }) => answerTo(recordOf(body).rows as []),
+    '*': () => null,
+  })
+  const { importFile, runner } = createPanelActions(new QueryClient(), ID)
+  const people = Array.from({ length: 10_000 }, (_, row) => `ada${row}@x.org`)
+  await importFile(new Blob([['email', ...people].join('\n')]))
+  expect(sent.filter(({ method }) => method === 'POST').length).toBeGreaterThan(5)
+  const { text, details = [] } = runner.state.get().report ?? {}
+  const faults = details.length
+  expect(text).toContain(`Imported ${10_000 - faults} `)
+  expect(text).toContain(`invalid ${faults}`)
+})

@@ -24,3 +24,6 @@ export const firstInstant = (fields: EventFields, ...names: string[]): number | 
   names.map((name) => toInstant(fields[name])).find((instant) => instant !== null) ?? null
 
 export const STATUS_FIELDS = ['status', 'current_status', 'currentStatus'] as const
+
+/** An event's id in calendar files. A later file with the same one replaces the entry in people's calendars. */
+export const calendarIdOf = (eventId: string): string => `${eventId}@halvo`

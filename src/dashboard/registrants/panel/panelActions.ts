@@ -4,10 +4,12 @@ import { createRequestKeys } from '@/lib/api/requestKeys'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { readTextFile } from '@/lib/csv/readCsv'
+import { askBeforeClosing } from '@/lib/guards/askBeforeClosing'
 import { translate } from '@/lib/language/translate'
 import { createLiveRecord } from '@/lib/live/Live'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import type { NewRegistrant, RegistrantMessage } from '../dialogs/registrantDialogs'
+import { type ImportAnswer, importRows } from '../model/importRows'
 import { bulkNotice, type Notice, type RegistrantActionResult } from '../model/outcomes'
 import {
   emailKeyOf,
@@ -34,11 +36,6 @@ export interface PanelState {
   dialog: PanelDialog | null
   /** Whose link the clipboard holds. */
   copiedEmail: string
-}
-
-interface ImportAnswer extends RegistrantActionResult {
-  summary?: Record<'registered' | 'waitlisted' | 'duplicate' | 'rejected' | 'invalid', number>
-  invalidRows?: readonly { row: number; reason: string }[]
 }
 
 interface MessageAnswer extends RegistrantActionResult {
@@ -181,7 +178,7 @@ export function createPanelActions(client: QueryClient, webinarId: string) {
       )
       return report({ type: 'error', text })
     }
-    const request = () => webinarsApi.importRegistrants<ImportAnswer>(webinarId, rows)
+    const request = () => askBeforeClosing(() => importRows(webinarId, rows))
     const answer = await run(request, { defaultText: translate('Import complete') })
     const notice = answer && importNotice(answer)
     if (notice) report(notice)
