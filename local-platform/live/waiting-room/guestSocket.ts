@@ -20,7 +20,7 @@ import { shortText } from '../socket/roomCaller'
 import { calledId, isLetIn, letInAtOf } from './findAdmission'
 import { hasSameSeat, isSameBrowser, personOfGuest, proofsIn } from './guestProofs'
 import { isHostOnline } from './hostPresence'
-import { forgetGuest, keepGuestForAWhile, wakeGuest } from './keptGuests'
+import { forgetFormerPages, forgetGuest, keepGuestForAWhile, wakeGuest } from './keptGuests'
 import { isOfEvent } from './reviewWaitingRoom'
 import {
   addToTalk,
@@ -294,5 +294,6 @@ function attend(
   entry.socket = socket
   guests.set(socket, { room, entry })
   waiting.entries.set(odId, entry)
+  if (isNew) forgetFormerPages(live, room, entry)
   if (isNew || isChanged) waiting.changed()
 }

@@ -2,6 +2,7 @@ import { cleanDisplayName } from '@/realtime/room/records/participants/displayNa
 import { isOfClinic } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { isSameBrowser } from './guestProofs'
 import type { WaitingEntry, WaitingRoom } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
@@ -34,6 +35,20 @@ export function keepGuestForAWhile(live: LivePlatform, room: LiveRoom, entry: Wa
     forgetGuest(room, entry)
     live.peopleChanged.emit(room)
   })
+}
+
+/**
+ * A guest who has closed the page and waits in a new one is listed once: a host could let in the page that is gone. In
+ * a clinic, it may be the next patient.
+ */
+export function forgetFormerPages({ platform }: LivePlatform, room: LiveRoom, entry: WaitingEntry) {
+  const { guest, proofs } = entry
+  if (!proofs.registrationDevice || isOfClinic(platform, room)) return
+  for (const former of waitingRoomOf(room).entries.values()) {
+    const isTheirs = isSameBrowser(former.proofs, proofs) && former.guest.odName === guest.odName
+    const isExpected = former.decision?.admitted !== false && !former.enteredAs
+    if (isTheirs && isExpected && !former.socket) forgetGuest(room, former)
+  }
 }
 
 /** The former place of somebody who is back under the same name; who calls themselves otherwise may be somebody else. */

@@ -246,6 +246,23 @@ it('gives a guest whose phone was locked their place and conversation back, and 
   expect(await listed()).toEqual(['Ida', 'Somebody else at that phone'])
 })
 
+it('lists a guest once who closes the page and waits in a new one, but not two people at one browser', async () => {
+  const hana = await test.host({ room }).enter()
+  const { lobby } = await manage(hana)
+  const come = async (name: string) => {
+    const page = await wait(test.page(name, { room }), { registrationDevice: 'family' })
+    await page.next('waiting-room-join-complete')
+    return page
+  }
+  const former = await come('Eva')
+  const ben = await come('Ben')
+  await former.closeTab()
+  await ben.closeTab()
+  const { participantId } = await come('Eva')
+  const { waitingList } = await lobby.ask('get-waiting-list', { withRevision: true })
+  expect(waitingList).toMatchObject([{ odName: 'Ben' }, { odName: 'Eva', odId: participantId }])
+})
+
 it('lets everybody in when the host opens the door, and strangers decide nothing', async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }))
