@@ -15,6 +15,7 @@ import { areProposalsOpen, canRecipientSign, isFinalReady } from '../../signing/
 import type { LiveContractsClient } from '../client/createLiveContractsClient'
 import { ContractStageFrame } from '../frame/ContractStageFrame'
 import { describeLeader, FrameMessage } from '../frame/frameParts'
+import { useIsInRoom } from '../share/contractShare'
 import { useFollowedView } from '../share/useFollowedView'
 import { useHeldShare } from '../share/useHeldShare'
 import { countsOfView, RefreshStatusButton, SignerActions, SignerBanners, SignersOfCopy } from './signerParts'
@@ -71,6 +72,7 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
   const state = useLive(session.state)
   const registry = usePageRegistry()
   const followView = useFollowedView(share)
+  const isInRoom = useIsInRoom(share.groupId)
   const [position, setPosition] = useState(0)
   const [proposalZoom, setProposalZoom] = useState(1)
   const { isSigned, proposal, notice, content } = state
@@ -89,12 +91,18 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
   const isDrawnOn = !!use(ContractShareMarksContext)?.strokes.length && !isSigned
   const drawingsNote = isDrawnOn && t('Drawings on the pages are not part of the contract.')
   const status = view && (drawingsNote || describeStatus(t, view, isSigned, share.leaderName))
+  const following = isInRoom
+    ? { live: describeLeader(t, share.leaderName).live, status }
+    : {
+        live: t('The host has stopped sharing this contract'),
+        status: isSigned ? status : drawingsNote || t('It stays here until you are done.'),
+      }
   const said = copy ? translateErrorMessage(t, notice?.message) : undefined
 
   return (
     <>
       <ContractStageFrame
-        {...(isProposing ? describeProposing(t) : { live: describeLeader(t, share.leaderName).live, status })}
+        {...(isProposing && isInRoom ? describeProposing(t) : following)}
         {...(view && countsOfView(view))}
         {...{ zoom, position }}
         ref={root}

@@ -39,7 +39,10 @@ export function requestContractSigners(): void {
 }
 
 /** The share as the room has it. */
-let inRoom: LiveContractShare | null = null
+const inRoom = createLive<LiveContractShare | null>(null)
+/** Whether the room still shows the launch: on the page of somebody who signs, it stays for longer. */
+export const useIsInRoom = (groupId: string): boolean => useLive(inRoom, (now) => now?.groupId === groupId)
+
 /** How many parts of this page sign, or write to the host. */
 let holders = 0
 
@@ -56,7 +59,7 @@ function show(next: LiveContractShare | null) {
 
 /** Shows what the room shows. A contract that is being signed here stays until that is done. */
 function follow(next: LiveContractShare | null) {
-  inRoom = next
+  inRoom.set(next)
   const shown = share.get()
   if (holders === 0 || !shown || shown.groupId === next?.groupId) show(next)
 }
@@ -66,7 +69,7 @@ export function holdContractShare(): () => void {
   holders += 1
   return () => {
     holders -= 1
-    follow(inRoom)
+    follow(inRoom.get())
   }
 }
 
@@ -77,10 +80,11 @@ const LISTENERS: Record<string, (detail: AnyRecord) => void> = {
   'halvo:contract-share': ({ contractShare: sent }) =>
     follow(isOfLaunch<LiveContractShare>(sent) ? sent : null),
   'halvo:contract-share-view'(view: unknown) {
-    if (!isOfLaunch(view) || inRoom?.groupId !== view.groupId) return
+    const shared = inRoom.get()
+    if (!isOfLaunch(view) || shared?.groupId !== view.groupId) return
     const { page, offset, zoom, at } = view
-    const { leaderName, leaderParticipantId } = typeof view.leaderName === 'string' ? view : inRoom
-    follow({ ...inRoom, page, offset, zoom, at, leaderName, leaderParticipantId })
+    const { leaderName, leaderParticipantId } = typeof view.leaderName === 'string' ? view : shared
+    follow({ ...shared, page, offset, zoom, at, leaderName, leaderParticipantId })
   },
   'halvo:contract-signers'({ groupId, participantIds }) {
     const shown = share.get()

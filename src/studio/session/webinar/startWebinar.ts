@@ -155,10 +155,11 @@ export async function goLive(studio: Studio): Promise<void> {
 export async function admitAllWaiting({ session, waitingRoom }: Studio): Promise<void> {
   if (session.get().webinarChange) return
   session.patch({ webinarChange: 'admitting' })
-  const { ok, message, messageVars } = await waitingRoom.admitAll()
+  const { ok, count, message, messageVars } = await waitingRoom.admitAll()
   session.patch({ webinarChange: null })
   if (ok === false)
     toast.error(translate('Could not admit guests'), {
       description: message && translate(message, messageVars),
     })
+  else if (count === 0) toast.info(translate('No guests are waiting right now.'))
 }
