@@ -51,16 +51,14 @@ export function findAskedEvent(
 
 /**
  * Whether the room shows what an attendee came for. Somebody who came for a webinar must not see a
- * meeting that runs before it.
+ * meeting that runs before it, and nobody watches a doctor with a patient.
  */
-export function broadcastStatusOf(
-  { state }: LiveRoom,
-  event: EventRecord | null,
-): 'live' | 'waiting' | 'ended' {
+export function broadcastStatusOf(room: LiveRoom, event: EventRecord | null): 'live' | 'waiting' | 'ended' {
+  const { state } = room
   if (!state || (event && state.eventId && state.eventId !== event.id)) return 'waiting'
   if (state.webinarLaunchedAt) return 'live'
   if (state.webinarEndedAt && (!event || state.eventId)) return 'ended'
   const isOnAir = state.sessionType === 'livestream' && state.eventId === event?.id
   const isForThem = event === null || nounOf(event) === 'meeting' || isOnAir
-  return isForThem && !isRehearsal(state) ? 'live' : 'waiting'
+  return isForThem && !isRehearsal(state) && !room.isForPatients() ? 'live' : 'waiting'
 }

@@ -121,9 +121,10 @@ function join(live: LivePlatform, socket: Socket, payload: AnyRecord, answer: (a
   if (live.isPaused) throw new Denied('admission_unavailable')
   const found = live.rooms.find(payload.meetingId)
   const state = found?.room.state
-  // A patient's visit has no audience, and nobody in it would see one.
-  if (!found || !state || found.record.kind === 'visit') throw new Denied('door_changed')
+  if (!found || !state) throw new Denied('door_changed')
   const { room } = found
+  // Patients have no audience, and nobody with them would see one.
+  if (found.record.kind === 'visit' || room.isForPatients()) throw new Denied('door_changed')
   const signedIn = callerOfToken(live.platform, payload.authToken)
   const standingOf: Joining['standingOf'] = (known) =>
     standingIn(live, found, callerOfGrant(live, known, signedIn))

@@ -149,9 +149,9 @@ it('shows a receptionist a doctor’s quick meeting only once everybody there se
     ),
   )
   await klara!.enter()
-  const readQuestions = async () => {
+  const readQuestions = async (headers = {}) => {
     const path = `/api/entities/webinar-question/session?folderId=${room}`
-    return (await platform.call('GET', path, { token: silvia!.settings.token })).status
+    return (await platform.call('GET', path, { token: silvia!.settings.token, headers })).status
   }
   const readWaiting = async () => {
     silvia!.tell('host-join', { hostId: silvia!.participantId, authToken: silvia!.settings.token })
@@ -161,13 +161,43 @@ it('shows a receptionist a doctor’s quick meeting only once everybody there se
   await silvia!.askDoor()
   await silvia!.connect()
   expect([(await silvia!.snapshot()).status, await readQuestions()]).toEqual([403, 403])
+  expect(await readQuestions({ 'X-Halvo-Admission': silvia!.grant })).toBe(403)
   expect(await readWaiting()).toBe(false)
+  // In the Viewer, they would hear a patient who doesn't know of them.
+  const { token } = silvia!.settings
+  const seat = { viewerSessionId: silvia!.participantId, name: 'Silvia' }
+  const admission = await platform.call('POST', `/api/webinar-viewer/${room}/admit`, { token, body: seat })
+  expect(admission.body).toMatchObject({ admitted: false })
+  const byGrant = { ...seat, admissionGrant: silvia!.grant, authToken: token }
+  expect(await silvia!.ask('meeting-state:viewer-join', byGrant)).toMatchObject({ reason: 'door_changed' })
   silvia!.close()
   await silvia!.enter()
   expect((await silvia!.snapshot()).status).toBe(200)
   silvia!.heard = []
   expect(await readWaiting()).toBe(true)
   for (const page of [klara!, silvia!]) page.close()
+})
+
+it('shows a receptionist who comes into a doctor’s quick meeting nothing that was written before', async () => {
+  const room = platform.records.of(ROOMS).find({ name: 'Quick Meeting' })?.id ?? ''
+  await silviaAs({ ...ADMIN, telehealthRole: undefined })
+  const token = await platform.signIn('klara@example.com')
+  const klara = await new TestPage(platform, 'Klara', { room, token }).enter()
+  const write = async (words: string) => {
+    await klara.ask('meeting-state:chat-message', { message: { id: words, message: words }, delivery: {} })
+    const question = { folderId: room, question: words, askerName: 'Klara' }
+    await platform.call('POST', '/api/entities/webinar-question', { token, body: question })
+  }
+  await write('For the patient')
+  const desk = { room, token: await platform.signIn('silvia@example.com') }
+  const silvia = await new TestPage(platform, 'Silvia', desk).enter()
+  await write('For both')
+  const { chatMessages } = (await silvia.snapshot()).body.snapshot
+  const path = `/api/entities/webinar-question/session?folderId=${room}`
+  const headers = { 'X-Halvo-Admission': silvia.grant ?? '' }
+  const { questions } = (await platform.call('GET', path, { token: desk.token, headers })).body
+  expect([chatMessages, questions]).toMatchObject([[{ message: 'For both' }], [{ question: 'For both' }]])
+  for (const page of [klara, silvia]) page.close()
 })
 
 it("tells a receptionist nothing about a patient's proposal for a contract in an earlier meeting", async () => {

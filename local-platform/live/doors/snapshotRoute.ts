@@ -39,7 +39,7 @@ export function snapshotRoute(api: FastifyInstance, live: LivePlatform) {
     // People who were only let in read nothing yet. Their pages ask again after joining.
     if (!own && !standing && !isRecorder) throw forbidden()
     if (!state) return { exists: false, serverNow }
-    if (!own && !isRecorder && caller && isKeptOutside(platform, caller, room.id)) throw forbidden()
+    if (!own && !isRecorder && caller && isKeptOutside(platform, caller, room)) throw forbidden()
 
     // People of the workspace may read everything from outside. A co-host from elsewhere only reads
     // talks in which they were.

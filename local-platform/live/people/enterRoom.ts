@@ -3,7 +3,6 @@ import { cleanDisplayName } from '@/realtime/room/records/participants/displayNa
 import { changeBreakoutSeat } from '../breakouts/breakoutAssignments'
 import type { LivePlatform } from '../live'
 import type { Participant } from '../rooms/participant'
-import { isOfEventOnly } from '../rooms/roomRecords'
 import { eventOf } from '../session/openRoom'
 import { shortText } from '../socket/roomCaller'
 import type { Entrant } from './identifyEntrant'
@@ -11,6 +10,7 @@ import { leaveRoom } from './leaveRoom'
 import { personKeysOf } from './personKey'
 import { pictureOf } from './pictureOf'
 import { provedEmailOf } from './provedEmail'
+import { hostLimitsOf } from './standingOfAccount'
 import { noteGuest } from './talks'
 
 /** The event for which a host has come, if the room holds another one. */
@@ -62,7 +62,7 @@ export function enterRoom(
     email: provedEmailOf(live, caller?.user, grant.registrationId) ?? before?.email ?? null,
     signInId: caller?.signIn.id ?? grant.signInId,
     standing,
-    isOfEventOnly: record && isOfEventOnly(caller, record),
+    ...(record && hostLimitsOf(live, record, caller)),
     clientSessionId: shortText(payload.clientSessionId, 128),
     joinAttemptId: Number.isSafeInteger(payload.joinAttemptId) ? payload.joinAttemptId : 0,
     presenterKey: before?.presenterKey ?? live.platform.records.nextId(),

@@ -1,11 +1,10 @@
 import { USERS } from '../../accounts/users/users'
 import type { LivePlatform } from '../live'
 import { maySend } from '../rooms/rights'
-import { isOfEventOnly } from '../rooms/roomRecords'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { changeHost } from './changeHost'
 import { idsOf, applyNewRole } from './roleHandlers'
-import { presentStandingOf } from './standingOfAccount'
+import { hostLimitsOf, presentStandingOf } from './standingOfAccount'
 import { tellSendingPermission } from './tellSendingPermission'
 
 /** Gives an account the controls of the running rooms that it helps to run from now on, whatever it was there before. */
@@ -15,11 +14,11 @@ export function grantNewStanding(live: LivePlatform, ownerId: string, userId: st
     const standing = state && room.ownerId === ownerId ? presentStandingOf(live, room, userId) : null
     const [user, record] = [live.platform.records.of(USERS).get(userId), live.rooms.find(room.id)?.record]
     if (!state || !standing || !user || !record) continue
-    const ofEvent = { isOfEventOnly: isOfEventOnly(live.platform.callers.describeUser(user), record) }
+    const limits = hostLimitsOf(live, record, live.platform.callers.describeUser(user))
     for (const participant of room.participants.values()) {
       const { participantId, accountUserId } = participant.person
       if (accountUserId !== userId || participant.standing) continue
-      Object.assign(participant, { standing, ...ofEvent })
+      Object.assign(participant, { standing, ...limits })
       if (participantId === state.hostId) continue
       const couldSend = maySend(state, participantId)
       if (!state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)

@@ -32,8 +32,11 @@ export interface RoomAttendance {
   stays: readonly Stay[]
   /** In a clinic, the appointment by whose link they came. */
   appointmentId?: string
-  /** Whether they ran the room by their account, or only its event, when they came or went last. */
-  isHostOf?: 'room' | 'event'
+  /**
+   * Whether they ran the room by their account when they came or went last, or only its event, or
+   * only their own stay because they may not see a clinic's patients.
+   */
+  isHostOf?: 'room' | 'event' | 'stay'
 }
 
 /** Somebody who comes and goes all day keeps only the latest stays. */
@@ -52,8 +55,15 @@ const momentNow = (live: LivePlatform, state: RoomState): Moment => ({
   at: nextMoment(live, state),
 })
 
-const hostOf = ({ standing, isOfEventOnly }: Participant): Pick<RoomAttendance, 'isHostOf'> =>
-  standing ? { isHostOf: isOfEventOnly ? 'event' : 'room' } : {}
+function hostOf({
+  standing,
+  isOfEventOnly,
+  isKeptFromVisits,
+}: Participant): Pick<RoomAttendance, 'isHostOf'> {
+  if (!standing) return {}
+  if (isKeptFromVisits) return { isHostOf: 'stay' }
+  return { isHostOf: isOfEventOnly ? 'event' : 'room' }
+}
 
 /** Several pages may know the same stay: each one is listed once. */
 function joined(stays: readonly Stay[]): Stay[] {

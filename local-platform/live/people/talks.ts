@@ -203,11 +203,14 @@ export function noteGuest(
 }
 
 /**
- * Whether somebody runs the room by their account, and did so at that time. An event's co-host does
- * since the event began.
+ * Whether somebody runs the room by their account, and has to do with all that was in it at that
+ * time. An event's co-host has since the event began.
  */
-export const isHostSince = ({ eventSince = 0 }: RoomState, participant: Participant, time: number): boolean =>
-  participant.standing !== null && (!participant.isOfEventOnly || time >= eventSince)
+export const isHostSince = (
+  { eventSince = 0 }: RoomState,
+  { standing, isOfEventOnly, isKeptFromVisits }: Participant,
+  time: number,
+): boolean => standing !== null && !isKeptFromVisits && (!isOfEventOnly || time >= eventSince)
 
 /**
  * The name under which somebody first came. Two people may share a browser. One who takes the

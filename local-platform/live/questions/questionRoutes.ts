@@ -38,10 +38,11 @@ function needVisitor(live: LivePlatform, request: FastifyRequest, roomName: stri
   const { room } = found
   const asker = identifyAsker(live, found, live.platform.callers.find(request), grantIn(request))
   const { caller, standing, runsRoom: manages } = asker
-  const isColleague = caller !== null && caller.accountId === room.ownerId
+  const isKeptOut = caller !== null && isKeptOutside(live.platform, caller, room)
+  const isColleague = caller !== null && caller.accountId === room.ownerId && !isKeptOut
   const seesBefore = isColleague && mayLookInto(live.platform, caller, room.id)
   if (caller && standing && !request.headers['x-halvo-admission']) {
-    if (isColleague && isKeptOutside(live.platform, caller, room.id)) throw forbidden()
+    if (isKeptOut) throw forbidden()
     const { id } = caller.user
     const personKeys = personKeysOf({ participantId: id, accountUserId: id })
     return {
@@ -60,6 +61,8 @@ function needVisitor(live: LivePlatform, request: FastifyRequest, roomName: stri
   if (grant.roomId !== room.id) throw notFound()
   // The door knows people who watch a meeting by their viewer session, and the room by their seat.
   const participant = participantByGrant(live, room, grant)
+  // The door lets them in, but they only read anything once everybody there sees them.
+  if (standing && isKeptOut && !participant) throw forbidden()
   const id = participant?.person.participantId ?? participantId
   return {
     room,

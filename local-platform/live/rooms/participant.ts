@@ -21,6 +21,11 @@ export interface ParticipantRecord {
    * Runs the room only as a co-host of the present event. What was there before it is not for them.
    */
   isOfEventOnly?: boolean
+  /**
+   * Runs the room of a clinic, and may not see its patients. So they only read what comes while
+   * everybody there sees them.
+   */
+  isKeptFromVisits?: boolean
   /** The page that holds the place: it keeps this id over all of its connections. */
   clientSessionId: string
   /** The latest join of that page that is stored. */

@@ -81,7 +81,7 @@ function isManager(
   const isInside = [...room.participants.values()].some(
     ({ person }) => person.accountUserId === caller?.user.id,
   )
-  if (!found || (caller && !isInside && isKeptOutside(live.platform, caller, room.id))) return false
+  if (!found || (caller && !isInside && isKeptOutside(live.platform, caller, room))) return false
   return managesDoor(found.record, identifyAsker(live, found, caller, admissionGrant))
 }
 

@@ -76,13 +76,6 @@ export const mayLookInto = (platform: Pick<Platform, 'records'>, colleague: Coll
   listOpenRooms(platform, colleague, { id: roomId })?.includes(roomId) ?? true
 
 /**
- * Whether a colleague learns nothing about a running meeting from outside of its room, because a
- * doctor may be with a patient there.
- */
-export const isKeptOutside = (platform: Pick<Platform, 'records'>, colleague: Colleague, roomId: string) =>
-  isKeptFromVisits(platform, colleague) && !mayLookInto(platform, colleague, roomId)
-
-/**
  * Whether a person may decide who else gets recordings. People without access to recordings can't.
  */
 export const mayGiveRecordings = (member: TeamMember | null) =>
@@ -93,3 +86,17 @@ export const anyColleagueOf = (ownerId: string | null): Colleague => ({
   accountId: ownerId ?? '',
   member: { allRooms: true, roomIds: [] },
 })
+
+/**
+ * Whether somebody who helps to run a room learns nothing about its running meeting from outside,
+ * because a doctor may be with a patient there.
+ */
+export function isKeptOutside(
+  platform: Pick<Platform, 'records'>,
+  caller: Colleague,
+  { id, ownerId }: { id: string; ownerId: string | null },
+): boolean {
+  // A co-host from elsewhere learns no more than a colleague who may not see patients.
+  const colleague = caller.accountId === ownerId ? caller : anyColleagueOf(ownerId)
+  return isKeptFromVisits(platform, colleague) && !mayLookInto(platform, colleague, id)
+}
