@@ -11,6 +11,7 @@ import { deliver, type Delivery } from '../mails/deliver'
 import { describeDates } from '../mails/describeDates'
 import { eventLetter } from '../mails/eventLetter'
 import { mailRegistrant } from '../mails/registrantMails'
+import { personalLinkOf } from '../registrations/personalLinks'
 import { putOutOfRoom } from '../registrations/putOutOfRoom'
 import { registrationsIn, STATUSES_WITHOUT_SEAT } from '../registrations/registration'
 import { inviteSpeaker, speakerLinkOf, speakersIn } from '../speakers/speakers'
@@ -44,20 +45,25 @@ const changesCalendars = (before: EventRecord, after: EventRecord) =>
     (field) => readFirstText(before, field) !== readFirstText(after, field),
   )
 
-/**
- * The address in an invitation. Presenters of a webinar get a personal link, because only that
- * brings them on stage.
- */
-function linkFor(platform: Platform, session: EventRecord, email: string, role: Role): string {
-  const links = linksOf(platform, session, email)
-  if (role === 'guest') return needsRegistration(platform, session) ? links.registration : links.guest
-  if (role === 'co-host' || typeOf(session) !== 'webinar') return links.start
-  return speakerLinkOf(platform, session, inviteSpeaker(platform, session, { email }))
-}
-
 /** The registration of an invited person. With it they can still come when the invitation ends. */
 const findSeat = (platform: Platform, { id: webinarId }: EventRecord, email: string) =>
   registrationsIn(platform).find({ webinarId, email, status: noneOf(STATUSES_WITHOUT_SEAT) })
+
+/**
+ * The way in for an invited person. Presenters of a webinar get a personal link, because only that
+ * brings them on stage.
+ */
+function wayIn(platform: Platform, session: EventRecord, email: string, role: Role) {
+  const links = linksOf(platform, session, email)
+  const join = (address: string) => ({ label: 'Join', address })
+  if (role === 'guest' && needsRegistration(platform, session)) {
+    const seat = findSeat(platform, session, email)
+    return seat ? join(personalLinkOf(platform, seat)) : { label: 'Register', address: links.registration }
+  }
+  if (role === 'guest') return join(links.guest)
+  if (role === 'co-host' || typeOf(session) !== 'webinar') return join(links.start)
+  return join(speakerLinkOf(platform, session, inviteSpeaker(platform, session, { email })))
+}
 
 /** Their link ends with the invitation. */
 export function withdrawSpeaker(platform: Platform, { id: webinarId }: EventRecord, email: string) {
@@ -77,7 +83,8 @@ function mailInvitation(
 ): Delivery {
   if (delayMail(platform, session.ownerId, to, { isNew, isOwed: news === 'cancelled' }) > 0) return 'failed'
   const [title, host] = [titleOf(session), readFirstText(session, 'host_name') || 'The host']
-  const link = news === 'cancelled' ? undefined : linkFor(platform, session, to, role)
+  const way = news === 'cancelled' ? undefined : wayIn(platform, session, to, role)
+  const link = way?.address
   const isSeries = readSchedule(session).series.recurringEvent
   // A change names nobody: a colleague may have made it.
   const [subject, heading, line] = {
@@ -113,15 +120,7 @@ function mailInvitation(
       ...(link ? describeDates(session, platform.clock.now()) : []),
       readFirstText(session, 'description'),
     ].filter(Boolean),
-    links: link
-      ? [
-          ...(role === 'co-host' ? linksToAccount(platform, to, link) : []),
-          {
-            label: role === 'guest' && needsRegistration(platform, session) ? 'Register' : 'Join',
-            address: link,
-          },
-        ]
-      : [],
+    links: way ? [...(role === 'co-host' ? linksToAccount(platform, to, way.address) : []), way] : [],
     attachments: file ? [file] : [],
   })
   return deliver(platform, message)

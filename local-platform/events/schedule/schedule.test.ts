@@ -229,13 +229,21 @@ describe('sessions', () => {
     await rename(before)
   })
 
-  it('sends guests the way to register once their link no longer lets them in', async () => {
+  it('sends guests the way to register once their link no longer lets them in, and their own link once they have', async () => {
     const { id } = await plan({ room_id: 'demo', emails: ['reg@x.io'] })
     await change(id, { require_registration: true })
     await change(id, { require_registration: true })
     const mails = await mailsTo('reg@x.io')
     expect(mails.map(({ subject }) => subject)).toEqual(['Invitation: Sync', 'Updated invitation: Sync'])
     expect(mails.map(({ text }) => text.includes('/Register?webinar_id='))).toEqual([false, true])
+
+    await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Reg', email: 'reg@x.io' })
+    await change(id, { title: 'Sync again' })
+    const [asked, changed] = (await mailsTo('reg@x.io')).slice(-2)
+    expect(asked?.subject).toMatch(/registered/)
+    expect(changed?.text).not.toContain('/Register?webinar_id=')
+    const ownLink = asked?.text.match(/http\S+&r=\S+/)?.[0] ?? 'none'
+    expect(changed?.text).toContain(ownLink)
   })
 
   it('sends failed invitations again, and only those', async () => {
