@@ -118,7 +118,7 @@ function PanelBody() {
     <EmptyState
       icon={Shapes}
       className="px-2"
-      title={t('No elements yet')}
+      title={t('No elements in this room yet')}
       message={t('Build a poll, an offer, a timer or a deck, then put it on stage with one press.')}
     />
   )
