@@ -45,8 +45,12 @@ interface SeededHost extends Pick<User, 'email' | 'passwordHash'> {
   seededAt: number
 }
 
-const readHost = ({ records }: Platform) => JSON.parse(records.fact(HOST_FACT) ?? 'null') as SeededHost | null
+const readHost = ({ records }: Pick<Platform, 'records'>) =>
+  JSON.parse(records.fact(HOST_FACT) ?? 'null') as SeededHost | null
 const keepHost = ({ records }: Platform, host: SeededHost) => records.setFact(HOST_FACT, JSON.stringify(host))
+
+/** Whether an earlier start has filled this installation. */
+export const isSeeded = (ground: Pick<Platform, 'records'>): boolean => readHost(ground) !== null
 
 /** Fills a new installation; in an older one it only applies an email address or password that was asked for. */
 export async function prepareDemoHost(

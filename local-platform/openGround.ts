@@ -3,6 +3,7 @@ import type { BuildSettings } from '@protocol/buildSettings'
 import { Callers } from './accounts/users/callers'
 import { SignIns } from './accounts/users/signIns'
 import { Tokens } from './accounts/users/tokens'
+import { isSeeded } from './demoHost'
 import { ActivityLog } from './ground/activityLog'
 import { Clock } from './ground/clock'
 import { DueWork } from './ground/dueWork'
@@ -11,9 +12,10 @@ import { Faults } from './ground/faults'
 import { Outbox } from './ground/outbox'
 import { openSockets } from './ground/sockets/openSockets'
 import { openDatabase } from './ground/storage/database'
+import { needInstallationSecret } from './ground/storage/installationSecret'
 import { Records } from './ground/storage/records'
 import { Repeats } from './ground/storage/repeats'
-import { Seals } from './ground/storage/seals'
+import { SEAL_SECRET, Seals } from './ground/storage/seals'
 import { SessionParts } from './ground/storage/sessionParts'
 import type { Platform } from './platform'
 import { FileStore } from './services/files/fileStore'
@@ -33,6 +35,7 @@ export function openGround(
   const clock = new Clock(aheadMs)
   const records = new Records(database, clock)
   clock.around = (run) => records.lasting(run)
+  if (isSeeded({ records })) needInstallationSecret(dataFolder, SEAL_SECRET)
   const due = new DueWork(records, clock)
   const events = new EventBus({ records, due, isoNow: clock.isoNow })
   const faults = new Faults()

@@ -1,4 +1,4 @@
-import { mkdir, readFile, truncate, writeFile } from 'node:fs/promises'
+import { mkdir, readFile, rm, truncate, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import Database from 'libsql'
 import { io } from 'socket.io-client'
@@ -130,6 +130,17 @@ it('says in a sentence why it cannot start, and leaves everything as it was', as
   await expect(startLocalPlatform({ dataFolder: join(strange, 'platform.db'), port: 0 })).rejects.toThrow(
     'HALVO_DATA names another one',
   )
+})
+
+it('does not start with records whose secret was left behind, as all links in mails would end', async () => {
+  platform = await startTestPlatform()
+  const file = join(platform.dataFolder, 'seal-secret')
+  const secret = await readFile(file, 'utf8')
+  await rm(file)
+  await expect(platform.restart()).rejects.toThrow('seal-secret is missing or damaged')
+  await writeFile(file, secret)
+  platform = await startTestPlatform({ dataFolder: platform.dataFolder })
+  expect(await platform.signIn()).toBeTruthy()
 })
 
 it('lets one server at a time into a data folder, whatever a former one has left there', async () => {

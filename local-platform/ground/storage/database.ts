@@ -34,8 +34,9 @@ export function openDatabase(dataFolder: string): DatabaseConnection {
     // same permissions.
     writeFileSync(file, '', { flag: 'a', mode: 0o600 })
     const database = new Database(file)
+    // Deleted records are overwritten. Otherwise their words stay readable in the file until others need the space.
     database.exec(
-      `PRAGMA busy_timeout = 4000; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA cache_size = -65536;${TABLES}`,
+      `PRAGMA busy_timeout = 4000; PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA cache_size = -65536; PRAGMA secure_delete = ON;${TABLES}`,
     )
     return database
   } catch (error) {

@@ -1,11 +1,11 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, it, vi } from 'vitest'
 import { Clock } from '../clock'
 import { notFound, Refusal } from '../refusal'
 import { containing, holding, listHolding, type Match, noneOf, oneOf, sameText, within } from './conditions'
-import { openDatabase } from './database'
+import { DATABASE_FILE, openDatabase } from './database'
 import { type Listing, recordKind, Records, type Stored } from './records'
 
 interface Guest {
@@ -116,4 +116,19 @@ it('rolls back only an inner part, with what should have followed it, and keeps 
     'one after the commit',
     'three after the commit',
   ])
+})
+
+it('leaves nothing of a deleted record in the file', () => {
+  const own = join(folder, 'own')
+  const connection = openDatabase(own)
+  const kept = new Records(connection, new Clock()).of(GUESTS)
+  const all = Array.from({ length: 200 }, () => kept.create({ name: 'Diagnosis '.repeat(90), roomId: 'one' }))
+  const hasWords = () => {
+    connection.exec('PRAGMA wal_checkpoint(TRUNCATE)')
+    return readFileSync(join(own, DATABASE_FILE)).includes('Diagnosis')
+  }
+  expect(hasWords()).toBe(true)
+  for (const { id } of all) kept.remove(id)
+  expect(hasWords()).toBe(false)
+  connection.close()
 })

@@ -6,14 +6,19 @@ import {
   randomBytes,
   timingSafeEqual,
 } from 'node:crypto'
+import { text } from '@/lib/language/text'
+import { Refusal } from '../refusal'
 import { openInstallationSecret } from './installationSecret'
+
+/** The file with its secret. Sent links and stored secrets of other services end with it. */
+export const SEAL_SECRET = 'seal-secret'
 
 /** Seals data that pages keep and send back. They can read it, but can't create or change it. */
 export class Seals {
   readonly #secret: Buffer
 
   constructor(dataFolder: string) {
-    this.#secret = openInstallationSecret(dataFolder, 'seal-secret')
+    this.#secret = openInstallationSecret(dataFolder, SEAL_SECRET)
   }
 
   /** What is sealed for one purpose opens for no other. */
@@ -51,7 +56,12 @@ export class Seals {
     const bytes = Buffer.from(encrypted, 'base64url')
     const decipher = createDecipheriv('aes-256-gcm', this.#keyFor(purpose), bytes.subarray(0, 12))
     decipher.setAuthTag(bytes.subarray(12, 28))
-    return decipher.update(bytes.subarray(28), undefined, 'utf8') + decipher.final('utf8')
+    try {
+      return decipher.update(bytes.subarray(28), undefined, 'utf8') + decipher.final('utf8')
+    } catch {
+      // Somebody has replaced the secret of this installation.
+      throw new Refusal(409, text('The key to this was replaced on the server. Please set it up again.'))
+    }
   }
 
   #keyFor = (purpose: string) => Buffer.from(hkdfSync('sha256', this.#secret, '', purpose, 32))
