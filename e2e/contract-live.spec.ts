@@ -42,6 +42,7 @@ test('two guests sign together on stage, although one of them came after the lau
   await expect(gus.button('Sign')).toBeVisible({ timeout: 60_000 })
   await gus.presses('Sign')
   await hana.presses('Stop sharing')
+  await gus.reads(/The host has stopped sharing this contract/)
   await hana.presses('Share live contract on stage')
   await gus.presses('Cancel')
 
