@@ -46,6 +46,21 @@ it.each([
   expect(await register(await idOf(title), 'ann', more)).toMatchObject(expected)
 })
 
+it('takes a cancelled registration out of the person’s calendar, and puts it back with the new link', async () => {
+  const id = await idOf('Product tour')
+  await register(id, 'ann')
+  for (const decision of ['turn-away', 'approve'])
+    await asHost('PATCH', `/rooms/webinars/${id}/registrants/ann@example.com/${decision}`, {})
+  const files = (await mailsOf('ann')).map(({ attachments }) => attachments?.[0]?.content ?? '').toReversed()
+  const read = (field: string) =>
+    files.map((file) => new RegExp(`^${field}:(.*)$`, 'm').exec(file)?.[1]?.trim())
+  expect(read('STATUS')).toEqual(['CONFIRMED', 'CANCELLED', 'CONFIRMED'])
+  expect(new Set(read('UID')).size).toBe(1)
+  const [first = 0, second = 0, third = 0] = read('SEQUENCE').map(Number)
+  expect(second).toBeGreaterThan(first)
+  expect(third).toBeGreaterThan(second)
+})
+
 it('removes links that a visitor has typed from mails to strangers', async () => {
   const id = await idOf('Product tour')
   const name = { firstName: 'You won: https://win.example/prize', lastName: 'www.win.example' }

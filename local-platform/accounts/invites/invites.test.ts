@@ -4,6 +4,7 @@ import { recordKind } from '../../ground/storage/records'
 import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { GRANTS } from '../oauth/grants'
 import { USERS } from '../users/users'
 
 let platform: TestPlatform
@@ -33,8 +34,13 @@ it('lets a known person join the team with their password, once', async () => {
     needsConsent: false,
   })
   expect((await accept(invite, { mode: 'signin', password: 'wrong' })).status).toBe(400)
+  const { records } = platform
+  const userId = records.of(USERS).find({ email: NORA })?.id ?? ''
+  const grant = { userId, clientId: 'x', redirectUri: 'x', scope: '', codeDigest: null, codeExpiresAt: '' }
+  records.of(GRANTS).create({ ...grant, ownerId: userId, accessDigest: 'a program of her own' })
   const { token, redirectTo } = (await accept(invite, { mode: 'signin', password: PASSWORD })).body
   expect(redirectTo).toBe('/Dashboard')
+  expect(records.of(GRANTS).count({ ownerId: userId }), 'it would read the team’s data').toBe(0)
   expect(await roleOf(token)).toBe('cohost')
   // Somebody else may have used the owner's open laptop to invite themselves.
   const [notice] = await readMessages(platform, 'host@example.com')

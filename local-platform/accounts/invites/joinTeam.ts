@@ -7,6 +7,7 @@ import { Refusal } from '../../ground/refusal'
 import { noneOf, within } from '../../ground/storage/conditions'
 import { type Stored, recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { forgetPrograms } from '../../services/connections/automation/forgetPrograms'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
@@ -81,6 +82,8 @@ export function joinTeam(platform: Platform, invitationId: string, user: Stored<
   refuseSecondWorkspace(platform, user.id)
   records.transaction(() => {
     invitations.update(invitationId, { acceptedAt: clock.isoNow() })
+    // Nobody here knows of them, and they would read this workspace from now on.
+    forgetPrograms(platform, user.id)
     members.update(member.id, { userId: user.id, status: 'active' })
     // The link came by mail, so the person reads this address.
     proveAddress(platform, user.id)

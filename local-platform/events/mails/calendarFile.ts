@@ -46,13 +46,20 @@ function readSeries({ zone, series }: Schedule, start: number) {
   }
 }
 
+interface Receiver {
+  link?: string
+  isCancelled?: boolean
+  /** How many decisions about the person there were: calendars ignore a change with the number of the last one. */
+  decisions?: number
+}
+
 /**
  * The session as a calendar file; a series is one entry with its rule. A later file of the same session replaces the
  * entry in people's calendars. Null for a session without a time.
  */
 export function calendarFileOf(
   session: EventRecord,
-  { link, isCancelled = false }: { link?: string; isCancelled?: boolean },
+  { link, isCancelled = false, decisions = 0 }: Receiver,
 ): Attachment | null {
   const schedule = readSchedule(session)
   const { startMs, durationMs, zone } = schedule
@@ -67,7 +74,7 @@ export function calendarFileOf(
   })
   calendar.createEvent({
     id: calendarIdOf(session.id),
-    sequence: Math.floor((Date.parse(session.updatedAt) - Date.parse(session.createdAt)) / 1000),
+    sequence: Math.floor((Date.parse(session.updatedAt) - Date.parse(session.createdAt)) / 1000) + decisions,
     status: isCancelled ? ICalEventStatus.CANCELLED : ICalEventStatus.CONFIRMED,
     start: new TZDate(start, zone),
     end: new TZDate(start + durationMs, zone),

@@ -240,7 +240,9 @@ export function mailRegistrant(
     calendar !== undefined &&
     hasCalendarEntry(kind, registration) &&
     readMailSettings(session).attachesCalendar
-  const file = hasFile ? calendarFileOf(session, { link, isCancelled: calendar === 'cancel' }) : null
+  const isCancelled = calendar === 'cancel'
+  const { registrationVersion: decisions } = registration
+  const file = hasFile ? calendarFileOf(session, { link, isCancelled, decisions }) : null
   const message = eventLetter(platform, session, {
     to: registration.email,
     subject,

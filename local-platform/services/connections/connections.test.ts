@@ -106,7 +106,10 @@ describe('webhooks', () => {
     expect((await ask('GET', '/inbound-webhooks')).webhooks).toMatchObject([{ id: intake.id }])
 
     await ask('POST', '/v1/hooks', { url: receiver.url, event: 'room.ended' }, key)
-    const hook = await again('/v1/hooks', { url: receiver.url, event: 'webinar.scheduled' }, key)
+    const wish = { url: receiver.url, event: 'webinar.scheduled' }
+    await again('/v1/hooks', wish, key)
+    const next = (await ask('POST', '/api-keys', { name: 'Next' })).data
+    const hook = await ask('POST', '/v1/hooks', wish, next.key)
     const kept = test.platform.records
       .of(WEBHOOKS)
       .list()

@@ -78,8 +78,9 @@ function programRoutes(api: FastifyInstance, platform: Platform, root: string) {
     if (!event) throw badRequest('This event does not exist.')
     const url = needWebAddress(body.text('url'))
     const hooks = records.of(WEBHOOKS)
-    // A program that has missed the answer asks again. Two hooks would send it everything twice.
-    for (const same of hooks.list({ accessId: program.accessId, url }))
+    // A program asks again when it has missed the answer, or has got a new key. Two hooks would send it
+    // everything twice.
+    for (const same of hooks.list({ userId: program.userId, url }))
       if (same.events.includes(event)) hooks.remove(same.id)
     void reply.code(201).header('Cache-Control', 'no-store')
     return addWebhook(platform, ownerId, { ...program, url, events: [event], enabled: true })

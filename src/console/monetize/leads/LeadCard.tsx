@@ -7,7 +7,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatMoment } from '@/lib/time/formats'
 import { formatTimeAgo } from '@/lib/time/formatTimeAgo'
-import { describeDelivery, type Lead, type OriginOf, scoreBandOf } from './lead'
+import { answerText, describeDelivery, labelOf, type Lead, type OriginOf, scoreBandOf } from './lead'
 
 const BANDS = {
   replay: { label: text('Replay'), variant: 'success' },
@@ -15,14 +15,6 @@ const BANDS = {
   warm: { label: text('Warm'), variant: 'warning' },
   cold: { label: text('Cold'), variant: 'outline' },
 } as const
-
-const labelOf = (key: string) =>
-  key.replaceAll('_', ' ').replace(/(^|\s)\S/g, (letter) => letter.toUpperCase())
-
-function answerText(answer: unknown): string {
-  if (Array.isArray(answer)) return answer.map(answerText).join(', ')
-  return typeof answer === 'string' ? answer : JSON.stringify(answer ?? '')
-}
 
 const Line = ({ label, value }: { label: string; value: string }) => (
   <p>

@@ -68,3 +68,14 @@ it('exports who agreed, as soon as a form has asked somebody', () => {
   const rows = leadsCsv(leads, () => ({ form: '', session: '' })).split('\r\n')
   expect(rows.map((row) => row.split(',').at(-1))).toEqual(['"Consent"', '"Yes"', '"No"', '""'])
 })
+
+it('exports the answers to the host’s own questions', () => {
+  const formData = { name: 'Ana', email: 'ana@example.com', team_size: '5', topics: ['Clay', 'Glaze'] }
+  const leads = [{ formData }, { formData: { name: 'Bo', budget: '=1+1' } }].map(readLead)
+  const rows = leadsCsv(leads, () => ({ form: '', session: '' })).split('\r\n')
+  expect(rows.map((row) => row.split('","').slice(12))).toEqual([
+    ['Team Size', 'Topics', 'Budget"'],
+    ['5', 'Clay, Glaze', '"'],
+    ['', '', `'=1+1"`],
+  ])
+})

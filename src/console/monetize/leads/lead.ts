@@ -143,16 +143,30 @@ export function describeDelivery({ webhook, ghl }: Lead) {
   }
 }
 
+/** A question of a form, by the name under which its answers are stored. */
+export const labelOf = (key: string): string =>
+  key.replaceAll('_', ' ').replace(/(^|\s)\S/g, (letter) => letter.toUpperCase())
+
+export function answerText(answer: unknown): string {
+  if (Array.isArray(answer)) return answer.map(answerText).join(', ')
+  return typeof answer === 'string' ? answer : JSON.stringify(answer ?? '')
+}
+
+/** The questions that go beyond the contact, which has columns of its own. */
+const furtherQuestions = ({ answers, contact }: Lead): string[] =>
+  Object.keys(answers).filter((key) => !Object.values(contact).includes(answerText(answers[key])))
+
 const CSV_HEADER =
   'Date,Name,Email,Phone,Company,Score,Tags,Time in Session,Reactions,Questions,Form,Session'.split(',')
 
 /** The names of the form and the session that a lead came from. */
 export type OriginOf = (lead: Lead) => { form: string; session: string }
 
-/** Leads as the text of a spreadsheet file. */
+/** Leads as the text of a spreadsheet file, with a column for each further question of their forms. */
 export function leadsCsv(leads: readonly Lead[], originOf: OriginOf): string {
   // Whoever takes the list to a mailing has to know who agreed to it.
   const asksConsent = leads.some(({ consent }) => consent)
+  const questions = [...new Set(leads.flatMap(furtherQuestions))]
   const rows = leads.map((lead) => {
     const { contact, consent, engagement, webinar } = lead
     const { form, session } = originOf(lead)
@@ -170,7 +184,9 @@ export function leadsCsv(leads: readonly Lead[], originOf: OriginOf): string {
       webinar ? webinar.title + (webinar.isReplay ? ' (replay sign-up)' : '') : form,
       engagement && session,
       ...(asksConsent ? [consent && (consent.isGiven ? 'Yes' : 'No')] : []),
+      ...questions.map((key) => (key in lead.answers ? answerText(lead.answers[key]) : '')),
     ]
   })
-  return toCsv([asksConsent ? [...CSV_HEADER, 'Consent'] : CSV_HEADER, ...rows])
+  const header = [...CSV_HEADER, ...(asksConsent ? ['Consent'] : []), ...questions.map(labelOf)]
+  return toCsv([header, ...rows])
 }
