@@ -66,7 +66,11 @@ function needParticipant(platform: Platform, request: FastifyRequest) {
   const isGood = isGrantGood(liveOf(platform), session.room, grant, participant?.standing ?? null)
   refuseUnless(isGood, 'recipient_not_authorized')
   const cameAt = patientSince(session, participantId)
-  return { ...session, participantId, personKeys: personKeysOf(grant), participant, cameAt }
+  // A clinic's patient may have got the contract on another device.
+  const personKeys = [
+    ...new Set([...personKeysOf(grant), ...(session.state.personKeys[participantId] ?? [])]),
+  ]
+  return { ...session, participantId, personKeys, participant, cameAt }
 }
 
 function needSessionCopy({ records }: Platform, { room, state }: Session, copyId: string): StoredCopy {

@@ -696,7 +696,7 @@ it('makes a recording for each patient whom the doctor sees while it runs, with 
   browsers[0]?.captures(1)
   await talk(quinn)
   await leave(quinn)
-  const maria = await letIn((await planForMaria())())
+  const maria = await letIn((await planForMaria('maria@example.com'))())
   expect((await maria.snapshot()).body.snapshot.recording).toMatchObject({ sid, recordingStatus: 'paused' })
   expect(await record('resume')).toEqual({ success: true })
   browsers[0]?.captures(1)
@@ -958,20 +958,24 @@ it('lets a patient whose phone has slept back in to the specialist, where nobody
   expect((await pia.askDoor()).status).toBe(200)
 })
 
-/** An appointment of one Maria; each opens her link at the practice's tablet. */
-async function planForMaria() {
+/** An appointment of one Maria; each opens her mail at the practice's tablet. */
+async function planForMaria(email: string) {
   const token = await test.platform.signIn('dorian@example.com')
-  const body = { title: 'Check-up', room_id: room, scheduled_start: new Date().toISOString() }
-  const planned = await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
-  const [, visitInvite = ''] = planned.body.meetingLink.split('#visitInvite=')
-  const own = { registrationDevice: 'tablet' }
+  const scheduled_start = new Date().toISOString()
+  const body = { title: 'Check-up', room_id: room, scheduled_start, invitees: [{ email }] }
+  await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
+  const [mail] = await readMessages(test.platform, email)
+  const [, visitInvite = ''] = /#visitInvite=(\S+)/.exec(mail?.text ?? '') ?? []
   const doorHeaders = { 'X-Halvo-Visit-Invite': visitInvite }
-  return () => test.page('Maria', { room, door: own, doorHeaders, join: { ...own, visitInvite } })
+  return (registrationDevice = 'tablet', name = 'Maria') => {
+    const own = { registrationDevice }
+    return test.page(name, { room, door: own, doorHeaders, join: { ...own, visitInvite } })
+  }
 }
 
 it('calls no specialist to the next patient of the same name at the same tablet', async () => {
   const { letIn, request, reaches } = await openVisit()
-  const [first, second] = [await planForMaria(), await planForMaria()]
+  const [first, second] = [await planForMaria('maria@example.com'), await planForMaria('other@example.com')]
   const maria = await letIn(first())
   await request(maria)
   // She doesn't press "Leave".
@@ -982,7 +986,7 @@ it('calls no specialist to the next patient of the same name at the same tablet'
 
 it('lets no other patient of the same name in to the specialist, who sits at the same tablet', async () => {
   const { doctor, letIn, request, reaches } = await openVisit()
-  const [first, second] = [await planForMaria(), await planForMaria()]
+  const [first, second] = [await planForMaria('maria@example.com'), await planForMaria('other@example.com')]
   const maria = await letIn(first())
   await request(maria)
   await letIn((await claimByMail('Sam')).page)
@@ -994,8 +998,9 @@ it('lets no other patient of the same name in to the specialist, who sits at the
     await page.next('waiting-room-join-complete')
     return page
   }
-  const next = await wait(second())
-  // She has opened her link again.
-  expect(await (await wait(first())).next('admission-response')).toMatchObject({ admitted: true })
-  expect(await next.all('admission-response')).toEqual([])
+  const others = [await wait(second()), await wait(first('phone', 'Peter'))]
+  // She has opened her link again, and then on the phone.
+  for (const device of ['tablet', 'phone'])
+    expect(await (await wait(first(device))).next('admission-response')).toMatchObject({ admitted: true })
+  for (const other of others) expect(await other.all('admission-response')).toEqual([])
 })

@@ -75,6 +75,23 @@ export const areOfTwoAppointments = (one: string | undefined, other: string | un
   !!one && !!other && one !== other
 
 /**
+ * The browsers of a patient who goes on at another device, such as the phone when the laptop's battery
+ * is empty. They open the same mail, and give the same name: others whom they bring along may use the
+ * mail, too.
+ */
+export function keysOfSameInvitee(
+  { attendance, personKeys }: Pick<RoomState, 'attendance' | 'personKeys'>,
+  { appointmentId, invitee, name }: { appointmentId?: string; invitee?: string; name: string },
+): PersonKey[] {
+  if (!invitee) return []
+  const own = Object.entries(attendance).filter(
+    ([, one]) => one.invitee === invitee && one.appointmentId === appointmentId && hasName(one.names, name),
+  )
+  const keys = own.flatMap(([id]) => personKeys[id] ?? [])
+  return [...new Set(keys.filter((key) => key.startsWith('device:')))]
+}
+
+/**
  * Tells whether an earlier participant id was this patient's. Browser, sign-in and name don't prove
  * it: at a clinic's tablet, one Maria may follow the other. Somebody who is let in again, or has a
  * new page, counts as another person, unless their connection was lost minutes before they knocked,

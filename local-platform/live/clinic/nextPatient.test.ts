@@ -6,6 +6,7 @@ import { screenShareUidFor } from '@protocol/mediaUids'
 import type { WaitingGuest } from '@protocol/room/waitingRoom'
 import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { saveTestTemplate } from '../../contracts/testing/sendTestContract'
+import { readMessages } from '../../testMailbox'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
 import type { Any, PageSettings, TestPage } from '../TestPage'
@@ -20,12 +21,14 @@ afterEach(() =>
   ),
 )
 
-/** An appointment, with what its mail gives the patient. */
-async function planAppointment(title: string, scheduled_start = new Date().toISOString()) {
+/** An appointment, with the link that its list or its mail gives the patient. */
+async function planAppointment(title: string, scheduled_start = new Date().toISOString(), email = '') {
   const token = await test.platform.signIn('dorian@example.com')
-  const body = { title, room_id: room, scheduled_start }
+  const body = { title, room_id: room, scheduled_start, invitees: email ? [{ email }] : [] }
   const planned = await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
-  const { hash } = new URL(planned.body.meetingLink, 'https://x.io')
+  const [mail] = email ? await readMessages(test.platform, email) : []
+  const link = /http\S+/.exec(mail?.text ?? '')?.[0] ?? planned.body.meetingLink
+  const { hash } = new URL(link, 'https://x.io')
   return { scheduledMeetingId: planned.body.id, invite: hash.replace('#visitInvite=', '') }
 }
 
@@ -166,6 +169,31 @@ it('goes on with a patient who was cut off and is let in again on a new page', a
   await seePatient('Pia')
   const { elements } = await doctor.ask('meeting-state:stage-sync')
   expect(elements).toMatchObject([{ data: { votes: [{ answers: [0] }] } }])
+})
+
+it('goes on with a patient who opens their mail on the phone when the battery of the laptop is empty', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const { invite } = await planAppointment('Check-up', undefined, 'pia@example.com')
+  const pia = await seePatient('Pia', 'laptop', invite)
+  await write(pia, 'My rash is back')
+  const element = { id: 'findings', type: 'text', data: { text: 'An allergy' } }
+  await doctor.ask('meeting-state:element-add', { element, stageScope: '' })
+  const findsAll = async (page: TestPage) => {
+    expect((await page.ask('meeting-state:stage-sync')).elements).toMatchObject([{ id: 'findings' }])
+    expect(await readsIn(page)).toEqual(['My rash is back'])
+  }
+  const phone = await seePatient('pia', 'phone', invite)
+  pia.cut()
+  await doctor.next('meeting-state:participant-connection')
+  await test.moveClock(3 * 60_000)
+  await doctor.next('meeting-state:participant-left')
+  await findsAll(phone)
+  phone.cut()
+  await doctor.next('meeting-state:participant-connection')
+  await test.moveClock(6 * 60_000)
+  await findsAll(await seePatient('Pia', 'tablet', invite))
+  // Her mail may also be open in the browser of somebody else.
+  expect(await readsIn(await seePatient('Peter', 'laptop of Peter', invite))).toEqual([])
 })
 
 it('keeps a patient whose phone has slept out of the next visit, even where nobody else has to wait', async () => {
@@ -770,7 +798,8 @@ it('knows by the appointment that another patient of one name sits at the same t
 
 it('gives no patient the contract of another one of the same name, who sat at the same tablet', async () => {
   const { seePatient } = await openConsultingHours()
-  const [first, second] = [await planAppointment('First'), await planAppointment('Second')]
+  const first = await planAppointment('First', undefined, 'maria@example.com')
+  const second = await planAppointment('Second')
   const token = await test.platform.signIn('klara@example.com')
   const klara = await test.page('Klara', { room, token }).enter()
   const { sessionId } = (await klara.snapshot()).body.snapshot
@@ -797,7 +826,12 @@ it('gives no patient the contract of another one of the same name, who sat at th
   // Otherwise the doctor would sign it once more, and believe it to be this one's.
   const share = { action: 'start', groupId: launched.body.groupId }
   expect(await klara.ask('meeting-state:contract-share', share)).toMatchObject({ code: 'former_patient' })
-  expect(await copiesOf(await seePatient('Maria', 'tablet', first.invite))).toHaveLength(1)
+  const isBack = await seePatient('Maria', 'tablet', first.invite)
+  const [copy] = await copiesOf(isBack)
+  expect(copy).toBeDefined()
+  isBack.cut()
+  await klara.next('meeting-state:participant-connection')
+  expect(await copiesOf(await seePatient('Maria', 'phone', first.invite))).toEqual([copy])
 })
 
 it('puts no patient backstage because the one before at the same tablet was there', async () => {

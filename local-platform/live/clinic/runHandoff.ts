@@ -17,7 +17,7 @@ import { personOfGuest } from '../waiting-room/guestProofs'
 import { admitGuest } from '../waiting-room/reviewWaitingRoom'
 import type { WaitingEntry } from '../waiting-room/waitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
-import { areOfTwoAppointments, visitStartOf } from './currentVisit'
+import { areOfTwoAppointments, keysOfSameInvitee, visitStartOf } from './currentVisit'
 import {
   type HandoffStep,
   nextHandoffStep,
@@ -145,17 +145,21 @@ function whereIs(room: LiveRoom, { claim, status }: Handoff): Whereabouts {
 /** Whether somebody is one of the visit’s people, whom the doctor has not put out, or has let in again since. */
 function mayComeBack(
   { state }: LiveRoom,
-  { guest: { odName }, appointmentId }: WaitingEntry,
+  { guest: { odName }, appointmentId, invitee }: WaitingEntry,
   known: readonly PersonKey[],
 ): boolean {
   const { attendance = {}, personKeys = {}, removals = [], currentVisit } = state ?? {}
+  const ofSameInvitee = keysOfSameInvitee(
+    { attendance, personKeys },
+    { appointmentId, invitee, name: odName },
+  )
   return (currentVisit?.memberIds ?? []).some((id) => {
     const { names, stays = [], appointmentId: theirs } = attendance[id] ?? {}
     const cameAt = stays.at(-1)?.from.at ?? 0
     const isOut = removals.some(({ participantId, at }) => participantId === id && at >= cameAt)
     // At a clinic's tablet, the next patient may have the same name.
     if (isOut || areOfTwoAppointments(theirs, appointmentId)) return false
-    return isOneGuest({ personKeys: personKeys[id] ?? [], names }, known, odName)
+    return isOneGuest({ personKeys: personKeys[id] ?? [], names }, [...known, ...ofSameInvitee], odName)
   })
 }
 

@@ -224,8 +224,7 @@ export function passVisitDoor(
   record: Stored<Room>,
   visitor: VisitVisitor,
 ) {
-  if (record.kind !== 'visit')
-    return { specialist: null, mustWait: false, refusal: null, appointmentId: undefined }
+  if (record.kind !== 'visit') return { specialist: null, mustWait: false, refusal: null }
   const { participantId, caller, registrationDevice } = visitor
   const personKeys = personKeysOf({
     participantId,
@@ -240,10 +239,9 @@ export function passVisitDoor(
       specialist: { handoffId: handoff.id, participantId, personKeys },
       mustWait: false,
       refusal: null,
-      appointmentId: undefined,
     }
   const code = refusalCodeOf(platform, room, record, visitor)
-  const appointmentId = openInvite(platform, room, visitor.invite)?.appointmentId
+  const { appointmentId, invitee } = openInvite(platform, room, visitor.invite) ?? {}
   return {
     specialist: null,
     // People who come early must not walk into the visit before theirs.
@@ -251,6 +249,7 @@ export function passVisitDoor(
       Boolean(appointmentId) || (!standingOf(caller, record) && isWithAnother(platform, room, personKeys)),
     refusal: code ? { code, message: text('You do not have access to this room.') } : null,
     appointmentId,
+    invitee,
   }
 }
 

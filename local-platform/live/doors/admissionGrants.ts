@@ -20,6 +20,8 @@ export interface AdmissionGrant {
   device?: string
   /** In a clinic, the appointment by whose link the patient came. */
   appointmentId?: string
+  /** Stands for the address to which that link was mailed. */
+  invitee?: string
 }
 
 type Ground = Pick<Platform, 'seals'>

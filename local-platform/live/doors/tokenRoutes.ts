@@ -201,6 +201,7 @@ function admit(
     device,
     passwordMark: passwordMarkOf(platform, record),
     appointmentId,
+    invitee: wall.invitee ?? held?.invitee,
   }
 }
 

@@ -5,7 +5,7 @@ import { isForOne, titleOf } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
 import { returnToBreakout } from '../breakouts/breakoutAssignments'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
-import { earlierSelves, noteVisitor } from '../clinic/currentVisit'
+import { earlierSelves, keysOfSameInvitee, noteVisitor } from '../clinic/currentVisit'
 import { patientOf } from '../clinic/handoffs'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
@@ -60,7 +60,7 @@ export function joinRoom(
   const before = room.participantOf(participantId)
   const talkBefore = state.talks?.at(-1)
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  const { appointmentId } = grant
+  const { appointmentId, invitee } = grant
   const mayBe =
     isVisit || (!standing && room.isForPatients())
       ? earlierSelves(room, participantId, { before, appointmentId, now: live.platform.clock.now() })
@@ -79,12 +79,16 @@ export function joinRoom(
   // yet.
   room.uidOwners.set(grant.agoraUid, participantId)
   setEntry(state.identities, participantId, grant.accountUserId)
-  noteKeys(state, participantId, personKeysOf(grant))
+  const { name } = participant.person
+  noteKeys(state, participantId, [
+    ...personKeysOf(grant),
+    ...keysOfSameInvitee(state, { appointmentId, invitee, name }),
+  ])
   if (grant.signInId && grant.signInRenewals)
     setEntry(state.signInRenewals, grant.signInId, grant.signInRenewals)
   if (!before) carryDecisions(room, state, participant, mayBe)
   const calledFor = patientOf(live.platform, room, participantId)
-  noteArrival(live, room, state, { participant, before, calledFor, mayBe, appointmentId })
+  noteArrival(live, room, state, { participant, before, calledFor, mayBe, appointmentId, invitee })
   if (!state.admittedIds.includes(participantId)) state.admittedIds = [...state.admittedIds, participantId]
   if (state.letInAt) delete state.letInAt[participantId]
   forgetFormerGuests(room, state)

@@ -32,6 +32,8 @@ export interface RoomAttendance {
   stays: readonly Stay[]
   /** In a clinic, the appointment by whose link they came. */
   appointmentId?: string
+  /** Stands for the address to which that link was mailed. */
+  invitee?: string
   /**
    * Whether they ran the room by their account when they came or went last, or only its event, or
    * only their own stay because they may not see a clinic's patients.
@@ -88,6 +90,7 @@ interface Arrival {
   /** Whether they may be the one who had an id, as far as browser and name tell. */
   mayBe?: (id: string) => boolean
   appointmentId?: string
+  invitee?: string
 }
 
 /** Somebody has come, or is back: what they could read before they still can, also on another page. */
@@ -95,7 +98,7 @@ export function noteArrival(
   live: LivePlatform,
   room: LiveRoom,
   state: RoomState,
-  { participant, before, calledFor, mayBe = () => true, appointmentId }: Arrival,
+  { participant, before, calledFor, mayBe = () => true, appointmentId, invitee }: Arrival,
 ) {
   const { attendance, personKeys, identities } = state
   const { participantId, name } = participant.person
@@ -140,6 +143,7 @@ export function noteArrival(
     otherIds: [...otherIds].slice(-MAX_STAYS),
     stays: stays.slice(-MAX_STAYS),
     ...(appointmentId && { appointmentId }),
+    ...(invitee && { invitee }),
     ...hostOf(participant),
   })
 }

@@ -52,6 +52,7 @@ interface Asking {
   /** Waits for a host's own word, whatever else opens the door. */
   mustWait: boolean
   appointmentId: string | undefined
+  invitee: string | undefined
   /** Their place in the queue, if they have one. */
   known: WaitingEntry | undefined
 }
@@ -68,13 +69,18 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     const { room, record } = found
     const caller = callerOfToken(live.platform, payload.authToken)
     const accountUserId = caller?.user.id ?? null
-    const { specialist, mustWait, refusal, appointmentId } = passVisitDoor(live.platform, room, record, {
-      participantId: odId,
-      caller,
-      registrationDevice: shortText(payload.registrationDevice, 128),
-      invite: payload.visitInvite,
-      claim: payload.warmHandoff,
-    })
+    const { specialist, mustWait, refusal, appointmentId, invitee } = passVisitDoor(
+      live.platform,
+      room,
+      record,
+      {
+        participantId: odId,
+        caller,
+        registrationDevice: shortText(payload.registrationDevice, 128),
+        invite: payload.visitInvite,
+        claim: payload.warmHandoff,
+      },
+    )
     if (refusal)
       return socket.emit('admission-response', {
         admitted: false,
@@ -89,7 +95,8 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
       (one) => isOwnEntry(odId, proofs)(one) && one.appointmentId === appointmentId,
     )
     const isSpecialist = specialist !== null
-    const asking = { room, waiting, odId, payload, caller, isSpecialist, mustWait, appointmentId, known }
+    const byLink = { appointmentId, invitee }
+    const asking = { room, waiting, odId, payload, caller, isSpecialist, mustWait, ...byLink, known }
     const standing = standingOf(caller, record)
     const person = { ...personOfGuest(live.platform, odId, proofs), standing, appointmentId }
     const entrant = describeEntrant(live, room, person)
@@ -271,7 +278,7 @@ function newEntry(live: LivePlatform, asking: Asking): WaitingEntry {
 function attend(
   live: LivePlatform,
   socket: Socket,
-  { room, waiting, payload, mustWait, appointmentId }: Asking,
+  { room, waiting, payload, mustWait, appointmentId, invitee }: Asking,
   entry: WaitingEntry,
 ) {
   const { odId, isRegistered: wasRegistered } = entry.guest
@@ -288,7 +295,7 @@ function attend(
     wasRegistered !== entry.guest.isRegistered
   entry.guest.odName = name
   entry.guest.requiresHostDecision = mustWait || undefined
-  entry.appointmentId = appointmentId
+  Object.assign(entry, { appointmentId, invitee })
   entry.guest.appointmentAt = appointmentStartOf(live.platform, appointmentId)
   entry.formerSocket = payload.lobbyMove ? entry.socket : null
   entry.socket = socket

@@ -28,6 +28,8 @@ export interface WaitingRecord {
   enteredAs?: string
   /** In a clinic, the appointment by whose link the patient came. */
   appointmentId?: string
+  /** Stands for the address to which that link was mailed. */
+  invitee?: string
   /** What the guest's page calls itself, where the list names them by another id. */
   claimedId?: string
   /**
