@@ -1,6 +1,6 @@
 import type { Caller } from '../../accounts/users/callers'
 import { sessionsIn } from '../../events/eventRecords'
-import { titleOf } from '../../events/eventSettings'
+import { nounOf, titleOf } from '../../events/eventSettings'
 import { sumEarlierAttendance } from '../../events/registrations/attendance'
 import { registrationsIn, type StoredRegistration } from '../../events/registrations/registration'
 import { oneOf } from '../../ground/storage/conditions'
@@ -55,6 +55,7 @@ function showAsLeads(platform: Platform, registrations: readonly StoredRegistrat
       createdAt: registration.registeredAt,
       webinarId,
       webinarTitle: session ? titleOf(session) : '',
+      isOfMeeting: session !== undefined && nounOf(session) === 'meeting',
       replaySignup: registration.type === 'replay',
       formData: { ...answers, name, email, ...(phone && { phone }), ...(company && { company }) },
       ...(engagement && { ...engagement, roomId: session?.roomId }),

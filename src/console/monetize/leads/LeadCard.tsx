@@ -89,7 +89,7 @@ function LeadDetails({ lead, originOf, retry }: LeadDetailsProps) {
       {!webinar && <Delivery lead={lead} retry={retry} />}
       <footer className="col-span-full flex flex-wrap items-center gap-x-5 gap-y-2 border-t pt-3 text-xs">
         {webinar ? (
-          <Line label={t('Webinar:')} value={webinar.title} />
+          <Line label={webinar.isMeeting ? t('Meeting:') : t('Webinar:')} value={webinar.title} />
         ) : (
           <Line label={t('Form:')} value={form} />
         )}
@@ -108,6 +108,11 @@ function LeadDetails({ lead, originOf, retry }: LeadDetailsProps) {
       </footer>
     </div>
   )
+}
+
+function sourceWord({ webinar }: Lead): string {
+  if (!webinar) return text('Lead')
+  return webinar.isMeeting ? text('Meeting') : text('Webinar')
 }
 
 /** One lead; it opens to all that is known of the person. */
@@ -137,7 +142,7 @@ export function LeadCard({
         <span className="grid min-w-0 flex-1 gap-1.5 wrap-anywhere">
           <span className="flex flex-wrap items-center gap-1.5">
             <span className="mr-1 font-semibold">{name || email || t('Anonymous')}</span>
-            <Badge variant="secondary">{lead.webinar ? t('Webinar') : t('Lead')}</Badge>
+            <Badge variant="secondary">{t(sourceWord(lead))}</Badge>
             <Badge variant={band.variant}>{t(band.label)}</Badge>
             {lead.tags.map((tag) => (
               <Badge key={tag} variant="outline">

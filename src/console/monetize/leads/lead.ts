@@ -58,7 +58,12 @@ export function readLead(record: AnyRecord) {
         }
       : null,
     webinar: isWebinarLead
-      ? { id: read('webinarId'), title: read('webinarTitle'), isReplay: field('replaySignup') === true }
+      ? {
+          id: read('webinarId'),
+          title: read('webinarTitle'),
+          isMeeting: field('isOfMeeting') === true,
+          isReplay: field('replaySignup') === true,
+        }
       : null,
     formName: read('leadCaptureName'),
     /** By its id. Its link may belong to another room by now. */

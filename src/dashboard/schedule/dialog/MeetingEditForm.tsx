@@ -117,6 +117,7 @@ export function MeetingEditForm({
           <Fields.InviteeFields
             {...fields}
             mustRegister={isPrivate || (!isVisit && values.require_registration)}
+            isClosed={isClosed}
           />
         </>
       )}

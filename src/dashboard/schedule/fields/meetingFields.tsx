@@ -75,8 +75,12 @@ export function InviteeFields({
   set,
   form,
   mustRegister,
-}: Props<'invitees' | 'typedInvitee'> & WithForm & { mustRegister: boolean }) {
+  isClosed,
+}: Props<'invitees' | 'typedInvitee'> & WithForm & { mustRegister: boolean; isClosed: boolean }) {
   const t = useTranslation()
+  const mailed = mustRegister
+    ? t('They get a calendar invitation with the link to register.')
+    : t('They get a calendar invitation with the link to join.')
   function add() {
     const { list, error } = addInvitee(values.invitees, values.typedInvitee)
     if (error) form.report({ field: 'invitee', message: error })
@@ -86,11 +90,7 @@ export function InviteeFields({
     <InviteeField
       name="invitee"
       label={t('Invite people')}
-      help={
-        mustRegister
-          ? t('They get a calendar invitation with the link to register.')
-          : t('They get a calendar invitation with the link to join.')
-      }
+      help={isClosed ? t('This event no longer takes place, so nobody is invited by email.') : mailed}
       error={form.errorOf('invitee')}
       list={values.invitees}
       onListChange={(invitees) => set({ invitees })}

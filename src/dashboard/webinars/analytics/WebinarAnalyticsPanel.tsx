@@ -47,6 +47,7 @@ interface WebinarAnalyticsPanelProps {
   isLoading: boolean
   error: Error | null
   registration?: RegistrationCounts | null
+  isMeeting?: boolean
 }
 
 /** The full report of one webinar. */
@@ -56,6 +57,7 @@ export function WebinarAnalyticsPanel({
   isLoading,
   error,
   registration,
+  isMeeting,
 }: WebinarAnalyticsPanelProps) {
   const t = useTranslation()
   const listed = useRegistrationCountFloors(webinarId, useRegistrants(webinarId).registration)
@@ -74,7 +76,7 @@ export function WebinarAnalyticsPanel({
         <ConversionFunnel stats={stats} />
         <AttendanceBreakdown stats={stats} />
       </div>
-      <Totals stats={stats} />
+      <Totals stats={stats} isMeeting={isMeeting} />
       {!unavailable && values.length >= 2 && (
         <StatsSection title={t('Audience Retention Curve')} icon={TrendingUp} defaultOpen>
           <RetentionCurve
@@ -152,14 +154,14 @@ function StatCards({ webinarId, stats }: { webinarId: string; stats: WebinarStat
 const watchTimeText = (seconds: number | undefined): string =>
   seconds === undefined ? '—' : formatMinutes(seconds / 60)
 
-function Totals({ stats }: { stats: WebinarStats }) {
+function Totals({ stats, isMeeting }: { stats: WebinarStats; isMeeting?: boolean }) {
   const t = useTranslation()
   const { revenue } = stats
   const orDash = (value: number | undefined) => (value === undefined ? '—' : grouped(value))
   return (
     <>
       {revenue?.available && (
-        <ReportCard title={t('Revenue from Webinar Products')}>
+        <ReportCard title={isMeeting ? t('Revenue from Products') : t('Revenue from Webinar Products')}>
           <Figures
             entries={[
               [t('Total Revenue'), revenueText(revenue)],

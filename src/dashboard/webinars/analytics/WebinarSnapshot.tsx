@@ -29,6 +29,7 @@ interface WebinarSnapshotProps {
   stats: WebinarStats
   refreshFailed?: boolean
   statusLabel?: string
+  isMeeting?: boolean
   isLoading?: boolean
   showActions?: boolean
   onViewStats: () => void
@@ -40,6 +41,7 @@ export function WebinarSnapshot({
   webinarId,
   stats,
   statusLabel,
+  isMeeting,
   isLoading,
   showActions = true,
   ...props
@@ -61,8 +63,9 @@ export function WebinarSnapshot({
       ? ([t('Leads'), grouped(leadCount)] as const)
       : ([t('Revenue'), revenueText(revenue)] as const),
   ] as const
+  const heading = isMeeting ? t('Meeting Snapshot') : t('Webinar Snapshot')
   return (
-    <ReportCard title={[t('Webinar Snapshot'), statusLabel && t(statusLabel)].filter(Boolean).join(' · ')}>
+    <ReportCard title={[heading, statusLabel && t(statusLabel)].filter(Boolean).join(' · ')}>
       <Figures
         entries={figures.map(([label, value]) => [
           label,

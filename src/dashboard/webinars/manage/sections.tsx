@@ -126,7 +126,7 @@ function describeNoNumbers({ stats }: ManagedWebinar): string {
     : text('Snapshot will appear once registrations start coming in.')
 }
 
-function Numbers({ webinar, onSectionChange }: SectionProps) {
+function Numbers({ webinar, session, onSectionChange }: SectionProps) {
   const t = useTranslation()
   const { id, stats, counts, state } = webinar
   if (stats.data) {
@@ -136,6 +136,7 @@ function Numbers({ webinar, onSectionChange }: SectionProps) {
         stats={stats.data}
         refreshFailed={stats.isError}
         statusLabel={state.label}
+        isMeeting={scheduledSessionType(session) === 'meeting'}
         onViewStats={() => onSectionChange('analytics')}
         onViewRegistrants={() => onSectionChange('registrants')}
       />
@@ -190,7 +191,7 @@ export function OverviewSection(props: SectionProps) {
   )
 }
 
-export function AnalyticsSection({ webinar: { id, stats, counts } }: SectionProps) {
+export function AnalyticsSection({ session, webinar: { id, stats, counts } }: SectionProps) {
   return (
     <WebinarAnalyticsPanel
       webinarId={id}
@@ -198,6 +199,7 @@ export function AnalyticsSection({ webinar: { id, stats, counts } }: SectionProp
       isLoading={stats.isLoading}
       error={stats.error}
       registration={counts}
+      isMeeting={scheduledSessionType(session) === 'meeting'}
     />
   )
 }
