@@ -317,6 +317,8 @@ it('mails the replay once, when it is ready, with its last day', async () => {
   expect((await mailsOf('nadia')).map(({ subject }) => subject)).toEqual(['Watch the replay: Product tour'])
   await passMinutes(6)
   expect(await replayMails('nadia')).toBe(1)
+  await asHost('POST', `/rooms/webinars/${id}/registrants/nadia@example.com/resend`, {})
+  expect(await replayMails('nadia'), 'a link into the webinar would come too late').toBe(2)
 
   const [nadia] = await asHost('GET', '/entities/webinar-registration?email=nadia@example.com')
   registrationsIn(test.platform).update(nadia.id, { status: 'pending_approval', type: 'pre' })

@@ -66,6 +66,7 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
     ? "If the page asks who you are, use this email address and the passcode of the event. If you don't have it, ask the host."
     : 'If the page asks who you are, use this email address.'
   const isSeries = readSchedule(session).series.recurringEvent
+  const tooLateLine = `The ${noun} is over. If there is a replay, you can watch it on the page where you registered, with this email address.`
   const reminder: Wording = {
     subject: `Starting ${wait}: ${title}`,
     heading: `We start ${wait}`,
@@ -94,9 +95,7 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
     approvedTooLate: {
       subject: `Your registration for ${title}`,
       heading: 'Your registration is approved',
-      lines: [
-        `The ${noun} is over. If there is a replay, you can watch it on the page where you registered, with this email address.`,
-      ],
+      lines: [tooLateLine],
     },
     movedUp: {
       subject: `You're in: ${title}`,
@@ -114,6 +113,11 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
       heading: 'Here is your link',
       lines: [joinLine],
       button: 'join',
+    },
+    linkTooLate: {
+      subject: `Your registration for ${title}`,
+      heading: 'You are registered',
+      lines: [tooLateLine],
     },
     invitationEnded: {
       subject: `You're still registered: ${title}`,

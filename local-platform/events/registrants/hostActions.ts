@@ -7,8 +7,7 @@ import type { Platform } from '../../platform'
 import { type EventRecord, sessionsIn } from '../eventRecords'
 import { deliver, type Delivery } from '../mails/deliver'
 import { eventLetter } from '../mails/eventLetter'
-import { mailRegistrant } from '../mails/registrantMails'
-import { approveRegistration, needWorkingLinks, registerByHost } from '../registrations/approve'
+import { approveRegistration, mailWayIn, needWorkingLinks, registerByHost } from '../registrations/approve'
 import { type Decision, removeRegistration, turnAwayRegistration } from '../registrations/decisions'
 import { personalLinkOf } from '../registrations/personalLinks'
 import {
@@ -45,7 +44,7 @@ export function mailLinkAgain(platform: Platform, registration: StoredRegistrati
   needWorkingLinks(sessionsIn(platform).need(registration.webinarId))
   return delayMail(platform, registration.ownerId, registration.email, { isNew: false }) > 0
     ? 'failed'
-    : mailRegistrant(platform, registration, 'link')
+    : mailWayIn(platform, registration, 'link')
 }
 
 function resend(platform: Platform, registration: StoredRegistration): RegistrantOutcome {

@@ -33,11 +33,15 @@ export function needWorkingLinks({ status }: EventRecord): void {
     )
 }
 
-/** After the event, an approved person gets the link to the replay. */
-function mailApproved(platform: Platform, registration: StoredRegistration): Delivery | null {
+/** Mails people their link into the event, and after it the one to the replay. */
+export function mailWayIn(
+  platform: Platform,
+  registration: StoredRegistration,
+  kind: 'approved' | 'link',
+): Delivery | null {
   const { is_ended, can_watch_replay } = pageStateOf(platform, registration.webinarId)
-  if (!is_ended) return mailRegistrant(platform, registration, 'approved')
-  if (!can_watch_replay) return mailRegistrant(platform, registration, 'approvedTooLate')
+  if (!is_ended) return mailRegistrant(platform, registration, kind)
+  if (!can_watch_replay) return mailRegistrant(platform, registration, `${kind}TooLate`)
   // Also marks the person, so that they don't get the announcement of the replay, too.
   const timedMails = [...(registration.timedMails ?? []), 'replay']
   return mailRegistrant(platform, registrationsIn(platform).update(registration.id, { timedMails }), 'replay')
@@ -59,7 +63,7 @@ export function registerByHost(
   const { registration } = admission
   const mails =
     readMailSettings(session).sendsConfirmation && pageStateOf(platform, session.id).can_watch_replay
-  return mails ? { ...admission, mail: mailApproved(platform, registration) } : admission
+  return mails ? { ...admission, mail: mailWayIn(platform, registration, 'approved') } : admission
 }
 
 /** Gives a seat to somebody who waits for approval, is on the waitlist or was turned away, and mails the link. */
@@ -74,5 +78,5 @@ export function approveRegistration(platform: Platform, registration: StoredRegi
   let approved = wasExpected ? seat() : null
   if (!approved && isForReplay) approved = seat({ type: 'replay' })
   if (!approved) return { outcome: 'no_seat', registration, mail: null }
-  return { outcome: 'approved', registration: approved, mail: mailApproved(platform, approved) }
+  return { outcome: 'approved', registration: approved, mail: mailWayIn(platform, approved, 'approved') }
 }

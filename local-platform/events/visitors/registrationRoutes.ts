@@ -10,8 +10,8 @@ import type { Platform } from '../../platform'
 import { eventPagesIn, type EventRecord, readFirstText, sessionsIn } from '../eventRecords'
 import { asksPasscode, readMailSettings, readRegistrationSettings } from '../eventSettings'
 import type { Delivery } from '../mails/deliver'
-import { mailRegistrant } from '../mails/registrantMails'
 import { findPublicState } from '../publicEvent'
+import { mailWayIn } from '../registrations/approve'
 import { register } from '../registrations/register'
 import { registerForReplay } from '../registrations/registerForReplay'
 import {
@@ -91,7 +91,7 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
 
   /** Null when this person has had enough links for now. */
   const mailLink = (registration: StoredRegistration): Delivery | null => {
-    return linkMails.allow(registration.id) ? mailRegistrant(platform, registration, 'link') : null
+    return linkMails.allow(registration.id) ? mailWayIn(platform, registration, 'link') : null
   }
 
   const confirmAgain = (session: EventRecord, known: StoredRegistration): Delivery | null => {
