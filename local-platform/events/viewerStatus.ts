@@ -14,7 +14,7 @@ export function findViewerStatus(platform: Platform, roomName: string, webinarId
   if (!room || record?.kind === 'visit') return { status: 'unknown', webinarId: null }
   const asked = webinarId ? sessionsIn(platform).get(webinarId) : null
   const event = asked && isSessionOf(platform, asked, room.id) ? asked : null
-  const status = broadcastStatusOf(room, event)
+  const status = broadcastStatusOf(platform, room, event)
   const isOver =
     status === 'waiting' && event !== null && findEventState(platform, event.id)?.status === 'ended'
   return { status: isOver ? 'ended' : status, webinarId: event?.id ?? room.state?.eventId ?? null }

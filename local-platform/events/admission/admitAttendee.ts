@@ -123,7 +123,7 @@ function doorOf({ live, room, record, event }: Asking) {
 /** Throws unless this person may watch now, or may as soon as the broadcast begins. */
 function passDoor(asking: Asking) {
   const { live, room, record, event, body, id, accountUserId, standing, wasAdmitted } = asking
-  const status = broadcastStatusOf(room, event)
+  const status = broadcastStatusOf(live.platform, room, event)
   // An interrupted live stream may continue, for example on another channel. Its viewers wait for
   // that.
   const mayGoOn = room.state?.sessionType === 'livestream' && (!event || room.state.eventId === event.id)

@@ -1,9 +1,11 @@
 import { textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { Refusal } from '../../ground/refusal'
+import { isClosedToAudience } from '../../live/clinic/isForPatients'
 import type { LivePlatform } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { isRehearsal } from '../../live/session/kinds'
+import type { Platform } from '../../platform'
 import { type EventRecord, readFirstText, hasLeftRoom, isSessionOf, sessionsIn } from '../eventRecords'
 import { nounOf } from '../eventSettings'
 import { findEventState } from '../publicEvent'
@@ -53,12 +55,16 @@ export function findAskedEvent(
  * Whether the room shows what an attendee came for. Somebody who came for a webinar must not see a
  * meeting that runs before it, and nobody watches a doctor with a patient.
  */
-export function broadcastStatusOf(room: LiveRoom, event: EventRecord | null): 'live' | 'waiting' | 'ended' {
+export function broadcastStatusOf(
+  platform: Platform,
+  room: LiveRoom,
+  event: EventRecord | null,
+): 'live' | 'waiting' | 'ended' {
   const { state } = room
   if (!state || (event && state.eventId && state.eventId !== event.id)) return 'waiting'
   if (state.webinarLaunchedAt) return 'live'
   if (state.webinarEndedAt && (!event || state.eventId)) return 'ended'
   const isOnAir = state.sessionType === 'livestream' && state.eventId === event?.id
   const isForThem = event === null || nounOf(event) === 'meeting' || isOnAir
-  return isForThem && !isRehearsal(state) && !room.isForPatients() ? 'live' : 'waiting'
+  return isForThem && !isRehearsal(state) && !isClosedToAudience(platform, room) ? 'live' : 'waiting'
 }

@@ -4,6 +4,7 @@ import type { RoomRequestName } from '@protocol/room/events'
 import { isViewerId, type ViewerJoinAck } from '@protocol/room/viewers'
 import { isSentAway } from '../breakouts/breakoutAssignments'
 import { readableMessages, shownOnStage } from '../chat/readableMessages'
+import { isClosedToAudience } from '../clinic/isForPatients'
 import { type AdmissionGrant, readGrant } from '../doors/admissionGrants'
 import { standingIn } from '../doors/identifyAsker'
 import { isGrantGood } from '../doors/isGrantGood'
@@ -124,7 +125,8 @@ function join(live: LivePlatform, socket: Socket, payload: AnyRecord, answer: (a
   if (!found || !state) throw new Denied('door_changed')
   const { room } = found
   // Patients have no audience, and nobody with them would see one.
-  if (found.record.kind === 'visit' || room.isForPatients()) throw new Denied('door_changed')
+  if (found.record.kind === 'visit' || isClosedToAudience(live.platform, room))
+    throw new Denied('door_changed')
   const signedIn = callerOfToken(live.platform, payload.authToken)
   const standingOf: Joining['standingOf'] = (known) =>
     standingIn(live, found, callerOfGrant(live, known, signedIn))

@@ -3,6 +3,7 @@ import { USERS } from '../../accounts/users/users'
 import { sessionsIn } from '../../events/eventRecords'
 import { needsRegistration } from '../../events/eventSettings'
 import type { Platform } from '../../platform'
+import { anyColleagueOf, isKeptOutside } from '../../workspace/rooms/pastMeetings'
 import type { LiveRoom } from '../rooms/liveRoom'
 
 type Records = Pick<Platform, 'records'>
@@ -21,3 +22,15 @@ export function isForPatients(platform: Records, room: Pick<LiveRoom, 'ownerId' 
   const event = sessionsIn(platform).get(state.eventId ?? '')
   return event === null || !needsRegistration(platform, event)
 }
+
+/**
+ * Whether nobody may watch a room's meeting, because a doctor may be with a patient, who would not know
+ * of them. A registration for it changes nothing in a doctor's room: colleagues who may not see
+ * patients can switch it on.
+ */
+export const isClosedToAudience = (
+  platform: Records,
+  room: Pick<LiveRoom, 'id' | 'ownerId' | 'state'>,
+): boolean =>
+  isForPatients(platform, room) ||
+  (room.state?.sessionType === 'meeting' && isKeptOutside(platform, anyColleagueOf(room.ownerId), room))

@@ -178,6 +178,23 @@ it('shows a receptionist a doctor’s quick meeting only once everybody there se
   for (const page of [klara!, silvia!]) page.close()
 })
 
+it('lets no receptionist watch a doctor’s appointment by asking people to register for it', async () => {
+  const room = platform.records.of(ROOMS).find({ name: 'Quick Meeting' })?.id ?? ''
+  const ask = await silviaAs({ ...ADMIN, telehealthRole: undefined })
+  const token = await platform.signIn('klara@example.com')
+  const plan = { title: 'Check-up', session_type: 'meeting', room_id: room, scheduled_start: new Date() }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const join = { scheduledMeetingId: id }
+  const klara = await new TestPage(platform, 'Klara', { room, token, join }).enter()
+  const change = { require_registration: true }
+  expect((await ask(`/entities/scheduled-meeting/${id}`, 'PUT', change)).status).toBe(200)
+  const seat = { viewerSessionId: 'watching', name: 'Silvia' }
+  expect((await ask(`/webinar-viewer/${room}/admit`, 'POST', seat)).body).toMatchObject({ admitted: false })
+  await klara.ask('meeting-state:end')
+  await platform.call('DELETE', `/api/entities/scheduled-meeting/${id}`, { token })
+  klara.close()
+})
+
 it('shows a receptionist who comes into a doctor’s quick meeting nothing that was written before', async () => {
   const room = platform.records.of(ROOMS).find({ name: 'Quick Meeting' })?.id ?? ''
   await silviaAs({ ...ADMIN, telehealthRole: undefined })
