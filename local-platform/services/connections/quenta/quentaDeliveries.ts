@@ -6,6 +6,7 @@ import { recordKind, type Stored } from '../../../ground/storage/records'
 import type { Platform } from '../../../platform'
 import { LEADS } from '../../../workspace/leads/leads'
 import { RECORDINGS } from '../../../workspace/recordings/recordingRecords'
+import { RETRY_WAITS_MS } from '../../webhooks/deliverWebhook'
 import { handOver } from '../standIns'
 import { checkQuentaLink, findQuentaLink, TOKEN_REJECTED, UNREACHABLE } from './quentaLinks'
 
@@ -16,8 +17,6 @@ interface Delivery extends Omit<QuentaDelivery, 'id' | 'createdAt' | 'canRetry'>
 }
 
 export const QUENTA_DELIVERIES = recordKind<Delivery>('quenta-delivery')
-
-const RETRY_WAITS_MS = [60_000, 10 * 60_000]
 
 interface SyncRule {
   eventType: string
@@ -65,7 +64,7 @@ const SYNC_RULES: Partial<Record<EventName, SyncRule>> = {
 
 const RETRY = dueKind<{ id: string; nextAttemptAt: string }>('quenta-retry')
 
-/** One attempt. A refused token holds the delivery until a new one works; silence is tried twice more. */
+/** One attempt. A refused token holds the delivery until a new one works; after silence it is tried again for a day. */
 export function sendDelivery(platform: Platform, delivery: Stored<Delivery>): Stored<Delivery> {
   const { records, clock } = platform
   const { id, subjectId, title = '', steps, failedAttempts } = delivery

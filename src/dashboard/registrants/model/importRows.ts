@@ -13,13 +13,19 @@ export interface ImportAnswer extends RegistrantActionResult {
 }
 
 /**
- * Registers the people of a file, however long it is. If a request fails, the people before it are on the
- * list, and the same file can be imported again.
+ * Registers the people of a file, however long it is, and tells before each further request how many rows
+ * are done. If a request fails, the people before it are on the list, and the same file can be imported
+ * again.
  */
-export async function importRows(webinarId: string, rows: readonly ImportRow[]): Promise<ImportAnswer> {
+export async function importRows(
+  webinarId: string,
+  rows: readonly ImportRow[],
+  onProgress: (done: number) => void,
+): Promise<ImportAnswer> {
   const summary = { registered: 0, waitlisted: 0, duplicate: 0, rejected: 0, invalid: 0 }
   const invalidRows: { row: number; reason: string }[] = []
   for (let start = 0; start < rows.length; start += ROWS_PER_REQUEST) {
+    if (start > 0) onProgress(start)
     const some = rows.slice(start, start + ROWS_PER_REQUEST)
     const answer = await webinarsApi.importRegistrants<ImportAnswer>(webinarId, some)
     if (!answer.summary) return answer

@@ -178,7 +178,12 @@ export function createPanelActions(client: QueryClient, webinarId: string) {
       )
       return report({ type: 'error', text })
     }
-    const request = () => askBeforeClosing(() => importRows(webinarId, rows))
+    const tellProgress = (done: number) =>
+      report({
+        type: 'notice',
+        text: translate('Importing: {done} of {count} rows done.', { done, count: rows.length }),
+      })
+    const request = () => askBeforeClosing(() => importRows(webinarId, rows, tellProgress))
     const answer = await run(request, { defaultText: translate('Import complete') })
     const notice = answer && importNotice(answer)
     if (notice) report(notice)
