@@ -1,5 +1,6 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
+import { useRef, useState } from 'react'
 import { afterEach, expect, it } from 'vitest'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from './Dialog'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from './Select'
@@ -34,6 +35,35 @@ it('keeps a list opened inside it in its own layer, where it can be seen and cho
   expect(dialog.contains(entry)).toBe(true)
   await userEvent.click(entry)
   expect(screen.getByRole('combobox').textContent).toBe('Host')
+})
+
+it('leaves the focus in the dialog that opens in its place', async () => {
+  function Steps() {
+    const [step, setStep] = useState(0)
+    const button = useRef<HTMLButtonElement>(null)
+    return (
+      <>
+        <button ref={button} onClick={() => setStep(1)}>
+          Plan
+        </button>
+        {step > 0 && (
+          <Dialog key={step} open>
+            <DialogContent aria-describedby={undefined} onCloseAutoFocus={() => button.current?.focus()}>
+              <DialogTitle>Step {step}</DialogTitle>
+              <button onClick={() => setStep(2)}>Next</button>
+              {/* oxlint-disable-next-line jsx-a11y/no-autofocus -- as forms do */}
+              {step === 2 && <input autoFocus aria-label="Name" />}
+            </DialogContent>
+          </Dialog>
+        )}
+      </>
+    )
+  }
+  render(<Steps />)
+  await userEvent.click(screen.getByText('Plan'))
+  await userEvent.click(screen.getByText('Next'))
+  await new Promise((resolve) => setTimeout(resolve, 20))
+  expect(document.activeElement).toBe(screen.getByLabelText('Name'))
 })
 
 it('offers an entry without a value only as a hint', async () => {

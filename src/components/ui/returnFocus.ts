@@ -18,9 +18,14 @@ if (typeof document !== 'undefined') {
 /**
  * A dialog's `onCloseAutoFocus`. Unless the dialog's own handler places the focus, it returns to
  * where it was before the dialog opened. That also works for a dialog without a trigger, and for
- * one that was opened from a menu, whose entry is gone by now.
+ * one that was opened from a menu, whose entry is gone by now. If another dialog has opened in its place, the
+ * focus stays there: the page behind can't be used.
  */
 export const returnFocus = (ownHandler?: (event: Event) => void) => (event: Event) => {
+  if (document.activeElement?.closest('[role=dialog], [role=alertdialog]')) {
+    event.preventDefault()
+    return
+  }
   ownHandler?.(event)
   // On touch screens the returning focus may open the keyboard.
   if (event.defaultPrevented || hasCoarsePointer() || document.activeElement !== document.body) return
