@@ -65,6 +65,8 @@ test('on an agency’s plain domain, a client reads a long contract and signs it
 
   const sheetOf = (number: number) => page.getByLabel(`Contract document, page ${number}`, { exact: true })
   await expect(sheetOf(30)).toHaveAttribute('width', '0')
+  // Screen readers read on to pages that aren't drawn yet.
+  await expect(page.getByRole('region', { name: 'PDF page 30' })).toContainText(/confidential/)
   await page.getByRole('region', { name: 'Contract preview' }).focus()
   await press('End')
   await expect(sheetOf(30)).not.toHaveAttribute('width', '0')

@@ -7,6 +7,7 @@ import { cn } from '@/lib/look/classNames'
 import { useElementSize } from '@/lib/look/useElementSize'
 import { openPdf, type PdfLoadFailure } from './openPdf'
 import { PageDrawing } from './PageDrawing'
+import { PdfPageText } from './PdfPageText'
 
 const RENDER_FAILED = text('Failed to render presentation page.')
 
@@ -151,6 +152,7 @@ export function PdfCanvasViewer(props: PdfCanvasViewerProps) {
         className={cn('absolute top-1/2 left-1/2 max-w-none', !isShown && 'invisible')}
         style={{ translate: `calc(${panX}px - 50%) calc(${panY}px - 50%)` }}
       />
+      {shown && <PdfPageText {...shown} />}
     </div>
   )
 }

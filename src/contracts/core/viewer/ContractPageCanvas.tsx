@@ -1,6 +1,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { type CSSProperties, lazy, type MouseEvent, Suspense, useEffect, useState } from 'react'
 import type { ContractFieldType, ContractPageSize, ContractViewField } from '@protocol/contracts/records'
+import { PdfPageText } from '@/components/pdf/PdfPageText'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useElementSize } from '@/lib/look/useElementSize'
@@ -99,6 +100,7 @@ export function ContractPageCanvas(props: ContractPageCanvasProps) {
           aria-label={t('Contract document, page {value}', number)}
           className="absolute inset-0 size-full"
         />
+        <PdfPageText pdf={props.pdf} page={index + 1} />
         {!isPainted && (
           <p className="hv-contract-unpainted">{isNear ? t('Rendering page…') : t('Page preview')}</p>
         )}
