@@ -34,6 +34,8 @@ export function CheckoutPanel({ checkout, isLate, onClose }: CheckoutPanelProps)
         className={cn(
           theme.name,
           'pointer-events-auto flex max-h-full w-full flex-col overflow-hidden rounded-2xl border bg-background text-foreground shadow-float motion-safe:animate-rise @xl:max-w-100',
+          // In a window that is enlarged four times, the buttons would be cut off.
+          '[@container(height<10rem)]:block [@container(height<10rem)]:overflow-y-auto',
         )}
       >
         {/* On a phone held sideways the products need almost all of the height. */}
