@@ -6,6 +6,7 @@ import { installSafeDomMutations } from '@/lib/guards/safeDomMutations'
 import { importSpare } from '@/lib/lazy/loadFailure'
 import { isDesktopShellHost, isPhoneShellHost } from '@/lib/platform/hostKind'
 import { listStorageKeys } from '@/lib/platform/storage'
+import { keepKeyboardPlace } from './listeners/keepKeyboardPlace'
 import { loadWebFonts } from './loadWebFonts'
 import { installStaleBuildGuard } from './stale-build/staleBuildGuard'
 
@@ -30,6 +31,7 @@ export function startUp(): void {
   watchHistorySteps()
   silenceMediaStatistics()
   enableInlineVideoPlayback()
+  keepKeyboardPlace()
   loadWebFonts()
   if (listStorageKeys('localStorage', RETURN_KEY_PREFIX).length > 0) void dropReturnSnapshots()
   if (navigator.maxTouchPoints > 0) void mendTaps()

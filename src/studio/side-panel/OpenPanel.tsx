@@ -1,5 +1,5 @@
 import { ArrowLeft, Info, PanelRightClose } from 'lucide-react'
-import { useEffect, useRef, type KeyboardEvent } from 'react'
+import { useEffect, useRef } from 'react'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { Button } from '@/components/ui/Button'
@@ -132,16 +132,21 @@ export default function OpenPanel({ tabs, chosen, isPhone }: OpenPanelProps) {
   const t = useTranslation()
   const { panels } = useStudio()
   useRootMark('data-studio-panel', isPhone ? null : 'desk')
-  const closeOnEscape = ({ key, defaultPrevented, target, currentTarget }: KeyboardEvent) => {
-    if (key === 'Escape' && !defaultPrevented && currentTarget.contains(target as Node)) panels.closePanel()
-  }
+  useEffect(() => {
+    // Not a handler of React, which doesn't hear keys in what another part draws into the panel.
+    const closeOnEscape = ({ key, defaultPrevented, target }: KeyboardEvent) => {
+      const isInside = target instanceof Element && target.closest('[data-sidebar-root]')
+      if (key === 'Escape' && !defaultPrevented && isInside) panels.closePanel()
+    }
+    document.addEventListener('keydown', closeOnEscape)
+    return () => document.removeEventListener('keydown', closeOnEscape)
+  }, [panels])
   return (
     <Tabs
       asChild
       value={chosen.id}
       activationMode="manual"
       onValueChange={(id) => panels.openPanel(id as PanelId)}
-      onKeyDown={closeOnEscape}
     >
       <aside
         ref={takeFocus}

@@ -14,6 +14,7 @@ import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { useConsoleAccess } from '../../access/WorkspaceProvider'
 import { useAllRooms } from '../../data/rooms'
 import { readWayBack } from '../../navigation/consoleAddress'
+import { CONSOLE_SECTIONS } from '../../navigation/sections'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { findScreen } from '../../sections/screens'
 import { SectionScreen } from '../../sections/SectionScreen'
@@ -75,6 +76,7 @@ const PullIndicator = ({ distance, isRefreshing }: { distance: number; isRefresh
 /** The scrolling area with the shown section. */
 export function ConsoleMain() {
   const cache = useQueryClient()
+  const t = useRoomTranslation()
   const address = useConsoleAddress()
   const { tabAccessUnresolved } = useConsoleAccess()
   const { scrollRef, pullDistance, isRefreshing } = usePullToRefresh({
@@ -87,6 +89,7 @@ export function ConsoleMain() {
     <main
       key={findScreen(address).row}
       ref={scrollRef}
+      aria-label={t(CONSOLE_SECTIONS[address.section].title)}
       className="hv-admin-main relative min-h-0 scroll-pt-4 flex-1 overflow-y-auto overscroll-y-contain"
     >
       {pullDistance > 0 && <PullIndicator distance={pullDistance} isRefreshing={isRefreshing} />}

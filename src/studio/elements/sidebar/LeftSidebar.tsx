@@ -20,6 +20,16 @@ import { SIDEBAR_SECTIONS, type SidebarSection } from './sidebarSections'
 const showFromItsTop = (content: HTMLElement | null) =>
   content?.parentElement?.scrollIntoView({ block: 'start' })
 
+/** The opened sidebar takes the focus, and gives it back when it closes. */
+function borrowFocus(sidebar: HTMLElement | null) {
+  const opener = document.activeElement
+  sidebar?.focus({ preventScroll: true })
+  return () => {
+    if (opener instanceof HTMLElement && sidebar?.querySelector(':focus-visible'))
+      opener.focus({ preventScroll: true })
+  }
+}
+
 function Section({
   section: { id, label, help, Icon, Part },
   isFirst,
@@ -101,8 +111,10 @@ export default function LeftSidebar() {
   if (isDesk) {
     return (
       <aside
+        ref={borrowFocus}
+        tabIndex={-1}
         aria-label={t('Elements')}
-        className="flex w-(--studio-sidebar-width) flex-col overflow-y-auto overscroll-contain border-r bg-sidebar"
+        className="flex w-(--studio-sidebar-width) flex-col overflow-y-auto overscroll-contain border-r bg-sidebar outline-none"
       >
         <TooltipProvider>{sections}</TooltipProvider>
       </aside>
