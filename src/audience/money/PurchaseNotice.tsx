@@ -5,6 +5,7 @@ import { Button } from '@/components/ui/Button'
 import { type Translate, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { formatMoney } from '@/lib/money'
+import { readOutWhenShown } from '@/lib/platform/readOut'
 
 const SHOWN_FAILURES = 2
 const LEAVE_MS = 200
@@ -122,6 +123,7 @@ export function PurchaseNotice({
   }
   return (
     <div
+      ref={readOutWhenShown}
       role="status"
       data-studio-top-notice=""
       inert={isLeaving}

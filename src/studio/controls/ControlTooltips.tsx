@@ -32,7 +32,8 @@ function followControls(onDue: (control: HTMLElement | null) => void, signal: Ab
   const show = () => {
     if (!current?.isConnected) return
     isShown = true
-    current.setAttribute('aria-describedby', TIP_ID)
+    // Otherwise screen readers would say the name twice.
+    if (current.dataset.tip !== current.ariaLabel) current.setAttribute('aria-describedby', TIP_ID)
     onDue(current)
   }
   const hide = () => {

@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react'
 import { ElementLayer } from '@/elements/layer/ElementLayer'
 import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
+import { useReadOutElements } from '@/elements/layer/useReadOutElements'
 import { useLive } from '@/lib/live/useLive'
 import { useStudio, useStudioRole } from '../state/useStudio'
 import { stageElementsOf } from './StageElements'
@@ -30,6 +31,7 @@ export default function ElementsOnStage() {
     [studio, socket, view, isPlaybackAuthority, isWatched, presenterKey, branding],
   )
   useEffect(() => elements.dropPreviews, [elements, stageScope, controlsStage])
+  useReadOutElements(useLive(studio.room, ({ activeElements }) => activeElements))
   const all = useLive(elements)
   const isOnlyStreamed = useLive(studio.room, ({ recording }) => !recording.isRecording) && isRecorder
   const shown = useMemo(

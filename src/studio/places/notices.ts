@@ -2,7 +2,6 @@ import { PostPurchaseLayer } from '@/elements/stage/checkout/after-purchase/Post
 import { overlaysAreDue } from '@/lib/dialogs/overlays'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { hasDesktopScreenSharePicker } from '@/lib/platform/desktopScreenShare'
-import { SpokenAnnouncement } from '../announcements/SpokenAnnouncement'
 import { AiNoticeWhileAtWork, IslandAmongNotices } from '../assistant/OxaPlaces'
 import { RecordingAlerts } from '../broadcast/recording/screens/RecordingAlerts'
 import { RecordingStrip } from '../broadcast/recording/screens/RecordingStrip'
@@ -76,7 +75,6 @@ export const FLOATING_PARTS: readonly SlotEntry[] = [
     isShown: forPeople,
   },
   { id: 'ai-features', Part: AiNoticeWhileAtWork, isShown: forPeople },
-  { id: 'spoken-announcement', Part: SpokenAnnouncement, isShown: forPeople },
   {
     id: 'breakouts',
     Part: afterJoining(() => import('../breakouts/BreakoutsLayer'), { unless: hasBreakouts }),

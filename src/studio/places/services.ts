@@ -12,6 +12,7 @@ import { followDevices } from '../media/followDevices'
 import { followPushToTalk } from '../media/pushToTalk'
 import { followShareLayout } from '../media/share/shareLayout'
 import { followPurchases } from '../notices/purchases'
+import { readOutRoom } from '../notices/readOutRoom'
 import { tellOfCoHosting } from '../notices/tellOfCoHosting'
 import { tellOfPausedLots } from '../notices/tellOfPausedLots'
 import { ColorMode } from '../page/ColorMode'
@@ -41,6 +42,7 @@ export const SERVICES: readonly SlotEntry[] = [
     Part: afterJoining(() => import('../session/routing/followSessionEnd'), { unless: isPutOut }),
     isShown: forPeople,
   },
+  { id: 'read-out', Part: service(readOutRoom), isShown: forPeople },
   { id: 'device-settings', Part: DeviceSettings, isShown: forPeople },
   {
     id: 'device-choices',

@@ -5,6 +5,7 @@ import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useLingering } from '@/lib/motion/useLingering'
+import { readOutWhenShown } from '@/lib/platform/readOut'
 import { OxaOrb } from '../../face/OxaOrb'
 import type { AiFeaturesStatus } from './aiFeaturesStatus'
 import './notice.css'
@@ -130,6 +131,7 @@ function NoticeCard({
   const button = { variant: 'ghost', size: 'icon', className: 'pointer-events-auto size-7' } as const
   return (
     <div
+      ref={readOutWhenShown}
       role="status"
       inert={isLeaving}
       className={cn(

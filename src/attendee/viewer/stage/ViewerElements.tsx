@@ -7,6 +7,7 @@ import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { ElementLayer } from '@/elements/layer/ElementLayer'
 import type { ElementStage } from '@/elements/layer/ElementStage'
 import { isAnsweredKind, isBehindAnswered } from '@/elements/layer/isAnsweredKind'
+import { useReadOutElements } from '@/elements/layer/useReadOutElements'
 import { PostPurchaseLayer } from '@/elements/stage/checkout/after-purchase/PostPurchaseLayer'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
@@ -78,6 +79,7 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
   const { isOverStream } = props
   const stage = useAttendeeStage(props.onOpenChat)
   const active = useMeetingState(({ activeElements }) => activeElements)
+  useReadOutElements(active)
   const { isOffered, isOpen, setOpen, holdsBack } = useTakingPart(active, isOverStream)
   const elements = useMemo(
     () =>

@@ -94,6 +94,8 @@ export function MessageList({ channel }: { channel: string }) {
       >
         <div
           role="log"
+          // Screen readers would read each message with all its buttons, and the older ones that load.
+          aria-live="off"
           aria-label={t('Chat messages')}
           className="flex shrink-0 flex-col gap-1.5 px-3 pt-4 pb-3"
         >

@@ -1,9 +1,11 @@
 import { Eye, MessageCircleQuestion, Radio, X } from 'lucide-react'
+import { useEffect } from 'react'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useLingering } from '@/lib/motion/useLingering'
+import { readOut } from '@/lib/platform/readOut'
 import type { StageQuestion } from './stageQuestion'
 
 const DEFAULT_OFFSET_PX = 96
@@ -60,6 +62,10 @@ export function StageQuestionCard({
 }: StageQuestionCardProps) {
   const t = useTranslation()
   const { shown, isLeaving } = useLingering(question, RISE_MS)
+  const live = phase === 'live' ? question?.question : undefined
+  useEffect(() => {
+    if (live) readOut(`${t('Question from Audience')}: ${live}`)
+  }, [live, t])
   if (!shown) return null
   const isStaged = phase === 'staged'
   return (

@@ -1,5 +1,5 @@
 import { FileSignature, MoveVertical, Square, Users } from 'lucide-react'
-import { type ReactNode, type Ref, useLayoutEffect } from 'react'
+import { type ReactNode, type Ref, useEffect, useLayoutEffect } from 'react'
 import { createPortal } from 'react-dom'
 import { useStageDockTarget } from '@/components/stage-docks/stageDocks'
 import { Button } from '@/components/ui/Button'
@@ -7,6 +7,7 @@ import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
+import { readOut } from '@/lib/platform/readOut'
 import { MoreBelow } from '../../core/viewer/MoreBelow'
 import './frame.css'
 import { framePlace, shownFrames } from './framePlace'
@@ -112,6 +113,10 @@ export function ContractStageFrame({ ref, ...props }: ContractStageFrameProps) {
     shownFrames.update((count) => count + 1)
     return () => shownFrames.update((count) => count - 1)
   }, [])
+  const { title } = props
+  useEffect(() => {
+    if (dock) readOut(t('On stage: {name}', { name: title }))
+  }, [dock, title, t])
   if (!dock) return null
   return createPortal(
     <section

@@ -86,7 +86,7 @@ export function FrameBanner({ title, isDone, action, children }: BannerProps) {
           aria-hidden
           className={cn('size-4 shrink-0', isDone ? 'text-success' : 'text-muted-foreground')}
         />
-        <p className="text-muted-foreground">
+        <p role="status" className="text-muted-foreground">
           {title && <strong className="mr-1 font-semibold text-foreground">{title}</strong>} {children}
         </p>
       </div>

@@ -63,11 +63,10 @@ function PollFooter({ ballot: { phase, chosen, submit }, offersSubmit, total }: 
           {phase.at === 'sending' ? t('Submitting...') : submitText}
         </button>
       )}
-      {phase.at === 'voted' && (
-        <p role="status" className="font-medium">
-          {t('Thank you for voting!')}
-        </p>
-      )}
+      {/* Screen readers only read a status that was there before its words. */}
+      <p role="status" className={phase.at === 'voted' ? 'font-medium' : 'sr-only'}>
+        {phase.at === 'voted' && t('Thank you for voting!')}
+      </p>
       {refusal && (
         <p role="alert" className="font-medium">
           {t(REFUSALS[refusal])}

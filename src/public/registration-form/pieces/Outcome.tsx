@@ -1,6 +1,7 @@
 import { Check, Hourglass } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { cn } from '@/lib/look/classNames'
+import { readOutWhenShown } from '@/lib/platform/readOut'
 import { FormTitle } from './controls'
 
 /** The top of a card that says how a registration stands: a mark, a title, and what it means. */
@@ -16,6 +17,7 @@ export function Outcome({
   const Icon = isWaiting ? Hourglass : Check
   return (
     <div
+      ref={readOutWhenShown}
       role="status"
       className="landing-outcome flex flex-col items-center gap-2 text-center motion-safe:animate-rise"
     >

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { text } from '@/lib/language/text'
 import { cn } from '@/lib/look/classNames'
+import { readOutWhenShown } from '@/lib/platform/readOut'
 import { isReplaySignupClosed } from '../../model/landing/landingState'
 import type { EmailSetting } from '../../model/page/registrationEmails'
 import { useShownForm } from '../formContext'
@@ -20,6 +21,7 @@ export function Notice({ tone, children }: { tone: keyof typeof TONES; children:
   const { Icon, box, ink } = TONES[tone]
   return (
     <div
+      ref={tone === 'error' ? undefined : readOutWhenShown}
       role={tone === 'error' ? 'alert' : 'status'}
       className={cn('flex gap-2.5 rounded-xl border p-3 text-left', box)}
     >

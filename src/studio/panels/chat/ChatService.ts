@@ -3,8 +3,10 @@ import { CHAT_MESSAGE_EVENT } from '@/audience/chat/commands/chatCommands'
 import type { ChatDraft } from '@/audience/chat/composer/chatDraft'
 import { chatConversationKey, EVERYONE, type ChatMessage } from '@/audience/chat/messages/chatMessage'
 import { noticeKindOf, playChatChime, showChatDesktopNotice } from '@/audience/chat/notices/chatNotices'
-import { mainChannel } from '@/audience/chat/store/chatPeople'
+import { isOwnMessage, mainChannel } from '@/audience/chat/store/chatPeople'
 import { followMessages } from '@/audience/chat/store/followMessages'
+import { translate } from '@/lib/language/translate'
+import { readOut } from '@/lib/platform/readOut'
 import { useChatComposerDraft } from '@/realtime/room/ChatComposerProvider'
 import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
@@ -25,6 +27,10 @@ function announce(studio: Studio, message: ChatMessage): void {
   const kind = noticeKindOf(message, people.get(), settings)
   const { isPanelOpen, tab } = studio.panels.get()
   const isOnScreen = isPanelOpen && tab === 'chat' && composer.get().channel === channel && !document.hidden
+  if (isOnScreen && !isOwnMessage(people.get(), message))
+    readOut(
+      `${message.user || translate('Participant')}: ${message.message.trim() || translate('Sent an attachment')}`,
+    )
   if (!kind || isOnScreen) return
   if (settings.sound) playChatChime(kind)
   if (settings.desktop)
