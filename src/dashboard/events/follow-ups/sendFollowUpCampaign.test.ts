@@ -23,8 +23,10 @@ function serve(people: AnyRecord[], changes: object = {}, failing = new Set<unkn
       mails.push(recordOf(body))
       return {}
     },
-    '*': ({ path, body }) =>
-      Object.assign(registrations.find(({ id }) => path.endsWith(id)) ?? campaign, body),
+    '*': ({ path, body }) => {
+      const registration: AnyRecord | undefined = registrations.find(({ id }) => path.endsWith(id))
+      return registration?.isRemoved ? refusal(404) : Object.assign(registration ?? campaign, body)
+    },
   })
   return mails
 }
@@ -56,6 +58,12 @@ it('counts who attended and watched the replay as well among its viewers, but no
   const shown = people.map(readAttendee).filter((one) => AUDIENCES.get('replay_viewer')?.holds(one))
   expect(await sendFollowUpCampaign(CAMPAIGN)).toBe(shown.length)
   expect(mails.map(({ to }) => to)).toEqual(['both@x.org', 'late@x.org'])
+})
+
+it('goes on when somebody is taken off the list meanwhile', async () => {
+  const mails = serve([{ email: 'a@x.org', isRemoved: true }, { email: 'b@x.org' }])
+  await sendFollowUpCampaign(CAMPAIGN)
+  expect(mails.map(({ to }) => to)).toEqual(['a@x.org', 'b@x.org'])
 })
 
 it('refuses a segment without anybody', async () => {

@@ -1,5 +1,6 @@
 import { firstField, listOf } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
+import { statusOf } from '@/lib/api/ApiError'
 import { integrationsApi } from '@/lib/api/resources/integrationsApi'
 import { text } from '@/lib/language/translate'
 import { formatNumericDay } from '@/lib/time/formats'
@@ -76,6 +77,9 @@ async function mailAndMark(campaign: FollowUpCampaign, recipient: EventAttendee)
     follow_up_sent_at: now,
     follow_up_email_sent_at: now,
     follow_up_campaign_ids: [...campaignsThatReached(recipient), campaign.id],
+  }).catch((error: unknown) => {
+    // Somebody may be taken off the list during a long send. The others still get their mails.
+    if (statusOf(error) !== 404) throw error
   })
 }
 
