@@ -29,6 +29,8 @@ export class TestPage extends EventEmitter {
   baseUrl = ''
   /** Whether the page asks before it is left, because of unsaved work. */
   hasUnsavedWork = false
+  /** It takes a moment to close, as real pages do. */
+  closesLate = false
   /** The page doesn't react to anything. */
   hangs = false
   failure: { code: number; description: string } | null = null
@@ -94,6 +96,12 @@ export class TestPage extends EventEmitter {
 
   close({ waitForBeforeUnload = false } = {}): void {
     if (this.#destroyed || (waitForBeforeUnload && (this.hangs || !this.#mayUnload()))) return
+    if (this.closesLate) setImmediate(() => this.#destroy())
+    else this.#destroy()
+  }
+
+  #destroy() {
+    if (this.#destroyed) return
     this.#destroyed = true
     this.emit('destroyed')
   }

@@ -23,6 +23,8 @@ export interface StudioWindowRecord extends StudioWindow {
   /** The page is in a full screen of its own, a video for instance. */
   htmlFullScreen: boolean
   pageClosed: boolean
+  /** The page was told to close, after the person has agreed to leave its meeting. */
+  isLeaving: boolean
   /** The page doesn't react, so it can't be asked whether it may close. */
   pageHangs: boolean
 }

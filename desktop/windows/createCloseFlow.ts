@@ -33,17 +33,24 @@ export function createCloseFlow({ app, dialog }: Runtime, liveSessions: LiveSess
 
   function attachCloseFlow(record: StudioWindowRecord): void {
     const { win, contents } = record
+    const goesOn = () => {
+      record.pageHangs = false
+      record.isLeaving = false
+    }
     contents.on('unresponsive', () => (record.pageHangs = true))
-    contents.on('responsive', () => (record.pageHangs = false))
-    contents.on('did-navigate', () => (record.pageHangs = false))
+    contents.on('responsive', goesOn)
+    contents.on('did-navigate', goesOn)
     win.on('close', (event) => {
       if (record.pageClosed || contents.isDestroyed() || record.pageHangs) return
       event.preventDefault()
-      if (mayEndMeeting(record)) contents.close({ waitForBeforeUnload: true })
+      // While the page is closing, a quit asks this window once more for each other one that has closed.
+      record.isLeaving ||= mayEndMeeting(record)
+      if (record.isLeaving) contents.close({ waitForBeforeUnload: true })
     })
     // Here, preventing the event means that the page may be left although it wants to stay.
     contents.on('will-prevent-unload', (event) => {
       if (mayLeave(record, 'Changes you made may not be saved.')) event.preventDefault()
+      else record.isLeaving = false
     })
     contents.on('destroyed', () => {
       record.pageClosed = true

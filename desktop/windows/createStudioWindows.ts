@@ -259,6 +259,7 @@ function createRecord(win: ShellWindow, appView: ShellView, chromeView: ShellVie
     samplingTint: false,
     htmlFullScreen: false,
     pageClosed: false,
+    isLeaving: false,
     pageHangs: false,
   }
 }

@@ -113,6 +113,19 @@ test('quitting goes from window to window until a page stays', async () => {
   expect(shell.questions).toHaveLength(2)
 })
 
+test('quitting asks once about a meeting, although another window closes meanwhile', async () => {
+  const shell = await startTestShell()
+  const studio = shell.openFrom(shell.page(), 'halvo-studio://app/Studio')
+  shell.setLive(true, studio!)
+  for (const page of [shell.page(), studio!]) page.closesLate = true
+  shell.answer = LEAVE
+  // The system closes all windows at once when somebody quits.
+  shell.app.emit('before-quit')
+  for (const win of shell.windows) win.close()
+  await expect.poll(() => shell.app.hasQuit).toBe(true)
+  expect(shell.questions).toHaveLength(1)
+})
+
 test('a page that hangs can be closed at the second try; the one after it is asked again', async () => {
   const shell = await startTestShell()
   const next = shell.openFrom(shell.page(), 'halvo-studio://app/Studio')
