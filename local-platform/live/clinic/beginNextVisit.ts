@@ -1,3 +1,4 @@
+import type { Platform } from '../../platform'
 import { timeTogether } from '../doors/endedFor'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
@@ -6,9 +7,11 @@ import { staysOf } from '../people/stays'
 import { beginNextTalk, isNameOfOne, nextMoment } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
+import type { RoomState } from '../rooms/roomState'
 import { tellSession } from '../session/tellSession'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
-import { findPatientAfter, goOnWithout, shutOutFormerPatients } from './currentVisit'
+import { goOnWithout, shutOutFormerPatients } from './currentVisit'
+import { listPatients } from './handoffs'
 
 /**
  * Names the session after the room. Its first name is that of the doctor's appointment, which may
@@ -39,6 +42,39 @@ export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Part
  */
 const OUT_FOR_A_MOMENT_MS = 2 * 60_000
 
+/** A doctor may let in the next patient while the one before says goodbye. */
+const GOODBYE_MS = 3 * 60_000
+
+/**
+ * Whether two people were with the doctor together, such as a patient and their interpreter: for longer
+ * than a goodbye, and by the link of one appointment.
+ */
+function haveComeTogether(state: RoomState, one: string, other: string): boolean {
+  const [appointmentId, ofOther] = [one, other].map((id) => state.attendance[id]?.appointmentId)
+  const isOfOne = appointmentId !== undefined && appointmentId === ofOther
+  return isOfOne && timeTogether(staysOf(state, one), staysOf(state, other)) > GOODBYE_MS
+}
+
+/**
+ * Finds somebody who has stayed and came after the patient who has gone. It may be the next
+ * patient, who was let in while they said goodbye. If it is a relative, they only lose what was
+ * shown and drawn.
+ */
+function findPatientAfter(platform: Platform, room: LiveRoom, goneId: string): Participant | null {
+  const { state } = room
+  const known = state?.currentVisit?.memberIds ?? []
+  if (!state || !known.includes(goneId)) return null
+  const { attendance, personKeys } = state
+  const cameAt = (id: string) => attendance[id]?.stays[0]?.from.id ?? ''
+  const staying = listPatients(platform, room).filter(({ socket }) => socket !== null)
+  // The patient has only closed one of their pages.
+  if (staying.some(({ person }) => isSamePerson(personKeys[person.participantId], personKeys[goneId])))
+    return null
+  const isLater = (id: string) =>
+    id !== known[0] && cameAt(id) > cameAt(goneId) && !haveComeTogether(state, id, goneId)
+  return staying.find(({ person }) => isLater(person.participantId)) ?? null
+}
+
 /** Ends the visit of a patient who has gone, unless they are back by now. */
 function endVisit(live: LivePlatform, room: LiveRoom, goneId: string) {
   const { platform } = live
@@ -52,9 +88,6 @@ function endVisitLater(live: LivePlatform, room: LiveRoom, goneId: string) {
   const { state } = room
   live.platform.clock.after(OUT_FOR_A_MOMENT_MS, () => room.state === state && endVisit(live, room, goneId))
 }
-
-/** A doctor may let in the next patient while the one before says goodbye. */
-const GOODBYE_MS = 3 * 60_000
 
 /**
  * Begins a talk of their own for a patient in a doctor's personal room who was let in while the one

@@ -224,24 +224,6 @@ function beginVisit(
   }
 }
 
-/**
- * Finds somebody who has stayed and came after the patient who has gone. It may be the next
- * patient, who was let in while they said goodbye. If it is a relative, they only lose what was
- * drawn.
- */
-export function findPatientAfter(platform: Platform, room: LiveRoom, goneId: string): Participant | null {
-  const { currentVisit, attendance = {}, personKeys = {} } = room.state ?? {}
-  const known = currentVisit?.memberIds ?? []
-  if (!known.includes(goneId)) return null
-  const cameAt = (id: string) => attendance[id]?.stays[0]?.from.id ?? ''
-  const staying = listPatients(platform, room).filter(({ socket }) => socket !== null)
-  // The patient has only closed one of their pages.
-  if (staying.some(({ person }) => isSamePerson(personKeys[person.participantId], personKeys[goneId])))
-    return null
-  const isLater = (id: string) => id !== known[0] && cameAt(id) > cameAt(goneId)
-  return staying.find(({ person }) => isLater(person.participantId)) ?? null
-}
-
 /** Begins a visit for the people who have stayed. */
 export function goOnWithout(
   platform: Platform,

@@ -171,31 +171,6 @@ it('goes on with a patient who was cut off and is let in again on a new page', a
   expect(elements).toMatchObject([{ data: { votes: [{ answers: [0] }] } }])
 })
 
-it('goes on with a patient who opens their mail on the phone when the battery of the laptop is empty', async () => {
-  const { doctor, seePatient } = await openConsultingHours()
-  const { invite } = await planAppointment('Check-up', undefined, 'pia@example.com')
-  const pia = await seePatient('Pia', 'laptop', invite)
-  await write(pia, 'My rash is back')
-  const element = { id: 'findings', type: 'text', data: { text: 'An allergy' } }
-  await doctor.ask('meeting-state:element-add', { element, stageScope: '' })
-  const findsAll = async (page: TestPage) => {
-    expect((await page.ask('meeting-state:stage-sync')).elements).toMatchObject([{ id: 'findings' }])
-    expect(await readsIn(page)).toEqual(['My rash is back'])
-  }
-  const phone = await seePatient('pia', 'phone', invite)
-  pia.cut()
-  await doctor.next('meeting-state:participant-connection')
-  await test.moveClock(3 * 60_000)
-  await doctor.next('meeting-state:participant-left')
-  await findsAll(phone)
-  phone.cut()
-  await doctor.next('meeting-state:participant-connection')
-  await test.moveClock(6 * 60_000)
-  await findsAll(await seePatient('Pia', 'tablet', invite))
-  // Her mail may also be open in the browser of somebody else.
-  expect(await readsIn(await seePatient('Peter', 'laptop of Peter', invite))).toEqual([])
-})
-
 it('keeps a patient whose phone has slept out of the next visit, even where nobody else has to wait', async () => {
   const { doctor, seePatient, inviteOfSitting } = await openConsultingHours()
   const pia = await seePatient('Pia')
@@ -918,3 +893,46 @@ it.each([false, true])(
     expect(await drawnFor(peter)).toEqual([])
   },
 )
+
+it('goes on with a patient who opens their mail on the phone when the battery of the laptop is empty', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const { invite } = await planAppointment('Check-up', undefined, 'pia@example.com')
+  const pia = await seePatient('Pia', 'laptop', invite)
+  await write(pia, 'My rash is back')
+  const element = { id: 'findings', type: 'text', data: { text: 'An allergy' } }
+  await doctor.ask('meeting-state:element-add', { element, stageScope: '' })
+  const findsAll = async (page: TestPage) => {
+    expect((await page.ask('meeting-state:stage-sync')).elements).toMatchObject([{ id: 'findings' }])
+    expect(await readsIn(page)).toEqual(['My rash is back'])
+  }
+  const phone = await seePatient('pia', 'phone', invite)
+  pia.cut()
+  await doctor.next('meeting-state:participant-connection')
+  await test.moveClock(3 * 60_000)
+  await doctor.next('meeting-state:participant-left')
+  await findsAll(phone)
+  phone.cut()
+  await doctor.next('meeting-state:participant-connection')
+  await test.moveClock(6 * 60_000)
+  await findsAll(await seePatient('Pia', 'tablet', invite))
+  // Her mail may also be open in the browser of somebody else.
+  expect(await readsIn(await seePatient('Peter', 'laptop of Peter', invite))).toEqual([])
+})
+
+it('goes on with a patient whose interpreter has come first and is gone', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const { invite } = await planAppointment('Check-up')
+  const ivo = await seePatient('Ivo', undefined, invite)
+  const pia = await seePatient('Pia', undefined, invite)
+  const element = { id: 'findings', type: 'text', data: { text: 'An allergy' } }
+  await doctor.ask('meeting-state:element-add', { element, stageScope: '' })
+  await test.moveClock(10 * 60_000)
+  ivo.tell('meeting-state:leave', { leftOnPurpose: true })
+  await doctor.next('meeting-state:participant-left')
+  expect((await pia.ask('meeting-state:stage-sync')).elements).toMatchObject([{ id: 'findings' }])
+  // The next patient has another appointment.
+  const { invite: next } = await planAppointment('Next')
+  expect(
+    (await (await seePatient('Peter', undefined, next)).ask('meeting-state:stage-sync')).elements,
+  ).toEqual([])
+})
