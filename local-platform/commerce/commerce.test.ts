@@ -181,6 +181,17 @@ describe('buying', () => {
     for (const said of [paymentPage, receipt?.html]) expect(said).toContain(notice)
     expect(receipt?.html).toContain('VAT')
     expect(receipt?.html).toContain('Shipping (Pick up at the studio)')
+
+    const quote = { ...shop.cart, discountCode: '' }
+    expect((await shop.asBuyer('quote', quote)).body.data.notice).toBe(notice)
+    const withoutCards = await openShop({
+      products: [{ id: 'line', name: 'Club', price: 20, isRecurring: true }],
+      paymentMethods: [{ type: 'manual', enabled: true }],
+    })
+    const { data } = (
+      await withoutCards.asBuyer('quote', { ...quote, elementId: withoutCards.cart.elementId })
+    ).body
+    expect(data.notice, 'it speaks of a card').toBeUndefined()
   })
 
   it('shows a checkout on stage as a colleague has changed it meanwhile: orders are checked by that', async () => {

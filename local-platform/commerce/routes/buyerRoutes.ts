@@ -79,7 +79,9 @@ export function buyerRoutes(api: FastifyInstance, platform: Platform) {
     // Someone may have corrected a payment link since the checkout went on stage.
     const paymentMethods = isOffered(platform, sent) ? checkout.paymentMethods : undefined
     const isByCard = takesCards(platform, ownerId)
-    const notice = isByCard && hasRecurringItems(lines) ? CHARGED_ONCE : undefined
+    const offersCards =
+      isByCard && checkout.paymentMethods.some(({ type, enabled }) => enabled && type === 'stripe')
+    const notice = offersCards && hasRecurringItems(lines) ? CHARGED_ONCE : undefined
     const quote: CheckoutQuote = { ...quoteOf(lines, priced), paymentMethods, takesCards: isByCard, notice }
     return { success: true, data: quote }
   })
