@@ -132,7 +132,7 @@ it('says in a sentence why it cannot start, and leaves everything as it was', as
   )
 })
 
-it('does not start with records whose secret was left behind, as all links in mails would end', async () => {
+it('does not start with records whose secret was left behind, as the links of registrants and signers would end', async () => {
   platform = await startTestPlatform()
   const file = join(platform.dataFolder, 'seal-secret')
   const secret = await readFile(file, 'utf8')

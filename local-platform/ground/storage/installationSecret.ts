@@ -25,6 +25,6 @@ export function needInstallationSecret(dataFolder: string, name: string) {
   const file = join(dataFolder, name)
   if (SECRET.test(readSecret(file))) return
   throw new StartProblem(
-    `${file} is missing or damaged. Copy it from where the records in this folder came from: without it, no link that was mailed works, and no authenticator app. To go on without it, write 64 random digits into that file.`,
+    `${file} is missing or damaged. Copy it from where the records in this folder came from: without it, no link of a registrant or signer works, and no authenticator app. To go on without it, write 64 random digits into that file.`,
   )
 }

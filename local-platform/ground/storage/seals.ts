@@ -10,7 +10,7 @@ import { text } from '@/lib/language/text'
 import { Refusal } from '../refusal'
 import { openInstallationSecret } from './installationSecret'
 
-/** The file with its secret. Sent links and stored secrets of other services end with it. */
+/** The file with its secret. Without it, personal links end and stored secrets can't be read. */
 export const SEAL_SECRET = 'seal-secret'
 
 /** Seals data that pages keep and send back. They can read it, but can't create or change it. */
