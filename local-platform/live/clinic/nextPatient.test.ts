@@ -616,6 +616,39 @@ it('takes all that was for one patient off the stage before the next, but leaves
   expect(await stageOf(doctor)).toEqual(['Pia false', 'prepared false', 'Peter true'])
 })
 
+it('shows the next patient no poll that was written during the visit before, until the doctor shows it again', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const token = await test.platform.signIn('klara@example.com')
+  const write = async (type: string, data: object) => {
+    const body = { type, name: type, data }
+    return {
+      ...body,
+      id: (await test.platform.call('POST', '/api/entities/element', { token, body })).body.id,
+    }
+  }
+  const show = (element: object) => doctor.ask('meeting-state:element-add', { element })
+  const seenBy = async (page: TestPage): Promise<string[]> =>
+    (await page.snapshot()).body.snapshot.activeElements.map(({ type }: Any) => type).toSorted()
+  const leave = async (page: TestPage) => {
+    page.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+  }
+  await show(await write('spin_wheel', { segments: [{ id: 'a', label: 'Apple' }] }))
+  await test.moveClock(60_000)
+  const pia = await seePatient('Pia')
+  const poll = await write('poll', { question: 'Is my rash contagious?', options: ['Yes', 'No'] })
+  await show(poll)
+  expect(await seenBy(pia)).toEqual(['poll', 'spin_wheel'])
+  await test.moveClock(120_000)
+  await leave(pia)
+  await test.moveClock(180_000)
+  const peter = await seePatient('Peter')
+  expect(await seenBy(peter)).toEqual(['spin_wheel'])
+  await show(poll)
+  await leave(peter)
+  expect(await seenBy(await seePatient('Paul'))).toEqual(['poll', 'spin_wheel'])
+})
+
 it('shows nothing that is on stage for one patient to another, who is let in while they say goodbye', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const [first, second] = [await planAppointment('First'), await planAppointment('Second')]

@@ -3,6 +3,7 @@ import { STREAM_OVERLAYS_ELEMENT_TYPE } from '@protocol/elementViews'
 import { listOf, numberOf, recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { pauseRuns } from '../../commerce/auctions/auctionRuns'
+import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { areOfTwoAppointments, isOfVisit } from '../clinic/currentVisit'
 import { currentHandoffOf, listPatients } from '../clinic/handoffs'
 import type { LivePlatform } from '../live'
@@ -30,22 +31,45 @@ function isPresent({ currentVisit, talks, attendance, personKeys }: RoomState, i
   return !isOfOther && !hasLeftBefore && names.some((name) => isOfVisit(present, personKeys[id] ?? [], name))
 }
 
-/** When each of the earlier patients has left. Somebody who is still there counts as Infinity. */
-function listDepartures({ platform }: LivePlatform, room: LiveRoom, state: RoomState): number[] {
+interface Stay {
+  cameAt: number
+  /** Somebody who is still there counts as Infinity. */
+  leftAt: number
+}
+
+/** When each of the earlier patients has come and left. */
+function listFormerStays({ platform }: LivePlatform, room: LiveRoom, state: RoomState): Stay[] {
   const specialistId = currentHandoffOf(platform, room)?.claim?.participantId
   const former = Object.entries(state.attendance).filter(
     ([id, { isHostOf }]) => !isHostOf && id !== specialistId && !isPresent(state, id),
   )
-  return former.map(([, { stays }]) => stays.at(-1)?.to?.at ?? Infinity)
+  return former.map(([, { stays }]) => ({
+    cameAt: stays[0]?.from.at ?? Infinity,
+    leftAt: stays.at(-1)?.to?.at ?? Infinity,
+  }))
+}
+
+/**
+ * Whether an element on stage was written while an earlier patient was there: it may hold their own
+ * question. What the doctor has shown again since is for the next one.
+ */
+function isWrittenFor(
+  { platform }: LivePlatform,
+  { id, _shownAt = 0 }: StageElement,
+  former: readonly Stay[],
+): boolean {
+  const record = platform.records.of(ELEMENTS).get(id)
+  const writtenAt = record ? Date.parse(record.updatedAt) : NaN
+  return former.some(({ cameAt, leftAt }) => cameAt <= writtenAt && writtenAt <= leftAt && _shownAt <= leftAt)
 }
 
 /**
  * Whether all who are there now have met one who has left, as a family does. One of them may be
  * signing the contract on stage.
  */
-const haveMetFormer = ({ platform }: LivePlatform, room: LiveRoom, departures: readonly number[]): boolean =>
+const haveMetFormer = ({ platform }: LivePlatform, room: LiveRoom, former: readonly Stay[]): boolean =>
   listPatients(platform, room).every(({ cameAt = 0 }) =>
-    departures.some((leftAt) => cameAt < leftAt && leftAt < Infinity),
+    former.some(({ leftAt }) => cameAt < leftAt && leftAt < Infinity),
   )
 
 const overlaysIn = (element?: StageElement) => listOf(element?.data.overlays).map(recordOf)
@@ -89,11 +113,12 @@ function clearFormerScene(room: LiveRoom, state: RoomState, seenUntil: number) {
  * doctor has put there since is for the next one.
  */
 export function clearFormerElements(live: LivePlatform, room: LiveRoom, state: RoomState) {
-  const departures = listDepartures(live, room, state)
-  const seenUntil = Math.max(0, ...departures)
-  const staying = haveMetFormer(live, room, departures)
-    ? [...FOR_EVERY_PATIENT, 'contract']
-    : FOR_EVERY_PATIENT
+  const former = listFormerStays(live, room, state)
+  const seenUntil = Math.max(0, ...former.map(({ leftAt }) => leftAt))
+  const isForFamily = haveMetFormer(live, room, former)
+  const mayStay = (element: StageElement) =>
+    (FOR_EVERY_PATIENT.includes(element.type) && !isWrittenFor(live, element, former)) ||
+    (element.type === 'contract' && isForFamily)
   clearFormerScene(room, state, seenUntil)
   for (const [scope, stage] of Object.entries(state.stages)) {
     const on = { scope, stage }
@@ -101,7 +126,7 @@ export function clearFormerElements(live: LivePlatform, room: LiveRoom, state: R
       const { id, type, _shownAt = 0 } = element
       if (type === STREAM_OVERLAYS_ELEMENT_TYPE)
         showOnStage(room, on, withoutFormerOverlays(element, seenUntil))
-      else if (!staying.includes(type) && _shownAt < seenUntil) {
+      else if (!mayStay(element) && _shownAt < seenUntil) {
         takeOffStage(room, on, (one) => one.id === id, { elementId: id })
         pauseRuns({ live, room, state }, [element])
       }
