@@ -60,12 +60,15 @@ it('keeps a question that was only sent to the host from the next person at that
         <AudienceQaPanel folderId="demo" userName={userName} askerId={askerId} />
       </WithQueries>,
     )
+  const ask = async (question: string) => {
+    fireEvent.click(screen.getByText('Ask Question'))
+    fireEvent.change(screen.getByLabelText(/Your Question/i), { target: { value: question } })
+    fireEvent.click(screen.getByRole('button', { name: 'Submit Question' }))
+    await screen.findByText(question)
+  }
   const asked = 'What will my divorce cost?'
   sitDown('Ann')
-  fireEvent.click(screen.getByText('Ask Question'))
-  fireEvent.change(screen.getByLabelText(/Your Question/i), { target: { value: asked } })
-  fireEvent.click(screen.getByRole('button', { name: 'Submit Question' }))
-  await screen.findByText(asked)
+  await ask(asked)
   cleanup()
   sitDown('Bob')
   await screen.findByText('No questions shared yet. Ask yours!')
@@ -78,6 +81,8 @@ it('keeps a question that was only sent to the host from the next person at that
   sitDown('Ann', 'guest-2')
   await screen.findByText('No questions shared yet. Ask yours!')
   expect(screen.queryByText(asked)).toBeNull()
+  await ask('Is it contagious?')
+  expect(localStorage.getItem('halvo-own-questions'), 'what stays on the tablet').not.toContain('contagious')
 })
 
 it.each([

@@ -95,14 +95,7 @@ function QuestionList({
 }
 
 function useAsking(
-  {
-    folderId,
-    userName = '',
-    userEmail = '',
-    askerId = userName,
-    viewerAdmissionToken,
-    typed,
-  }: AudienceQaPanelProps,
+  { folderId, userName = '', userEmail = '', askerId, viewerAdmissionToken, typed }: AudienceQaPanelProps,
   onAsked: () => void,
 ) {
   const queries = useQueryClient()
@@ -111,7 +104,8 @@ function useAsking(
   const draft = { name: userName, email: userEmail, question: '', isAnonymous: false, ...useLive(store) }
   const onChange = (changes: Partial<QuestionDraft>) => store.update((before) => ({ ...before, ...changes }))
   const submit = useAction(async () => {
-    if (!(await submitAudienceQuestion(folderId, draft, { askerId, viewerAdmissionToken }))) return
+    const asker = { askerId: askerId ?? userName, isOfTab: askerId !== undefined, viewerAdmissionToken }
+    if (!(await submitAudienceQuestion(folderId, draft, asker))) return
     void queries.invalidateQueries({ queryKey: questionsKeyOf(folderId) })
     onChange({ question: '' })
     onAsked()

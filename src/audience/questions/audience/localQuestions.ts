@@ -1,6 +1,6 @@
 import { isRecord, listOf } from '@protocol/fields'
 import { timeValueOf, type QaQuestion } from '@protocol/room/questions'
-import { readStoredRecord, writeStorageItem } from '@/lib/platform/storage'
+import { readStoredRecord, type StorageName, writeStorageItem } from '@/lib/platform/storage'
 
 const STORAGE_KEY = 'halvo-own-questions'
 const CHANGED_EVENT = 'halvo:own-questions-changed'
@@ -13,6 +13,8 @@ export interface LocalQaQuestion extends Pick<
 > {
   /** Who asked: by their name on the page, or by an id where people of one name may share a browser. */
   askedAs: string
+  /** The next person may use this browser: the question goes with its tab. */
+  isOfTab?: boolean
   /** It was asked while no session ran. */
   awaiting?: boolean
   sessionStartedAt?: number
@@ -28,20 +30,28 @@ const isCopy = (entry: unknown): entry is LocalQaQuestion =>
 /** The last questions that this browser asked in a room, oldest first. */
 export function readLocalQuestions(folderId: string): LocalQaQuestion[] {
   if (!folderId) return []
-  const copies = [
-    ...listOf(readStoredRecord('localStorage', STORAGE_KEY)[folderId]),
-    ...(inMemory.get(folderId) ?? []),
-  ].filter(isCopy)
+  const stored = (['localStorage', 'sessionStorage'] as const).flatMap((storage) =>
+    listOf(readStoredRecord(storage, STORAGE_KEY)[folderId]),
+  )
+  const copies = [...stored, ...(inMemory.get(folderId) ?? [])].filter(isCopy)
   return [...new Map(copies.map((copy) => [copy.id, copy])).values()].slice(-MAX_KEPT)
 }
 
 function write(folderId: string, copies: LocalQaQuestion[]): void {
   const kept = copies.slice(-MAX_KEPT)
   inMemory.set(folderId, kept)
-  writeStorageItem(
+  const store = (storage: StorageName, own: LocalQaQuestion[]) => {
+    const stored = readStoredRecord(storage, STORAGE_KEY)
+    if (own.length > 0 || stored[folderId])
+      writeStorageItem(storage, STORAGE_KEY, JSON.stringify({ ...stored, [folderId]: own }))
+  }
+  store(
     'localStorage',
-    STORAGE_KEY,
-    JSON.stringify({ ...readStoredRecord('localStorage', STORAGE_KEY), [folderId]: kept }),
+    kept.filter(({ isOfTab }) => !isOfTab),
+  )
+  store(
+    'sessionStorage',
+    kept.filter(({ isOfTab }) => isOfTab),
   )
   window.dispatchEvent(new Event(CHANGED_EVENT))
 }

@@ -2,7 +2,7 @@ import { translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
 import { audienceQuestionsClient } from '../questionsClient'
-import { keepLocalQuestion } from './localQuestions'
+import { keepLocalQuestion, type LocalQaQuestion } from './localQuestions'
 
 /** The fields of the form as they were typed. */
 export interface QuestionDraft {
@@ -25,7 +25,11 @@ function sayNotAnonymous(): void {
 export async function submitAudienceQuestion(
   folderId: string,
   draft: QuestionDraft,
-  { askerId, viewerAdmissionToken }: { askerId: string; viewerAdmissionToken?: string },
+  {
+    askerId,
+    isOfTab,
+    viewerAdmissionToken,
+  }: Pick<LocalQaQuestion, 'isOfTab'> & { askerId: string; viewerAdmissionToken?: string },
 ): Promise<boolean> {
   const asked = { question: draft.question.trim(), asker_name: draft.name.trim() }
   if (!asked.question || !asked.asker_name) {
@@ -50,6 +54,7 @@ export async function submitAudienceQuestion(
         ...asked,
         id,
         askedAs: askerId,
+        isOfTab,
         createdAt,
         anonymous: anonymous === true,
         ...(awaiting_session && { awaiting: true }),
