@@ -635,6 +635,47 @@ it('lets no specialist stream a patient’s visit', async () => {
   expect((await start(`/webinar-broadcast/${sam.room}/start`)).status).toBe(403)
 })
 
+it('lets only the doctor stream a quick meeting, not a receptionist nor a guest who helps to run it', async () => {
+  const { call, records, signIn } = test.platform
+  const members = records.of(TEAM_MEMBERS)
+  const desk = { role: 'admin', allRooms: true, telehealthRole: undefined } as const
+  members.update(members.find({ email: 'silvia@example.com' })!.id, desk)
+  const token = await signIn('klara@example.com')
+  const quick = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = (await call('POST', '/api/entities/event-folder', { token, body: quick })).body
+  const klara = await test.page('Klara', { room: id, token }).enter()
+  await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const silvia = await test.page('Silvia', { room: id, token: await signIn('silvia@example.com') }).enter()
+  const gus = await test.page('Gus', { room: id }).enter()
+  await klara.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  const platforms = [{ name: 'custom', rtmpUrl: 'rtmp://example.com/live', streamKey: 'key' }]
+  const start = async ({ grant, settings }: TestPage) => {
+    const body = { channelName: id, admissionGrant: grant, platforms }
+    return (await call('POST', '/api/agora/streaming/start', { token: settings.token, body })).status
+  }
+  expect([await start(silvia), await start(gus), await start(klara)]).toEqual([403, 403, 200])
+})
+
+it('ends what a colleague may read in a doctor’s quick meeting with their role, and their place once they are let go', async () => {
+  const { call, records, signIn } = test.platform
+  const members = records.of(TEAM_MEMBERS)
+  const { id: memberId } = members.find({ email: 'silvia@example.com' })!
+  members.update(memberId, { role: 'admin', allRooms: true, telehealthRole: 'clinician' })
+  const member = `/api/team/members/${memberId}`
+  const token = await signIn('klara@example.com')
+  const quick = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = (await call('POST', '/api/entities/event-folder', { token, body: quick })).body
+  const klara = await test.page('Klara', { room: id, token }).enter()
+  await klara.ask('meeting-state:chat-message', { message: { id: 'm', message: 'For Pia' }, delivery: {} })
+  const silvia = await test.page('Silvia', { room: id, token: await signIn('silvia@example.com') }).enter()
+  const countRead = async () => (await silvia.snapshot()).body.snapshot.chatMessages.length
+  expect(await countRead()).toBe(1)
+  await call('PUT', `${member}/telehealth-role`, { token, body: { telehealthRole: 'none' } })
+  expect(await countRead()).toBe(0)
+  await call('DELETE', member, { token })
+  expect(await silvia.next('meeting-state:force-disconnect')).toMatchObject({ reason: 'removed_by_host' })
+})
+
 it('removes the specialist from call and media when the doctor withdraws the request, whatever they do', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))

@@ -7,7 +7,10 @@ import { idsOf, applyNewRole } from './roleHandlers'
 import { hostLimitsOf, presentStandingOf } from './standingOfAccount'
 import { tellSendingPermission } from './tellSendingPermission'
 
-/** Gives an account the controls of the running rooms that it helps to run from now on, whatever it was there before. */
+/**
+ * Gives an account the controls of the running rooms that it helps to run from now on, whatever it was there before. A
+ * clinic's colleague may see patients from now on, or no more.
+ */
 export function grantNewStanding(live: LivePlatform, ownerId: string, userId: string) {
   for (const room of live.rooms.all()) {
     const { state } = room
@@ -17,8 +20,10 @@ export function grantNewStanding(live: LivePlatform, ownerId: string, userId: st
     const limits = hostLimitsOf(live, record, live.platform.callers.describeUser(user))
     for (const participant of room.participants.values()) {
       const { participantId, accountUserId } = participant.person
-      if (accountUserId !== userId || participant.standing) continue
-      Object.assign(participant, { standing, ...limits })
+      if (accountUserId !== userId) continue
+      Object.assign(participant, limits)
+      if (participant.standing) continue
+      participant.standing = standing
       if (participantId === state.hostId) continue
       const couldSend = maySend(state, participantId)
       if (!state.cohostIds.includes(participantId)) state.cohostIds.push(participantId)

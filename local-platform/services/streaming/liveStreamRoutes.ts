@@ -5,11 +5,13 @@ import { text } from '@/lib/language/text'
 import { bodyOf } from '../../ground/http/fields'
 import { noteShared } from '../../ground/http/limitUnfinished'
 import { forbidden, notFound, Refusal } from '../../ground/refusal'
+import { isClosedToAudience } from '../../live/clinic/isForPatients'
 import { liveOf } from '../../live/live'
 import type { RoomState } from '../../live/rooms/roomState'
 import { isWebinarOver } from '../../live/session/kinds'
 import { holdStarted } from '../../live/session/nextEvent'
 import type { Platform } from '../../platform'
+import { isKeptOutside } from '../../workspace/rooms/pastMeetings'
 import { needBrowser } from '../recorder/capture/captures'
 import { needRoomManager } from '../recorder/needRoomManager'
 import { broadcastsOf, isThere } from './broadcasts'
@@ -37,9 +39,20 @@ function layoutTaker() {
   }
 }
 
-/** Only the clinic's own people may stream a patient's visit, not a specialist from outside. */
-function needStreamer(found: ReturnType<typeof needRoomManager>) {
-  if (found.record.kind === 'visit' && !found.standing) throw forbidden('Only a host can do this.')
+/**
+ * Where a doctor may be with a patient, only the clinic's doctors may stream: no specialist from
+ * outside, and no colleague who may not see patients.
+ */
+function needStreamer(
+  platform: Platform,
+  request: FastifyRequest,
+  found: ReturnType<typeof needRoomManager>,
+) {
+  const { room, record, standing } = found
+  const caller = platform.callers.find(request)
+  const seesPatients = caller !== null && standing !== null && !isKeptOutside(platform, caller, room)
+  if ((record.kind === 'visit' || isClosedToAudience(platform, room)) && !seesPatients)
+    throw forbidden('Only a host can do this.')
   return found
 }
 
@@ -71,7 +84,7 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
     needRoomManager(platform, request, bodyOf(request).text('channelName'))
 
   api.post('/agora/streaming/start', (request) => {
-    const found = needStreamer(find(request))
+    const found = needStreamer(platform, request, find(request))
     const { state, person: starter } = needPresence(platform, found)
     const { room, askedBy: startedBy } = found
     const caller = platform.callers.find(request)
@@ -98,7 +111,7 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
     needRoomManager(platform, request, request.params.room, REFUSAL_CODES)
 
   api.post('/webinar-broadcast/:room/start', (request: RoomRequest) => {
-    const found = needStreamer(find(request))
+    const found = needStreamer(platform, request, find(request))
     const { state, person } = needPresence(platform, found)
     const { room, askedBy } = found
     needNoEndedWebinar(state)
