@@ -22,6 +22,11 @@ test('somebody who sees nothing hears what happens in a meeting, and keeps their
   await Promise.all([gus.enters(), hears('Gus has joined')])
   await Promise.all([gus.presses('Raise Hand'), hears('Gus has raised a hand')])
 
+  await gus.presses('Q&A')
+  await gus.presses('Ask Question')
+  await gus.fills('Your question', 'When do we eat?')
+  await Promise.all([gus.presses('Submit Question'), hears('New question: When do we eat?')])
+
   await page.getByRole('button', { name: 'Elements', exact: true }).focus()
   await page.keyboard.press('Enter')
   await expect(page.getByRole('complementary', { name: 'Elements' })).toBeFocused()

@@ -1,4 +1,5 @@
 import { Check, CircleDashed, Play } from 'lucide-react'
+import { useId } from 'react'
 import { CopyButton } from '@/components/clipboard/CopyButton'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
@@ -166,11 +167,12 @@ export function UpcomingSessionRow(props: SessionProps) {
   const t = useRoomTranslation()
   const { type, links, title, start, note, action, opens } = describeSession(props)
   const isRunning = isLive(props.session)
+  const titleId = useId()
   return (
     <li className="flex flex-wrap items-center gap-3 px-4 py-3">
       <SessionTypeTile type={type} />
       <div className="min-w-0 flex-1 basis-40">
-        <p title={title} className="line-clamp-3 font-medium wrap-anywhere">
+        <p id={titleId} title={title} className="line-clamp-3 font-medium wrap-anywhere">
           {title}
         </p>
         <p className="text-xs text-muted-foreground">{t(themeOfSessionType(type).label)}</p>
@@ -190,7 +192,7 @@ export function UpcomingSessionRow(props: SessionProps) {
         {isRunning ? t('live') : t('scheduled')}
       </Badge>
       {links.canOpen && !isRunning && (
-        <Button variant="outline" size="sm" {...opens}>
+        <Button variant="outline" size="sm" aria-describedby={titleId} {...opens}>
           {links.canStart ? t('Start') : t(action)}
         </Button>
       )}

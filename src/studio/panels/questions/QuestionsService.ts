@@ -2,7 +2,9 @@ import { useEffect, useRef } from 'react'
 import type { QaQuestion } from '@protocol/room/questions'
 import { liveQuestionElementOf } from '@/audience/questions/stage/QuestionStage'
 import { useWebinarQuestionsQuery } from '@/audience/questions/useWebinarQuestionsQuery'
+import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { readOut } from '@/lib/platform/readOut'
 import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
 import { unreadQuestionsOf } from './questionsOf'
@@ -36,11 +38,23 @@ function useStageWithoutDeleted(studio: Studio, questions: readonly QaQuestion[]
   }, [studio, questions])
 }
 
+/** Lets screen readers read what is asked; others see the count grow. */
+function useReadOutQuestions(questions: readonly QaQuestion[] | undefined) {
+  const t = useTranslation()
+  const known = useRef<readonly QaQuestion[]>(undefined)
+  useEffect(() => {
+    for (const { id, question } of questions ?? [])
+      if (known.current?.every((one) => one.id !== id)) readOut(`${t('New question')}: ${question}`)
+    known.current = questions
+  }, [questions, t])
+}
+
 /** Follows the questions for those who run the room, also while their tab is closed. */
 export default function QuestionsService(): null {
   const studio = useStudio()
   const { data } = useWebinarQuestionsQuery(studio.entry.get().room.key)
   useUnreadCount(studio, data)
   useStageWithoutDeleted(studio, data)
+  useReadOutQuestions(data)
   return null
 }
