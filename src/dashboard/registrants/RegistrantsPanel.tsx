@@ -88,7 +88,7 @@ export function RegistrantsPanel({ webinarId, readOnly = false }: { webinarId: s
           {!panel.readOnly && !isOver && <AddButtons panel={panel} />}
         </EmptyState>
       )}
-      <PanelDialogs actions={actions} />
+      <PanelDialogs actions={actions} isOver={isOver} />
     </div>
   )
 }

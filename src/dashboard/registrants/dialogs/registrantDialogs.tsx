@@ -78,15 +78,19 @@ function SmallForm<Values>({
 export type NewRegistrant = Record<'firstName' | 'lastName' | 'email' | 'phone', string>
 
 /** Puts somebody on the list by hand. */
-export function AddRegistrantDialog(props: DialogProps<NewRegistrant>) {
+export function AddRegistrantDialog({ isOver, ...props }: DialogProps<NewRegistrant> & { isOver: boolean }) {
   const t = useTranslation()
   const [values, field, close] = useTexts(
     { firstName: '', lastName: '', email: '', phone: '' },
     props.onClose,
   )
-  const description = t(
-    'While seats are free, they take one right away, without approval. With confirmation emails on, they are emailed their join link.',
-  )
+  const description = isOver
+    ? t(
+        'This event is over. If it has a replay, they can watch it, and with confirmation emails on, they are emailed its link.',
+      )
+    : t(
+        'While seats are free, they take one right away, without approval. With confirmation emails on, they are emailed their join link.',
+      )
   return (
     <TitledDialog title={t('Add registrant')} description={description} onClose={close}>
       <SmallForm

@@ -9,7 +9,7 @@ import { emailKeyOf } from '../model/registrant'
 import type { PanelActions } from './panelActions'
 
 /** The one dialog that is open above the panel. */
-export function PanelDialogs({ actions }: { actions: PanelActions }) {
+export function PanelDialogs({ actions, isOver }: { actions: PanelActions; isOver: boolean }) {
   const { runner, view } = actions
   const dialog = useLive(view, (state) => state.dialog)
   const { isBusy, report } = useLive(runner.state)
@@ -17,7 +17,7 @@ export function PanelDialogs({ actions }: { actions: PanelActions }) {
   const refetch = () => void runner.refetch()
   if (!dialog) return null
   if (dialog.kind === 'add')
-    return <AddRegistrantDialog {...form} onSubmit={(person) => void actions.add(person)} />
+    return <AddRegistrantDialog {...form} isOver={isOver} onSubmit={(person) => void actions.add(person)} />
   if (dialog.kind === 'message') {
     const { emails } = dialog
     return (
