@@ -49,7 +49,7 @@ const GOODBYE_MS = 3 * 60_000
  * Whether two people were with the doctor together, such as a patient and their interpreter: for longer
  * than a goodbye, and by the link of one appointment.
  */
-function haveComeTogether(state: RoomState, one: string, other: string): boolean {
+export function haveComeTogether(state: RoomState, one: string, other: string): boolean {
   const [appointmentId, ofOther] = [one, other].map((id) => state.attendance[id]?.appointmentId)
   const isOfOne = appointmentId !== undefined && appointmentId === ofOther
   return isOfOne && timeTogether(staysOf(state, one), staysOf(state, other)) > GOODBYE_MS

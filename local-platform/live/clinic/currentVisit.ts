@@ -174,7 +174,14 @@ export function noteVisitor(
     participant,
     appointmentId,
     mayBe,
-  }: { participant: Participant; appointmentId?: string; mayBe: (id: string) => boolean },
+    cameAlong,
+  }: {
+    participant: Participant
+    appointmentId?: string
+    mayBe: (id: string) => boolean
+    /** Whether somebody of the visit is known to belong to them. */
+    cameAlong: (id: string) => boolean
+  },
 ): Participant[] {
   const patients = listPatients(platform, room)
   if (!patients.includes(participant)) return []
@@ -194,7 +201,7 @@ export function noteVisitor(
   const isCalledIn = knockOf(room, participantId) !== undefined
   // Somebody who is let in again after the others have left may be the next patient, let in too
   // early at first.
-  const areOthersStaying = known.every((id) => isTheirs(id) || isStaying(id))
+  const areOthersStaying = known.every((id) => isTheirs(id) || isStaying(id) || cameAlong(id))
   const isBack = wasHere && (!isCalledIn || areOthersStaying)
   const isForAnother = areOfTwoAppointments(appointmentId, before?.appointmentId)
   const joinsOthers = staying.length > 0 && known.every(isStaying) && !isForAnother

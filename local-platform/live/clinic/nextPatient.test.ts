@@ -963,6 +963,12 @@ it('goes on with a patient whose interpreter has come first and is gone', async 
   ivo.tell('meeting-state:leave', { leftOnPurpose: true })
   await doctor.next('meeting-state:participant-left')
   expect((await pia.ask('meeting-state:stage-sync')).elements).toMatchObject([{ id: 'findings' }])
+  // The doctor has forgotten something, and calls her in once more.
+  pia.tell('meeting-state:leave', { leftOnPurpose: true })
+  await doctor.next('meeting-state:participant-left')
+  await test.moveClock(20 * 60_000)
+  const again = await seePatient('Pia', undefined, invite)
+  expect((await again.ask('meeting-state:stage-sync')).elements).toMatchObject([{ id: 'findings' }])
   // The next patient has another appointment.
   const { invite: next } = await planAppointment('Next')
   expect(

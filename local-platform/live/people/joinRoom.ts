@@ -4,7 +4,7 @@ import { sessionsIn } from '../../events/eventRecords'
 import { isForOne, titleOf } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
 import { returnToBreakout } from '../breakouts/breakoutAssignments'
-import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
+import { beginNextVisit, callAfterRoom, haveComeTogether } from '../clinic/beginNextVisit'
 import { earlierSelves, keysOfSameInvitee, noteVisitor } from '../clinic/currentVisit'
 import { patientOf } from '../clinic/handoffs'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
@@ -102,7 +102,9 @@ export function joinRoom(
   if (!before) muteOnEntry(state, participant)
   if (isVisit) {
     const visitBefore = state.currentVisit?.since
-    for (const former of noteVisitor(live.platform, room, state, { participant, appointmentId, mayBe }))
+    const cameAlong = (id: string) => haveComeTogether(state, id, participantId)
+    const visitor = { participant, appointmentId, mayBe, cameAlong }
+    for (const former of noteVisitor(live.platform, room, state, visitor))
       leaveRoom(live, room, former, 'connection_lost')
     const visitNow = state.currentVisit?.since
     if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room, participant)
