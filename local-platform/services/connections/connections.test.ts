@@ -179,6 +179,17 @@ describe('webhooks', () => {
     await becomes({ enabled: false, disabled_reason: null })
   })
 
+  it('counts a webhook as failing whose secret can no longer be read, until it gets a new one', async () => {
+    const { id } = (await ask('POST', '/webhooks', { url: receiver.url, events: ['room.ended'] })).data
+    test.platform.records.of(WEBHOOKS).update(id, { hiddenSecret: 'A'.repeat(80) })
+    const failures = async () => (await ask('GET', '/webhooks')).data[0].consecutive_failures
+    await call('POST', `/webhooks/${id}/test`)
+    await vi.waitFor(async () => expect(await failures()).toBe(1))
+    await call('POST', `/webhooks/${id}/rotate-secret`)
+    await call('POST', `/webhooks/${id}/test`)
+    await vi.waitFor(async () => expect(await failures()).toBe(0))
+  })
+
   it('sends a slow receiver only a few of many events at the same time, and nothing once it is deleted', async () => {
     const { id } = (await ask('POST', '/webhooks', { url: receiver.url, events: ['registration.created'] }))
       .data

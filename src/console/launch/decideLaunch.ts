@@ -59,7 +59,10 @@ function enterAnyMeeting({ liveSessions, rooms }: LaunchFacts): LaunchStep | nul
   return { do: 'open', path: buildStudioUrl(liveRoom ?? { type: 'meeting' }) }
 }
 
-/** The room of somebody who has only some. In a room for shows, their guests could only watch. */
+/**
+ * Where a colleague who has only some of the rooms starts a meeting. In a room for webinars or events,
+ * guests could only watch.
+ */
 function ownMeetingRoomOf({ access, rooms }: LaunchFacts): string | undefined {
   const { roomId = '', roomIds = [] } = access.currentMember ?? {}
   const roomOf = (id: string) => rooms.find((room) => getRoomIdCandidates(room).includes(id))

@@ -21,7 +21,9 @@ export function useWithHeld(elements: readonly ShownElement[]): readonly ShownEl
   const isCovered = (shown: ShownElement) => {
     const ofKind = elements.filter(({ element }) => element.type === shown.element.type)
     const wasCovered = ofKind.some((other) => isIn(before.slice(before.indexOf(shown)), other))
-    return wasCovered || (holdOf(shown)?.isSent === true && ofKind.some((other) => !isIn(before, other)))
+    const isNextThere = ofKind.some((other) => !isIn(before, other))
+    const wasSent = holdOf(shown)?.isSent === true
+    return wasCovered || (wasSent && isNextThere)
   }
   const shown = [...held.filter(isCovered), ...elements, ...held.filter((one) => !isCovered(one))]
   if (!isSame(before, shown)) setBefore(shown)

@@ -92,10 +92,10 @@ function nameVisit(
   platform: Platform,
   room: LiveRoom,
   { roomName }: StoredRecording,
-  ids: readonly (string | undefined)[],
+  people: readonly { uid?: string }[],
 ): Pick<Recording, 'name' | 'eventId'> {
   const { attendance = {}, sessionName = roomName } = room.state ?? {}
-  const patients = ids.map((id) => attendance[id ?? '']).filter((one) => one && !one.isHostOf)
+  const patients = people.map(({ uid = '' }) => attendance[uid]).filter((one) => one && !one.isHostOf)
   const session = sessionsIn(platform).get(patients.find((one) => one?.appointmentId)?.appointmentId ?? '')
   const isNamedByDoctor = sessionName !== roomName
   return {
@@ -277,7 +277,7 @@ export function stopRecording(
     // Only now the guest is known for certain. The one for whom the host opened the room may not have
     // come.
     ...(room.state && isOfOtherGuest && { name: room.state.sessionName }),
-    ...(room.state && isVisit && nameVisit(platform, room, recording, [...isNamed])),
+    ...(room.state && isVisit && nameVisit(platform, room, recording, named)),
     ...end,
     ...guests,
     ...(isBeforeEvent && { isBackstage: true }),

@@ -97,7 +97,7 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
         {invitesToHost && <HostYourOwn isHidden={isLoadingAuth || branding.at === 'loading'} />}
       </main>
       <ExitFooter branding={branding} />
-      {mayFinishOrder && <UnfinishedOrder />}
+      <UnfinishedOrder isOffered={mayFinishOrder} />
     </div>
   )
 }

@@ -8,7 +8,7 @@ const labelOf = (option: unknown) => (isRecord(option) ? option.text : option)
  */
 function earlierOptionPlaces(before: unknown, edited: unknown): number[] {
   const earlier = listOf(before)
-  /** The last of the free places with the same text comes first. */
+  /** The free places of each text, the last one first: `pop` takes the first one. */
   const placesOf = new Map<unknown, number[]>()
   for (let place = earlier.length - 1; place >= 0; place -= 1) {
     const label = labelOf(earlier[place])

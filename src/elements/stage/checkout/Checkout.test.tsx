@@ -10,6 +10,7 @@ import { Checkout } from './Checkout'
 import CheckoutStage from './CheckoutStage'
 import { openOrderMemory } from './orderMemory'
 import { ConfirmationStep } from './panel/ConfirmationStep'
+import { unfinishedCheckout } from './unfinishedCheckout'
 import { UnfinishedOrder } from './UnfinishedOrder'
 
 const PUBLIC = '/commerce/public'
@@ -503,12 +504,19 @@ it('keeps the order that somebody is filling in for the page after the session',
     person: { participantId: 'gus', userId: null, name: 'Gus', email: '' },
     actions: { bindOrder: () => {} },
   } as const
-  const stageView = render(<CheckoutStage element={element} isStaged={false} stage={stage} />)
+  const showOnStage = () => render(<CheckoutStage element={element} isStaged={false} stage={stage} />)
+  const stageView = showOnStage()
   fireEvent.click(await screen.findByRole('button', { name: 'Continue to payment' }))
   fireEvent.change(screen.getByLabelText(/^Email/), { target: { value: 'gus@example.com' } })
   stageView.unmount()
-  render(<UnfinishedOrder />)
+  render(<UnfinishedOrder isOffered />)
   expect((await screen.findByLabelText<HTMLInputElement>(/^Email/)).value).toBe('gus@example.com')
   fireEvent.click(screen.getByRole('button', { name: 'Close checkout' }))
   expect(screen.queryByLabelText(/^Email/)).toBeNull()
+
+  // Somebody who has left before the end must not find it after another session.
+  showOnStage().unmount()
+  expect(unfinishedCheckout.get()).not.toBeNull()
+  render(<UnfinishedOrder isOffered={false} />).unmount()
+  expect(unfinishedCheckout.get()).toBeNull()
 })

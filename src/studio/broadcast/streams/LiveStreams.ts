@@ -219,9 +219,9 @@ class LiveStreams implements Live<StreamsState> {
   }
 
   /**
-   * After a reload the page lists no streams although the room may be live, so this stops
-   * everything that may run. The next Go Live on this page starts the same destinations. They are
-   * not stored, because a later event has its own plan.
+   * The page may list no streams although the room is live, as when another host has started them.
+   * Then this stops everything that may run. The next Go Live on this page starts the same
+   * destinations. They are not stored, because a later event has its own plan.
    */
   stopLive(): Promise<void> {
     const ended = this.get().streams
