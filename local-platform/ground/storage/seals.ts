@@ -53,14 +53,20 @@ export class Seals {
   }
 
   decrypt(purpose: string, encrypted: string): string {
+    const secret = this.decryptIfKnown(purpose, encrypted)
+    if (secret !== null) return secret
+    throw new Refusal(409, text('The key to this was replaced on the server. Please set it up again.'))
+  }
+
+  /** Null once somebody has replaced the secret of this installation since `encrypt`. */
+  decryptIfKnown(purpose: string, encrypted: string): string | null {
     const bytes = Buffer.from(encrypted, 'base64url')
     const decipher = createDecipheriv('aes-256-gcm', this.#keyFor(purpose), bytes.subarray(0, 12))
     decipher.setAuthTag(bytes.subarray(12, 28))
     try {
       return decipher.update(bytes.subarray(28), undefined, 'utf8') + decipher.final('utf8')
     } catch {
-      // Somebody has replaced the secret of this installation.
-      throw new Refusal(409, text('The key to this was replaced on the server. Please set it up again.'))
+      return null
     }
   }
 

@@ -8,11 +8,15 @@ import { PASSWORD } from '../../startTestPlatform'
 import { readMessages, readSixDigits } from '../../testMailbox'
 import { listenForWebhooks } from '../webhooks/listenForWebhooks'
 import { FAILURES_UNTIL_RECONNECT, WEBHOOKS } from '../webhooks/outboundWebhooks'
+import { CRM_LINKS } from './crm/leadDelivery'
 import { QUENTA_DELIVERIES } from './quenta/quentaDeliveries'
+import { QUENTA_LINKS } from './quenta/quentaLinks'
 
 const test = startLiveTest()
 const CRM_LINK = { apiKey: 'pit-00000000-0000-0000-0000-000000000000', locationId: 'berlin' }
 const QUENTA_LINK = { apiToken: `qnt_pat_${'a'.repeat(32)}` }
+/** As after somebody has replaced the secret of the installation. */
+const UNREADABLE = { hiddenToken: 'A'.repeat(80) }
 
 let receiver: Awaited<ReturnType<typeof listenForWebhooks>>
 let token: string
@@ -181,7 +185,7 @@ describe('webhooks', () => {
 
   it('counts a webhook as failing whose secret can no longer be read, until it gets a new one', async () => {
     const { id } = (await ask('POST', '/webhooks', { url: receiver.url, events: ['room.ended'] })).data
-    test.platform.records.of(WEBHOOKS).update(id, { hiddenSecret: 'A'.repeat(80) })
+    test.platform.records.of(WEBHOOKS).update(id, { hiddenSecret: UNREADABLE.hiddenToken })
     const failures = async () => (await ask('GET', '/webhooks')).data[0].consecutive_failures
     await call('POST', `/webhooks/${id}/test`)
     await vi.waitFor(async () => expect(await failures()).toBe(1))
@@ -429,6 +433,18 @@ it('keeps a lead that GoHighLevel did not take, and sends it again on request', 
   await call('POST', `/leads/${id}/retry-delivery`)
   expect(await leadOf()).toMatchObject({ ghlDeliveryStatus: 'sent', canRetryGhlDelivery: false })
   expect(await pageOf('/integrations/ghl/status')).toContain('gus@example.com')
+})
+
+it('has hosts connect again whose tokens can no longer be read, and still lists their leads', async () => {
+  await call('POST', '/integrations/ghl/connect', CRM_LINK)
+  await call('POST', '/integrations/quenta/connect', QUENTA_LINK)
+  const { records } = test.platform
+  for (const { id } of records.of(CRM_LINKS).list()) records.of(CRM_LINKS).update(id, UNREADABLE)
+  for (const { id } of records.of(QUENTA_LINKS).list()) records.of(QUENTA_LINKS).update(id, UNREADABLE)
+  await scheduleWebinar('Held')
+  expect(await ask('GET', '/integrations/ghl/status')).toMatchObject({ needsReconnect: true })
+  expect(await ask('GET', '/integrations/quenta/status')).toMatchObject({ needsAttention: true })
+  expect((await call('GET', '/leads?limit=1')).status).toBe(200)
 })
 
 it('sends a lead again that the webhook of its form did not take', async () => {

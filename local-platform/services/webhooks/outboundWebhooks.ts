@@ -165,20 +165,11 @@ const isWebhookWorking = (platform: Platform, webhook: Stored<Webhook>) =>
     ? findIntegratedAccount(platform, webhook.userId) === webhook.ownerId
     : !needsConfirmation(platform, webhook)
 
-/** Null once somebody has replaced the secret of this installation. Only a reconnected webhook works then. */
-function readSecret({ seals }: Platform, { hiddenSecret }: Webhook): string | null {
-  try {
-    return seals.decrypt(SECRET_PURPOSE, hiddenSecret)
-  } catch {
-    return null
-  }
-}
-
 /** A crash may let a receiver get an event twice, but never costs it one. */
 async function deliver(platform: Platform, { webhookId, payload, laterWaitsMs, isRetry = false }: Delivery) {
   const webhook = platform.records.of(WEBHOOKS).find({ id: webhookId, enabled: true })
   if (!webhook || !isWebhookWorking(platform, webhook)) return undefined
-  const secret = readSecret(platform, webhook)
+  const secret = platform.seals.decryptIfKnown(SECRET_PURPOSE, webhook.hiddenSecret)
   const isTaken = secret !== null && (await deliverWebhook(platform, webhook.url, payload, secret))
   return () => {
     if (isTaken || !isRetry) countOutcome(platform, webhook, isTaken)

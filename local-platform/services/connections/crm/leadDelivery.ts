@@ -27,7 +27,9 @@ export function askCrm({ faults }: Platform, token: string): 'accepted' | 'refus
 export function checkCrmLink(platform: Platform, ownerId: string) {
   const link = platform.records.of(CRM_LINKS).find({ ownerId })
   if (!link || isMakerUnknown(platform, link)) return null
-  const answer = askCrm(platform, platform.seals.decrypt(CRM_TOKEN_PURPOSE, link.hiddenToken))
+  // A token that can't be read any more counts as refused, so that the host connects again.
+  const token = platform.seals.decryptIfKnown(CRM_TOKEN_PURPOSE, link.hiddenToken) ?? ''
+  const answer = askCrm(platform, token)
   return { locationId: link.locationId, answer }
 }
 

@@ -37,7 +37,9 @@ export function findQuentaLink(platform: Platform, ownerId: string): Stored<Quen
 /** Asks with the stored token, and keeps the answer as the link's health. */
 export function checkQuentaLink(platform: Platform, link: Stored<QuentaLink>): QuentaAnswer {
   const links = platform.records.of(QUENTA_LINKS)
-  const answer = askQuenta(platform, platform.seals.decrypt(QUENTA_TOKEN_PURPOSE, link.hiddenToken))
+  // A token that can't be read any more counts as refused, so that the host connects again.
+  const token = platform.seals.decryptIfKnown(QUENTA_TOKEN_PURPOSE, link.hiddenToken) ?? ''
+  const answer = askQuenta(platform, token)
   if (answer === 'refused') links.update(link.id, { isTokenRejected: true })
   if (answer === 'accepted')
     links.update(link.id, { isTokenRejected: false, checkedAt: platform.clock.isoNow() })
