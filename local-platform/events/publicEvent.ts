@@ -247,7 +247,9 @@ function stateOfPage(platform: Platform, page: EventRecord): AnyRecord {
   const sessions = sessionsIn(platform)
   const named = sessions.list({ ownerId, id: link })
   const inRoom = [{ roomId: link }, { meetingId: link }, { associatedRoomId: link }]
-  const candidates = named.length > 0 || !link ? named : sessions.list({ ownerId, anyOf: inRoom })
+  // A room only stands for a session if it has a single one.
+  const candidates =
+    named.length > 0 || !link ? named : sessions.list({ ownerId, anyOf: inRoom }, { limit: 2 })
   const session = findLinkedSession({ linked_meeting_id: link }, candidates)
   const facts = { ...pickState(page), status: readFirst(page, 'status') }
   if (!session || isVisit(platform, session))

@@ -251,6 +251,29 @@ it.each(LONG_ELEMENTS)('no edited element of a host costs much: %s', async (type
   expect(await weigh(type, show, 2)).toEqual([])
 })
 
+it('no planned event of a host costs much: with thousands of fields, or beside other large ones', async () => {
+  const { call, signIn } = test.platform
+  const token = await signIn()
+  const path = '/api/entities/scheduled-meeting'
+  const start = { title: 'Sync', room_id: 'demo', scheduled_start: new Date().toISOString() }
+  const fields = Object.fromEntries(manyNamed('k').map((name) => [name, 1]))
+  const { id } = (await call('POST', path, { token, body: { ...start, ...fields } })).body
+  const rename = async () =>
+    expect((await call('PUT', `${path}/${id}`, { token, body: { title: 'Call' } })).status).toBe(200)
+  expect(await weigh('A change of a wide event', rename, 1)).toEqual([])
+
+  for (const plan of [start, { ...start, recurringEvent: true, frequency: 'daily' }]) {
+    const body = { ...plan, notes: 'x'.repeat(900_000) }
+    const statuses: number[] = []
+    for (let count = 0; count < 8; count += 1)
+      statuses.push((await call('POST', path, { token, body })).status)
+    expect(statuses[0]).toBe(201)
+    expect(statuses.at(-1)).toBe(413)
+  }
+  const enter = () => test.host().enter()
+  expect(await weigh('Entering the room', enter, 1)).toEqual([])
+})
+
 it('the notes of a meeting cost little, whatever its guests send as their words', async () => {
   const lines = Array.from({ length: 100 }, () => ({ text: `a${','.repeat(9_999)}`, speakerName: 'Gus' }))
   expect(await weigh('Writing notes', async () => writeNotes(lines), 1)).toEqual([])

@@ -34,13 +34,16 @@ export const INVITATIONS = recordKind<Invitation>('invitation', ['memberId', 'to
  * even when their rooms are deleted.
  */
 function hasBusiness({ records }: Platform, ownerId: string): boolean {
+  const elements = records.of(ELEMENTS)
   const sales = { ownerId, anyOf: [{ paidAt: within({ from: '0' }) }, { paymentMethod: 'manual' as const }] }
   return (
     records.of(ROOMS).find({ ownerId }) !== null ||
     records.of(ORDERS).find(sales) !== null ||
     records.of(COPIES).find({ ownerId, isDeleted: false }) !== null ||
     records.of(UPLOADED_CONTRACTS).find({ ownerId, signedAt: within({ from: '0' }) }) !== null ||
-    records.of(ELEMENTS).list({ ownerId, type: 'contract' }).some(isSignedByGuest) ||
+    elements
+      .listPieces({ ownerId, type: 'contract' })
+      .some((ids) => elements.getAll(ids).some(isSignedByGuest)) ||
     records.of(RECORDINGS).find({ ownerId }) !== null ||
     records.of(TEAM_MEMBERS).find({ ownerId, status: 'active' }) !== null ||
     // People who haven't accepted the offer of an account don't depend on it.

@@ -10,6 +10,7 @@ import { type Fields, normalizeEmail } from '../../ground/http/fields'
 import { letter } from '../../ground/letters'
 import type { Message } from '../../ground/outbox'
 import { badRequest, forbidden } from '../../ground/refusal'
+import { mentioning } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { WORKSPACES } from '../../workspace/account/workspaces'
@@ -74,7 +75,8 @@ export function takeBuyersMail(
 ) {
   const workspace = records.of(WORKSPACES).find({ ownerId })
   if (workspace?.contactEmail === leaver) records.of(WORKSPACES).update(workspace.id, { contactEmail: '' })
-  for (const { id, data = {} } of records.of(ELEMENTS).list({ ownerId, type: 'checkout' })) {
+  const checkouts = records.of(ELEMENTS).list({ ownerId, type: 'checkout', id: mentioning(leaver) })
+  for (const { id, data = {} } of checkouts) {
     const { branding } = readCheckout(data)
     if (normalizeEmail(branding.supportEmail) !== leaver) continue
     const own = { ...recordOf(data.branding), ...branding, supportEmail: email }

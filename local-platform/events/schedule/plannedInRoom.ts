@@ -1,8 +1,10 @@
+import { DAY_MS } from '@protocol/durations'
 import { Refusal } from '../../ground/refusal'
+import { sameText } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
-import { type EventRecord, readFirstText, isSessionOf, sessionsIn } from '../eventRecords'
+import { type EventRecord, isSessionOf, sessionsIn, startingWithin, STILL_TO_COME } from '../eventRecords'
 import { nextStartOf, readSchedule, titleOf } from '../eventSettings'
 import { lifecycleOf } from './showSession'
 
@@ -15,19 +17,34 @@ function isAhead(platform: Platform, session: EventRecord): boolean {
   return start === null || start + readSchedule(session).durationMs > now
 }
 
+/** No session is longer. */
+const LONGEST_MS = DAY_MS
+/** Far more than are ever planned for one day in a room. A script could store gigabytes. */
+const MAX_PIECES = 10
+
 /** The titles of what is still planned in a room: invitations and personal links lead there. */
 export function listPlannedIn(
   platform: Platform,
   { id, ownerId, name, roomPermalink }: Stored<Room>,
   most: number,
 ): string[] {
-  // Filters by the room first. A workspace may have thousands of sessions, and checking each would
-  // delay other requests.
-  const names = [id, roomPermalink, name.trim().toLowerCase()]
+  const sessions = sessionsIn(platform)
+  const times = [
+    ...startingWithin({ from: platform.clock.now() - LONGEST_MS }),
+    { scheduledStart: null },
+    { heldInRoomId: id },
+  ]
+  const pieces = [id, roomPermalink, name.trim()].filter(Boolean).flatMap((roomName) =>
+    times.flatMap((time) => {
+      const inRoom = { ownerId, roomId: sameText(roomName), ...time, ...STILL_TO_COME }
+      return sessions.listPieces(inRoom).slice(0, MAX_PIECES)
+    }),
+  )
   const titles: string[] = []
-  for (const session of sessionsIn(platform).list({ ownerId })) {
-    if (!names.includes(readFirstText(session, 'room_id').trim().toLowerCase())) continue
-    if (isAhead(platform, session) && isSessionOf(platform, session, id)) titles.push(titleOf(session))
+  for (const sessionId of new Set(pieces.flat())) {
+    const session = sessions.get(sessionId)
+    if (session && isAhead(platform, session) && isSessionOf(platform, session, id))
+      titles.push(titleOf(session))
     if (titles.length === most) break
   }
   return titles

@@ -3,7 +3,7 @@ import { noneOf } from '../../ground/storage/conditions'
 import { formerRegistrationOf } from '../../live/doors/formerRegistration'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
-import { plannedKindOf } from '../../live/session/kinds'
+import { kindOfEvent } from '../../live/session/kinds'
 import type { Platform } from '../../platform'
 import { type EventRecord, isSessionOf, sessionsIn, startingWithin, STILL_TO_COME } from '../eventRecords'
 import { isDue, isForOne, needsRegistration, nextStartOf, readSchedule, titleOf } from '../eventSettings'
@@ -70,8 +70,7 @@ export function findShowOfRoom(
 ): { next: EventRecord; startMs: number } | null {
   if (findRoomRecord(platform, id)?.kind === 'visit') return null
   const now = platform.clock.now()
-  const isShow = ({ id: eventId }: EventRecord) =>
-    ['webinar', 'livestream'].includes(plannedKindOf(platform, eventId) ?? '')
+  const isShow = (session: EventRecord) => ['webinar', 'livestream'].includes(kindOfEvent(session) ?? '')
   const isMeant = (session: EventRecord) => (ofGuests ? session.id === ofGuests : isShow(session))
   const shows = startingWithin({ from: now - AROUND_MS, before: now + AROUND_MS })
     .flatMap((time) => sessionsIn(platform).list({ ownerId, ...STILL_TO_COME, ...time }))
@@ -96,8 +95,7 @@ function listDue(platform: Platform, { id, ownerId }: LiveRoom): EventRecord[] {
     .filter((session) => isDue(session, now) && isSessionOf(platform, session, id))
 }
 
-const isMeeting = (platform: Platform, { id }: EventRecord): boolean =>
-  plannedKindOf(platform, id) === 'meeting'
+const isMeeting = (session: EventRecord): boolean => kindOfEvent(session) === 'meeting'
 
 /**
  * The ordinary meeting with this title that is planned in a room now. Guests' links only contain
@@ -106,7 +104,7 @@ const isMeeting = (platform: Platform, { id }: EventRecord): boolean =>
 export function findMeetingCalled(platform: Platform, room: LiveRoom, title: string): EventRecord | null {
   if (!title) return null
   const meetings = listDue(platform, room).filter(
-    (session) => isMeeting(platform, session) && !needsRegistration(platform, session),
+    (session) => isMeeting(session) && !needsRegistration(platform, session),
   )
   return (
     meetings.find((session) => titleOf(session) === title) ??
@@ -123,5 +121,5 @@ export function findMeetingCalled(platform: Platform, room: LiveRoom, title: str
  */
 export function isMeetingDue(platform: Platform, room: LiveRoom): boolean {
   const due = listDue(platform, room)
-  return due.length > 0 && due.every((session) => isMeeting(platform, session))
+  return due.length > 0 && due.every(isMeeting)
 }

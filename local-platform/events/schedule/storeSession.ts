@@ -5,7 +5,9 @@ import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, type TeamMember, type User, USERS } from '../../accounts/users/users'
-import { forbidden, tooManyTries } from '../../ground/refusal'
+import { KB, MB } from '../../ground/http/bodyLimits'
+import { forbidden, noSpaceForMore, tooManyTries } from '../../ground/refusal'
+import { within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { mergeSpellings } from '../../ground/storage/spellings'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
@@ -190,6 +192,25 @@ function needSlowPace(platform: Platform, ownerId: string): void {
     )
 }
 
+/**
+ * The most that an account may plan around one time, or as series: enough for thousands of sessions.
+ * All of it is read when somebody comes to a room.
+ */
+const MAX_READ_AT_ONCE = 5 * MB
+
+/** Refuses sessions that would make everybody wait whenever one of the account's rooms is entered. */
+function needQuickSearch(platform: Platform, saved: EventRecord, before: EventRecord | null = null): void {
+  const { ownerId, scheduledStart, recurringEvent } = saved
+  const hasSameTime = before?.scheduledStart === scheduledStart && before?.recurringEvent === recurringEvent
+  const growth = JSON.stringify(saved).length - JSON.stringify(before).length
+  if (hasSameTime && growth < KB) return
+  const startMs = Date.parse(textOf(scheduledStart)) || 0
+  const [from, to] = [startMs - DAY_MS / 2, startMs + DAY_MS / 2].map((at) => new Date(at).toISOString())
+  const others =
+    recurringEvent === true ? { recurringEvent } : { scheduledStart: within({ from, before: to }) }
+  if (sessionsIn(platform).weigh(ownerId ?? '', others) > MAX_READ_AT_ONCE) throw noSpaceForMore()
+}
+
 /** Stores a new session. One without a room gets its own when it is a webinar or a live stream, or when asked for. */
 export function storeSession(
   platform: Platform,
@@ -204,6 +225,7 @@ export function storeSession(
   return platform.records.transaction(() => {
     const room = lacksRoom ? addOwnRoom(platform, planner, content, { hasPage }) : {}
     const saved = followSession(platform, sessionsIn(platform).create({ ...content, ...room, ...planner }))
+    needQuickSearch(platform, saved)
     const creator = platform.records.of(USERS).get(planner.createdBy)
     if (creator) {
       const planning = platform.callers.describeUser(creator)
@@ -268,6 +290,7 @@ export function changeSession(
   return platform.records.transaction(() => {
     const room = !roomId && typeOf(changed) !== 'meeting' ? addOwnRoom(platform, planner, changed) : {}
     const saved = followSession(platform, sessionsIn(platform).update(session.id, { ...changes, ...room }))
+    needQuickSearch(platform, saved, session)
     followOnPages(platform, session, saved)
     if (hasNewRegistrationRules(session, saved))
       raiseVersion(platform, { webinarId: saved.id, ownerId: saved.ownerId })

@@ -67,6 +67,13 @@ export function containing(text: string): Condition {
   return new Condition((field) => ({ text: `${field} GLOB ?`, values: [`*${letters.join('')}*`] }))
 }
 
+/** For `id`: the record has this text anywhere, in any case of A to Z. */
+export function mentioning(text: string): Condition {
+  const inJson = JSON.stringify(text).slice(1, -1)
+  const pattern = `%${inJson.replace(/[%_\\]/g, '\\$&')}%`
+  return new Condition(() => ({ text: `body LIKE ? ESCAPE '\\'`, values: [pattern] }))
+}
+
 /** The field is a list that holds one of the values, or is one of them itself. */
 export const holding = (values: readonly Plain[]) =>
   new Condition((field, path) =>

@@ -20,6 +20,25 @@ const MAX_SPELLINGS = 4
 const LARGEST_MERGED = 8_000_000
 const NOTHING: AnyRecord = Object.freeze({})
 
+/** In snake_case or camelCase. Others, such as "pollID", are rare. */
+const USUAL_KEY = /^[a-z0-9_]*$|^[a-z0-9]+(?:[A-Z][a-z0-9]+)*$/
+const NO_KEYS: ReadonlyMap<string, string> = new Map()
+const unusualKeys = new WeakMap<AnyRecord, ReadonlyMap<string, string>>()
+
+/**
+ * The record's unusual keys, by their names in snake_case. They are only looked for once, because an
+ * event's settings are read a hundred times, and its host may have stored thousands of fields.
+ */
+function unusualKeysOf(record: AnyRecord): ReadonlyMap<string, string> {
+  const known = unusualKeys.get(record)
+  if (known) return known
+  const unusual = Object.keys(record).filter((key) => !USUAL_KEY.test(key))
+  const found =
+    unusual.length > 0 ? new Map(unusual.toReversed().map((key) => [toSnakeCase(key), key])) : NO_KEYS
+  unusualKeys.set(record, found)
+  return found
+}
+
 /** The other name of a field that has two, in snake_case. */
 export const counterpartOf = (name: string) => COUNTERPARTS.get(toSnakeCase(name))
 
@@ -49,14 +68,6 @@ export function mergeSpellings(body: AnyRecord, stored: AnyRecord = NOTHING): An
  * than the records.
  */
 class Spellings {
-  readonly #keysBySnakeCase = memoize(
-    (record: AnyRecord) =>
-      new Map(
-        Object.keys(record)
-          .toReversed()
-          .map((key) => [toSnakeCase(key), key]),
-      ),
-  )
   readonly #filledKeys = memoize((record: AnyRecord) =>
     Object.keys(record).filter((key) => record[key] != null),
   )
@@ -80,8 +91,8 @@ class Spellings {
     if (name === undefined || record === NOTHING) return undefined
     if (Object.hasOwn(record, name)) return name
     const snake = toSnakeCase(name)
-    const usual = [toCamelCase(name), snake].find((key) => Object.hasOwn(record, key))
-    return usual ?? this.#keysBySnakeCase(record).get(snake)
+    const usual = [toCamelCase(name), snake, toCamelCase(snake)].find((key) => Object.hasOwn(record, key))
+    return usual ?? unusualKeysOf(record).get(snake)
   }
 
   /** Gives each field one value, under the names that `namesFor` chooses for its keys. */

@@ -1,6 +1,6 @@
 import type { MeetingType } from '@protocol/room/records'
 import { meetingTypeOf } from '@/realtime/room/records/session/meetingTypes'
-import { readFirstText, sessionsIn } from '../../events/eventRecords'
+import { type EventRecord, readFirstText, sessionsIn } from '../../events/eventRecords'
 import type { Platform } from '../../platform'
 import type { RoomState } from '../rooms/roomState'
 
@@ -10,10 +10,11 @@ import type { RoomState } from '../rooms/roomState'
  */
 
 /** The kind of an event. Null for no event, or one of another kind. */
-export function plannedKindOf(platform: Platform, eventId: string | null): MeetingType | null {
-  const event = sessionsIn(platform).get(eventId ?? '')
-  return meetingTypeOf(event && readFirstText(event, 'session_type'))
-}
+export const kindOfEvent = (event: EventRecord | null): MeetingType | null =>
+  meetingTypeOf(event && readFirstText(event, 'session_type'))
+
+export const plannedKindOf = (platform: Platform, eventId: string | null): MeetingType | null =>
+  kindOfEvent(sessionsIn(platform).get(eventId ?? ''))
 
 /**
  * The kind of a session: what was planned, else what its room is for, else what the host's page

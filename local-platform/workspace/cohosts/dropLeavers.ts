@@ -16,6 +16,7 @@ import { withdrawSpeaker } from '../../events/schedule/invitations'
 import { announceSession } from '../../events/schedule/sessionRoutes'
 import { changeSession, WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { speakersIn } from '../../events/speakers/speakers'
+import { mentioning, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { takeAgencyMail } from '../../partners/agency/agencies'
@@ -73,10 +74,7 @@ function reviewSeat(platform: Platform, session: EventRecord, email: string) {
     setRegistrationStatus(platform, registration.id, status)
 }
 
-/**
- * The sessions that name a person in any way. Each session is searched, which takes time if a
- * workspace has thousands.
- */
+/** The sessions that name a person in any way. */
 export function listNaming(platform: Platform, ownerId: string, email: string): EventRecord[] {
   const ids = new Set([
     ...platform.records
@@ -90,10 +88,10 @@ export function listNaming(platform: Platform, ownerId: string, email: string): 
       .list({ ownerId, email })
       .map(({ webinarId }) => webinarId),
   ])
-  const inText = JSON.stringify(email).slice(1, -1)
-  return sessionsIn(platform)
-    .list({ ownerId })
-    .filter((session) => ids.has(session.id) || JSON.stringify(session).toLowerCase().includes(inText))
+  return sessionsIn(platform).list({
+    ownerId,
+    anyOf: [{ id: oneOf([...ids]) }, { id: mentioning(email) }],
+  })
 }
 
 /**

@@ -6,7 +6,7 @@ import { normalizeStageElement } from '@/realtime/room/records/elements/stageEle
 import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { USERS } from '../../accounts/users/users'
 import { isOfWorkspace } from '../../contracts/element/storedContracts'
-import { containing } from '../../ground/storage/conditions'
+import { containing, mentioning } from '../../ground/storage/conditions'
 import { MADE_BY_HAND, recordKind } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
 import type { RoomCaller } from '../../live/socket/roomCaller'
@@ -62,7 +62,7 @@ const isKnownWebhook = (
 ): boolean =>
   records
     .of(ELEMENTS)
-    .list({ ownerId, type: 'lead_capture' })
+    .list({ ownerId, type: 'lead_capture', id: mentioning(webhook) })
     .some((form) => webhookOf(form) === webhook)
 
 /**

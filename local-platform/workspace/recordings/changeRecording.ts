@@ -41,9 +41,9 @@ function removeChatFiles(platform: Platform, { id, sessionId, roomId }: StoredRe
   const isGoingOn = liveOf(platform).rooms.byId(roomId)?.state?.sessionId === sessionId
   if (sent.size === 0 || isGoingOn) return
   const others = records.of(RECORDINGS).list({ sessionId })
-  const kept = others.filter((other) => other.id !== id).flatMap((other) => addressesIn(other.id))
+  const kept = new Set(others.filter((other) => other.id !== id).flatMap((other) => addressesIn(other.id)))
   for (const address of sent) {
-    const file = kept.includes(address) ? null : files.findByUrl(address)
+    const file = kept.has(address) ? null : files.findByUrl(address)
     if (file?.chatRoomId === roomId) removeFile(platform, file)
   }
 }

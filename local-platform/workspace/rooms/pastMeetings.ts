@@ -24,12 +24,12 @@ export const isKeptFromVisits = ({ records }: Pick<Platform, 'records'>, { accou
  * The clinic's rooms for an audience: webinars, live streams, and classes that have their own room.
  */
 function listPublicRooms({ records }: Pick<Platform, 'records'>, match: Match<Stored<Room>>): string[] {
-  const rooms = records.of(ROOMS).list({ ...match, kind: noneOf(['visit']) })
-  const ownRoomId = oneOf(rooms.map(({ id }) => id))
-  const events = records.of(entityKind('scheduled-meeting')).list({ ownRoomId })
-  const ofEvents = new Set(events.map((event) => event.ownRoomId))
-  return rooms
-    .filter(({ id, sessionType }) => isWebinarLikeSessionType(sessionType) || ofEvents.has(id))
+  const isOfEvent = (ownRoomId: string) =>
+    records.of(entityKind('scheduled-meeting')).count({ ownRoomId }) > 0
+  return records
+    .of(ROOMS)
+    .list({ ...match, kind: noneOf(['visit']) })
+    .filter(({ id, sessionType }) => isWebinarLikeSessionType(sessionType) || isOfEvent(id))
     .map(({ id }) => id)
 }
 

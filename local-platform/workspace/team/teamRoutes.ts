@@ -9,7 +9,7 @@ import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { TEAM_MEMBERS, type TeamMember, USERS } from '../../accounts/users/users'
 import { readFirstText } from '../../events/eventRecords'
 import { bodyOf, type Fields, normalizeEmail, type IdRequest } from '../../ground/http/fields'
-import { listInPieces } from '../../ground/inPieces'
+import { listInPieces, showInPieces } from '../../ground/inPieces'
 import { cleanPersonName } from '../../ground/personName'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import { listHolding, noneOf, oneOf } from '../../ground/storage/conditions'
@@ -70,7 +70,7 @@ function readRooms({ records }: Platform, ownerId: string, body: Fields) {
  */
 async function listUsableRooms({ records }: Platform, ownerId: string) {
   const sessions = records.of(entityKind('scheduled-meeting'))
-  const idle = new Set(sessions.list({ ownerId, status: 'cancelled' }).map((session) => session.ownRoomId))
+  const idle = new Set(await showInPieces(sessions, { ownerId, status: 'cancelled' }, (one) => one.ownRoomId))
   const isNeeded = (id: string) => sessions.count({ ownerId, roomId: id, status: noneOf(['cancelled']) }) > 0
   const rooms = await listInPieces(records.of(ROOMS), { ownerId })
   return rooms.filter(({ id, launchCount }) => !idle.has(id) || launchCount || isNeeded(id))
