@@ -119,6 +119,26 @@ it.each(['/api/ready', '/socket.io/?EIO=4&transport=polling'])(
   },
 )
 
+it('closes the connections of people who announce more large bodies than the memory can hold, and of nobody else', async () => {
+  const { host, port } = new URL(test.platform.origin)
+  const token = await test.platform.signIn()
+  const closed: string[] = []
+  const lines: Socket[] = []
+  const announce = (localAddress: string) => {
+    const line = connect({ port: Number(port), host: '127.0.0.1', localAddress })
+    line.on('close', () => closed.push(localAddress)).on('error', () => {})
+    line.write(
+      `POST /api/contracts-v1/documents HTTP/1.1\r\nHost: ${host}\r\nAuthorization: Bearer ${token}\r\nContent-Type: application/pdf\r\nContent-Length: 10000000\r\n\r\n`,
+    )
+    lines.push(line)
+  }
+  announce('127.0.0.3')
+  for (let index = 0; index < 120; index += 1) announce('127.0.0.2')
+  await expect.poll(() => closed.length).toBeGreaterThan(10)
+  expect(new Set(closed)).toEqual(new Set(['127.0.0.2']))
+  for (const line of lines) line.destroy()
+})
+
 it('opens the test controls to no other site and by no other host name', async () => {
   const { call, origin } = test.platform
   const reset = await call('POST', '/local/reset', { headers: { Origin: 'https://elsewhere.example.com' } })

@@ -1,5 +1,6 @@
-import type { FastifyInstance, RouteShorthandOptions } from 'fastify'
+import type { FastifyInstance, FastifyRequest, RouteShorthandOptions } from 'fastify'
 import type { Platform } from '../../platform'
+import { limitMemory } from '../limitMemory'
 import { notSignedIn } from '../refusal'
 
 declare module 'fastify' {
@@ -15,22 +16,35 @@ export const MB = 1024 * KB
 /** What the JSON or form body of a route may weigh, unless the route names another limit. Uploads are apart. */
 export const USUAL_BODY_BYTES = 100 * KB
 
+/** For all large bodies together, from their first byte until they are answered. */
+const MAX_OF_ALL = 1_000 * MB
+
 /** The options of a route that takes larger bodies than usual: from signed-in people, or from `guestsToo`. */
 export const upTo = (bytes: number, { guestsToo = false } = {}) =>
   ({ bodyLimit: bytes, config: { isLargeForGuests: guestsToo } }) satisfies RouteShorthandOptions
 
 /**
  * Refuses a large body before it is read, if a guest sends it or the disk has no space for it. The
- * web server itself checks each route's limit.
+ * web server itself checks each route's limit. If all large bodies together need too much memory,
+ * connections are closed at the address that needs the most.
  */
 export function limitBodies(app: FastifyInstance, { callers, files }: Pick<Platform, 'callers' | 'files'>) {
-  app.addHook('onRequest', async (request) => {
+  const memory = limitMemory<FastifyRequest>({
+    most: MAX_OF_ALL,
+    addressOf: ({ ip }) => ip,
+    end: ({ raw }) => raw.destroy(),
+  })
+  app.addHook('onRequest', async (request, reply) => {
     const { bodyLimit, config } = request.routeOptions
     if (bodyLimit <= USUAL_BODY_BYTES || config.isLargeForGuests) return
     const { 'content-length': length, 'transfer-encoding': chunked } = request.headers
     const mayBeLarge = chunked !== undefined || Number(length) > USUAL_BODY_BYTES
     if (!mayBeLarge) return
     if (!callers.find(request)) throw notSignedIn()
-    files.needSpace(Number(length) || bodyLimit)
+    const size = Number(length) || bodyLimit
+    files.needSpace(size)
+    memory.enter(request)
+    reply.raw.once('close', () => memory.leave(request))
+    memory.add(request, size)
   })
 }

@@ -4,7 +4,7 @@ import { largestFirst } from '../largestFirst'
 
 /** The limit for all unfinished messages together: a thousand people may come back to a full room at once. */
 const MAX_BYTES = 1_000_000_000
-const LOOK_EACH_MS = 1_000
+const LOOK_EACH_MS = 250
 
 /** The socket library sets `websocket` here when the connection becomes one. */
 type Upgraded = IncomingMessage & { websocket?: { on: (event: 'message', listener: () => void) => void } }
