@@ -151,8 +151,8 @@ function needKnownLinks(
   const shown = Object.values(state.stages).flatMap(({ elements }) =>
     elements.filter((one) => one.id === id && one.type === type),
   )
-  const known = linksIn([stored, normalizeStageElement(stored), ...shown])
-  if (linksIn(content).some((link) => !known.includes(link))) throw new Denied('not_allowed', MAY_NOT_LINK)
+  const known = new Set(linksIn([stored, normalizeStageElement(stored), ...shown]))
+  if (linksIn(content).some((link) => !known.has(link))) throw new Denied('not_allowed', MAY_NOT_LINK)
 }
 
 /**

@@ -41,8 +41,10 @@ function currentLine({ records }: Platform, ownerId: string, line: CheckoutProdu
 function readLines(checkout: CheckoutPayload, items: unknown): CheckoutProduct[] {
   const wanted = new Map(listOf(items).map((item) => [idText(recordOf(item).id), recordOf(item).quantity]))
   if (wanted.size === 0) throw refuse(text('Your cart is empty.'))
+  // If two products have the same id, the first one counts.
+  const offered = new Map(checkout.products.toReversed().map((product) => [product.id, product]))
   return [...wanted].map(([id, asked]) => {
-    const line = checkout.products.find((offered) => offered.id === id)
+    const line = offered.get(id)
     const quantity = numberOrNull(asked) ?? 0
     if (!line || !Number.isInteger(quantity) || quantity < 1 || quantity > line.maxQuantity)
       throw refuse(CART_CHANGED, {}, 'CHECKOUT_PRICE_CHANGED')

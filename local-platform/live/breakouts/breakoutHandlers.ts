@@ -1,4 +1,4 @@
-import { numberOrNull, recordOf } from '@protocol/fields'
+import { listOf, numberOrNull, recordOf } from '@protocol/fields'
 import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -58,30 +58,42 @@ function addRoom(caller: RoomCaller, name: unknown, timerMinutes?: unknown): Bre
   return room
 }
 
-/** Moves somebody into one breakout room and out of all others. Null means the main room. */
-function seatMember(
-  caller: Pick<RoomCaller, 'live' | 'state' | 'room'>,
-  target: BreakoutRoom | null,
-  member: unknown,
-) {
-  const { odId, odName, role } = recordOf(member)
-  const uid = shortText(odId, 128)
-  if (!uid) throw notThere()
-  for (const room of breakoutsOf(caller).rooms) {
-    room.participants = room.participants.filter((one) => one.odId !== uid)
+interface Seat {
+  /** Null means the main room. */
+  target: BreakoutRoom | null
+  member: unknown
+}
+
+/**
+ * Moves people into their breakout rooms and out of all others. If somebody is named twice, the last
+ * seat counts.
+ */
+function seatMembers({ live, state, room }: Pick<RoomCaller, 'live' | 'state' | 'room'>, seats: Seat[]) {
+  const seated = new Map<string, Seat>()
+  for (const seat of seats) {
+    const uid = shortText(recordOf(seat.member).odId, 128)
+    if (!uid) throw notThere()
+    seated.delete(uid)
+    seated.set(uid, seat)
   }
+  for (const one of breakoutsOf({ state, room }).rooms)
+    one.participants = one.participants.filter(({ odId }) => !seated.has(odId))
   // Somebody who has left the meeting comes back to the room that a host has chosen since.
-  const { leftBreakouts = {} } = caller.state
-  for (const id of pagesOf(caller.state, caller.room.uidOwners.get(uid) ?? ''))
-    if (target && id in leftBreakouts) leftBreakouts[id] = target.roomId
-    else delete leftBreakouts[id]
-  target?.participants.push({
-    odId: uid,
-    odName: shortText(odName, 100) || 'Guest',
-    role: shortText(role, 40) || 'participant',
-    joinedAt: caller.live.platform.clock.now(),
-    helpRequestedAt: null,
-  })
+  const { leftBreakouts = {} } = state
+  for (const [uid, { target, member }] of seated) {
+    const participantId = room.uidOwners.get(uid)
+    for (const id of participantId === undefined ? [] : pagesOf(state, participantId))
+      if (target && id in leftBreakouts) leftBreakouts[id] = target.roomId
+      else delete leftBreakouts[id]
+    const { odName, role } = recordOf(member)
+    target?.participants.push({
+      odId: uid,
+      odName: shortText(odName, 100) || 'Guest',
+      role: shortText(role, 40) || 'participant',
+      joinedAt: live.platform.clock.now(),
+      helpRequestedAt: null,
+    })
+  }
 }
 
 /** Seats somebody in the open breakout room of that name, in any letter case; nothing happens when there is none. */
@@ -97,7 +109,7 @@ export function moveToOpenBreakout(
     ({ isActive, roomName }) => isActive && roomName.toLowerCase() === name.toLowerCase(),
   )
   if (!target) return
-  seatMember({ live, room, state }, target, { odId: person.agoraUid, odName: person.name })
+  seatMembers({ live, room, state }, [{ target, member: { odId: person.agoraUid, odName: person.name } }])
   tellBreakouts(room)
 }
 
@@ -171,12 +183,14 @@ export const breakoutHandlers: Handlers = {
     }
     const added = planned.map((plan) => {
       const { name, timerMinutes, participants } = recordOf(plan)
-      const room = addRoom(caller, name, timerMinutes)
-      for (const member of Array.isArray(participants) ? participants : []) seatMember(caller, room, member)
-      return room
+      return { target: addRoom(caller, name, timerMinutes), members: listOf(participants) }
     })
+    seatMembers(
+      caller,
+      added.flatMap(({ target, members }) => members.map((member) => ({ target, member }))),
+    )
     tellBreakouts(caller.room)
-    return { success: true, rooms: added }
+    return { success: true, rooms: added.map(({ target }) => target) }
   },
 
   'breakout:add-room': ({ roomName }, caller) => {
@@ -252,7 +266,7 @@ export const breakoutHandlers: Handlers = {
     if (sessionStartedAt !== undefined && sessionStartedAt !== session.startedAt) {
       throw new Denied('session_changed', 'These breakout rooms have been closed.')
     }
-    seatMember(caller, roomId === null ? null : needRoom(caller, roomId), member)
+    seatMembers(caller, [{ target: roomId === null ? null : needRoom(caller, roomId), member }])
     tellBreakouts(caller.room)
     return { ok: true }
   },

@@ -20,6 +20,9 @@ export const ONBOARDING_TEMPLATE =
   'firstName,lastName,email,notes\r\nJane,Doe,jane@example.com,Starts in March\r\n'
 
 const MAX_ROWS = 500
+/** Notes may have several lines. Rows without values are not counted, but each takes time. */
+const MAX_LINES = 10 * MAX_ROWS
+const TOO_MANY = text('Onboard at most 500 members at a time.')
 const JUDGED_AT_ONCE = 50
 const OFFERED_AT_ONCE = 5
 
@@ -35,6 +38,7 @@ const COLUMNS = new Map([
 ])
 
 function parseFile(csv: string) {
+  if (csv.trimEnd().split(/[\r\n]+/, MAX_LINES + 1).length > MAX_LINES) throw badRequest(TOO_MANY)
   try {
     // Reads the heading and one row more than allowed, so that a file with too many rows is
     // refused.
@@ -104,7 +108,7 @@ function judgeRow(
 }
 
 async function judgeRows(platform: Platform, visit: PortalCaller, rows: readonly unknown[]) {
-  if (rows.length > MAX_ROWS) throw badRequest(text('Onboard at most 500 members at a time.'))
+  if (rows.length > MAX_ROWS) throw badRequest(TOO_MANY)
   const seen = new Set<string>()
   return inPieces(rows, JUDGED_AT_ONCE, (piece, from) =>
     piece.map((row, index) => judgeRow(platform, visit, recordOf(row), from + index, seen)),

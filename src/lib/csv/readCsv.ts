@@ -23,6 +23,8 @@ const optionsFor = (csv: string) => ({
   trim: true,
   relax_quotes: true,
   relax_column_count: true,
+  // Much faster than to skip them as records: some files end with thousands.
+  skip_empty_lines: true,
   skip_records_with_empty_values: true,
 })
 
