@@ -29,7 +29,7 @@ export class FairQueue {
  * Returns a function that lets things run at the same time, up to `most` of them. The others wait for
  * their turns.
  */
-export function openPlaces(most: number) {
+export function limitAtOnce(most: number) {
   const waiting = new FairQueue()
   let taken = 0
   const beginNext = () => {

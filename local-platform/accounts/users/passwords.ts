@@ -1,7 +1,7 @@
 import { randomBytes, scrypt, timingSafeEqual } from 'node:crypto'
 import { promisify } from 'node:util'
 import { whoseWork } from '../../ground/effort'
-import { openPlaces } from '../../ground/fairQueue'
+import { limitAtOnce } from '../../ground/fairQueue'
 
 const KEY_LENGTH = 32
 
@@ -11,10 +11,10 @@ const makeKey = promisify<string, Buffer, number, Buffer>(scrypt)
  * Two checks at a time, because each needs one of the four threads that also read and write all files.
  * One person who signs in again and again must not delay all others.
  */
-const runInPlace = openPlaces(2)
+const runInTurn = limitAtOnce(2)
 
 const derive = (password: string, salt: Buffer): Promise<Buffer> =>
-  runInPlace(whoseWork(), () => makeKey(password, salt, KEY_LENGTH))
+  runInTurn(whoseWork(), () => makeKey(password, salt, KEY_LENGTH))
 
 export async function hashPassword(password: string): Promise<string> {
   const salt = randomBytes(16)

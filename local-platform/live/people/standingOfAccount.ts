@@ -26,7 +26,7 @@ export function standingOfAccount(
 export const presentStandingOf = (live: LivePlatform, room: LiveRoom, userId: string): Standing =>
   live.platform.signIns.listOf(userId).length > 0 ? standingOfAccount(live, room, userId) : null
 
-/** What of a meeting is not for somebody who runs its room by their account. */
+/** What somebody who runs a room by their account must not read of its meeting. */
 export const hostLimitsOf = (
   { platform }: LivePlatform,
   room: Stored<Room>,

@@ -203,8 +203,8 @@ export function noteGuest(
 }
 
 /**
- * Whether somebody runs the room by their account, and has to do with all that was in it at that
- * time. An event's co-host has since the event began.
+ * Whether somebody runs the room by their account, and may read all that was in it at that time. An
+ * event's co-host may since the event began.
  */
 export const isHostSince = (
   { eventSince = 0 }: RoomState,

@@ -1,6 +1,6 @@
 import { open, readFile } from 'node:fs/promises'
 import { inflateSync } from 'node:zlib'
-import { openPlaces } from '../../ground/fairQueue'
+import { limitAtOnce } from '../../ground/fairQueue'
 
 /**
  * The most pixels of a picture, more than phones produce. A page needs four bytes for each, however
@@ -167,7 +167,7 @@ async function readStart(path: string) {
 }
 
 /** Somebody may finish a hundred large uploads in the same moment. */
-const readInPlace = openPlaces(2)
+const runInTurn = limitAtOnce(2)
 
 /**
  * The number of pixels of a stored picture. 0 for other files, and for damaged ones, which browsers
@@ -178,7 +178,7 @@ export async function countDots(path: string): Promise<number> {
   const sizeOf = PICTURES.find(([pattern]) => pattern.test(start))?.[1]
   if (!sizeOf || size > LARGEST_BYTES) return 0
   try {
-    const [width, height] = await readInPlace(null, async () => sizeOf(await readFile(path)))
+    const [width, height] = await runInTurn(null, async () => sizeOf(await readFile(path)))
     return width * height
   } catch (error) {
     if (error instanceof RangeError) return 0

@@ -11,7 +11,7 @@ interface Loader {
   timeoutMs: number
 }
 
-/** What heeds the limits while it loads. */
+/** Given to the function that loads, so that it keeps to the limits. */
 export interface Loading {
   /** Aborted when it takes too long, or when others need the memory. */
   signal: AbortSignal

@@ -3,7 +3,7 @@ import { HOUR_MS, MINUTE_MS } from '@protocol/durations'
 import { isLoopbackHost } from '@protocol/loopback'
 import { text } from '@/lib/language/text'
 import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
-import { openPlaces } from '../../ground/fairQueue'
+import { limitAtOnce } from '../../ground/fairQueue'
 import type { Platform } from '../../platform'
 import { REHEARSAL_NOTICE } from '../streaming/destinations'
 
@@ -24,13 +24,13 @@ export const RETRY_WAITS_MS: readonly number[] = [
  * of thousands of people would open as many connections to it. One receiver's wait delays no other.
  */
 export function openReceivers() {
-  const receivers = new Map<string, { inPlace: ReturnType<typeof openPlaces>; users: number }>()
+  const receivers = new Map<string, { runInTurn: ReturnType<typeof limitAtOnce>; users: number }>()
   return async <Result>(name: string, post: () => Promise<Result>): Promise<Result> => {
-    const receiver = receivers.get(name) ?? { inPlace: openPlaces(REQUESTS_AT_ONCE), users: 0 }
+    const receiver = receivers.get(name) ?? { runInTurn: limitAtOnce(REQUESTS_AT_ONCE), users: 0 }
     receivers.set(name, receiver)
     receiver.users += 1
     try {
-      return await receiver.inPlace(null, post)
+      return await receiver.runInTurn(null, post)
     } finally {
       receiver.users -= 1
       if (receiver.users === 0) receivers.delete(name)

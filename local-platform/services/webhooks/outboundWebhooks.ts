@@ -222,8 +222,10 @@ function sendAttendance(platform: Platform, { sessionId, before }: Attendance): 
 
 /** Sends each event to the webhooks of its workspace that have subscribed to it. */
 export function followEventsForWebhooks(platform: Platform) {
-  const inPlace = openReceivers()
-  platform.due.handle(DELIVERY, (delivery) => inPlace(delivery.webhookId, () => deliver(platform, delivery)))
+  const runInTurn = openReceivers()
+  platform.due.handle(DELIVERY, (delivery) =>
+    runInTurn(delivery.webhookId, () => deliver(platform, delivery)),
+  )
   platform.due.adopt(RETRIES, DELIVERY, ({ webhookId, payload, laterWaitsMs }) => ({
     webhookId,
     payload,

@@ -106,10 +106,10 @@ const LEAD_POST = dueKind<LeadPost>('lead-post')
 
 /** Sends leads to the webhooks of their forms, and stores whether they were accepted. */
 export function postLeads(platform: Platform) {
-  const inPlace = openReceivers()
+  const runInTurn = openReceivers()
   platform.due.handle(LEAD_POST, (post) => {
     const address = platform.records.of(LEADS).get(post.leadId)?.webhookUrl ?? ''
-    return inPlace(address, () => postLead(platform, post))
+    return runInTurn(address, () => postLead(platform, post))
   })
 }
 
