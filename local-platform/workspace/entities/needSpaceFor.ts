@@ -2,7 +2,7 @@ import { type AnyRecord, recordOf } from '@protocol/fields'
 import { KB, MB } from '../../ground/http/bodyLimits'
 import { noSpaceForMore } from '../../ground/refusal'
 import { sameText } from '../../ground/storage/conditions'
-import type { RecordsOf } from '../../ground/storage/records'
+import { MADE_BY_HAND, type RecordsOf } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { EntityRequest } from './entitiesFamily'
 import type { EntityRule } from './entityRules'
@@ -44,6 +44,13 @@ function shelfFor({ method, params, body }: Request, { name, ownerId, kind, rule
   if (name === 'contract') return { name, most, weigh: () => kind.weigh(ownerId, {}, DRAWN_ON_UPLOADED) }
   if (name !== 'element') return { name, most, weigh: () => kind.weigh(ownerId) }
   const { type } = recordOf((method === 'PUT' && kind.get(params.id)) || body)
+  // All checkouts are read at once to see whether one pays somebody new.
+  if ([type, recordOf(body).type].includes('checkout'))
+    return {
+      name: 'checkout',
+      most: MADE_BY_HAND.mostBytes,
+      weigh: () => kind.weigh(ownerId, { type: 'checkout' }),
+    }
   // Signed contracts stay forever. They are counted separately, so that they don't use up the space
   // of elements that can be deleted.
   return type === 'contract'
