@@ -619,6 +619,7 @@ it('keeps a specialist who opens the mail again on another page in the visit, ev
   await reaches('reconnecting')
   expect(await second.join()).toBe('in')
   await reaches('hosting')
+  expect(await second.ask('meeting-state:hands-lower-all')).toMatchObject({ ok: true })
 })
 
 it('lets no specialist stream a patient’s visit', async () => {
@@ -633,6 +634,25 @@ it('lets no specialist stream a patient’s visit', async () => {
     })
   expect((await start('/agora/streaming/start')).status).toBe(403)
   expect((await start(`/webinar-broadcast/${sam.room}/start`)).status).toBe(403)
+})
+
+it('gives a specialist whose connection broke the controls that the doctor has left them, and no others', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  await request(await letIn(invited('Pia')))
+  const sam = await letIn((await claimByMail('Sam')).page)
+  await reaches('hosting')
+  const runsIt = async () => (await sam.ask('meeting-state:hands-lower-all')).ok
+  const returns = async () => {
+    sam.cut()
+    await reaches('reconnecting')
+    await sam.enter()
+    await reaches('hosting')
+    return runsIt()
+  }
+  expect(await returns()).toBe(true)
+  const { participantId } = sam
+  await doctor.ask('meeting-state:cohost-set', { participantId, isCohost: false })
+  expect(await returns()).toBe(false)
 })
 
 it('lets only the doctor stream a quick meeting, not a receptionist nor a guest who helps to run it', async () => {

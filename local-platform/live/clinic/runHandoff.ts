@@ -125,7 +125,9 @@ export function takeStep(
   const room = live.rooms.byId(handoff.roomId)
   if (room?.state?.sittingId !== handoff.sittingId) return handoff
   if (losesClaim && before.claim) unseatSpecialist(live, room, before.claim)
-  if (status === 'hosting') promote(room, handoff.claim?.participantId)
+  // The doctor may have taken the controls from them before their connection broke.
+  const keepsRole = before.status === 'reconnecting' && isDoctorPresent(room)
+  if (status === 'hosting' && !keepsRole) promote(room, handoff.claim?.participantId)
   // Nobody is left who looks after the patient.
   if (status === 'ended' && !isDoctorPresent(room)) endMeeting(live, room, { endedBy: null })
   return isReopened ? notifySpecialists(live, handoff) : handoff
