@@ -16,6 +16,8 @@ const press = (name: string) => act(async () => void fireEvent.click(screen.getB
 
 it('hides the notice by itself unless it is expanded, and shows each new status', async () => {
   const { rerender } = render(<AiFeaturesNotice status="active" onRequestOff={() => {}} />)
+  // Its words are shown a moment later, so that screen readers notice them.
+  await pass(100)
   await press('Show details')
   await pass(60_000)
   screen.getByRole('button', { name: 'Request host to disable AI Notetaker' })

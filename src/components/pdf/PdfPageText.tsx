@@ -10,7 +10,8 @@ async function readLines(pdf: PDFDocumentProxy, page: number): Promise<string[]>
   const words = items.map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : ''))
   return words
     .join('')
-    .split(/\s*\n\s*/)
+    .split('\n')
+    .map((line) => line.trim())
     .filter(Boolean)
 }
 
