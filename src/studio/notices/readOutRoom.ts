@@ -56,7 +56,7 @@ function readOutArrivals({ room, role }: Studio, signal: AbortSignal): void {
     [...others].flatMap(([id, one]) => (these.has(id) ? [] : [one]))
   const tell = () => {
     timer = undefined
-    // A page that is cut off lists nobody, and a webinar's audience comes and goes all the time.
+    // A webinar's audience comes and goes all the time.
     if (!room.get().isRoomJoinConfirmed || role.get().isWebinarLike) return
     const people = read()
     const [first, ...more] = known ? missingIn(known, people) : []
@@ -77,8 +77,14 @@ function readOutArrivals({ room, role }: Studio, signal: AbortSignal): void {
   }
   watch(
     room,
-    ({ snapshot }) => snapshot?.participants,
-    () => (timer ??= setTimeout(tell, GATHER_MS)),
+    // A page that has not joined yet, or is cut off, doesn't know who is there.
+    ({ snapshot, isRoomJoinConfirmed, rosterIncludesSelf }) =>
+      isRoomJoinConfirmed && rosterIncludesSelf ? snapshot?.participants : undefined,
+    (participants) => {
+      if (!participants) return
+      known ??= read()
+      timer ??= setTimeout(tell, GATHER_MS)
+    },
     signal,
   )
   signal.addEventListener('abort', () => clearTimeout(timer))
