@@ -53,8 +53,8 @@ export function useAction<Args extends unknown[], Result>(
     return () => void (isShown.current = false)
   }, [])
 
-  // The browser takes the focus from the pressed button, because it is disabled meanwhile. People
-  // who use the keyboard would have to start at the top of the page.
+  // A button keeps the focus while it is disabled, but the browser takes it from a field, a switch
+  // or a menu. People who use the keyboard would have to start at the top of the page.
   const pressed = useRef<Element>(null)
   useEffect(() => {
     if (busyWith !== null) return

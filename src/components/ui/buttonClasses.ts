@@ -30,7 +30,7 @@ export function buttonClasses({
   const { line, wrap: grown, box } = SIZES[size]
   return [
     'focus-ring relative inline-flex max-w-full shrink-0 items-center justify-center rounded-lg font-medium select-none',
-    'transition-colors disabled:pointer-events-none disabled:opacity-50 disabled:aria-busy:opacity-80 aria-disabled:pointer-events-none aria-disabled:opacity-50',
+    'transition-colors disabled:pointer-events-none disabled:opacity-50 disabled:aria-busy:opacity-80 aria-disabled:pointer-events-none aria-disabled:opacity-50 aria-disabled:aria-busy:opacity-80',
     'pointer-coarse:min-h-11 [&_svg]:pointer-events-none [&_svg]:shrink-0 [&_svg:not([class*=size-])]:size-4',
     VARIANTS[variant],
     box,

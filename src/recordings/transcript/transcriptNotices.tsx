@@ -3,6 +3,7 @@ import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { NoticePanel } from '@/components/ui/NoticePanel'
+import { PlainButton } from '@/components/ui/PlainButton'
 import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import type { TranscriptFailure } from '../record/transcriptState'
@@ -94,14 +95,14 @@ export function IncompleteNotice({ onRetry, retrying, ...status }: TranscriptSta
         {sentence ? t(sentence) : copy?.reason}
         {status.failure?.state === 'retrying' && ` ${copy?.next}`}{' '}
         {onRetry && isRetryUseful(status, copy) && (
-          <button
+          <PlainButton
             type="button"
             className="focus-ring rounded-sm font-medium underline underline-offset-2 disabled:opacity-60"
             disabled={retrying}
             onClick={onRetry}
           >
             {retrying ? busyLabel : idleLabel}
-          </button>
+          </PlainButton>
         )}
       </p>
     </div>

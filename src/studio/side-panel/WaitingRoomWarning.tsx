@@ -1,5 +1,6 @@
 import { Unplug } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
+import { PlainButton } from '@/components/ui/PlainButton'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { useStudio } from '../state/useStudio'
@@ -12,7 +13,7 @@ export function WaitingRoomWarning({ isInRail = false }: { isInRail?: boolean })
   if (!rateLimited) return null
   if (isInRail)
     return (
-      <button
+      <PlainButton
         type="button"
         disabled={isBusy}
         title={error ? t(error) : t('Waiting room disconnected (rate limited). Click to reconnect.')}
@@ -21,7 +22,7 @@ export function WaitingRoomWarning({ isInRail = false }: { isInRail?: boolean })
       >
         <Unplug aria-hidden className="size-4" />
         {isBusy ? t('Retrying') : t('Reconnect')}
-      </button>
+      </PlainButton>
     )
   return (
     <div

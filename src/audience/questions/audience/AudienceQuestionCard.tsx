@@ -1,4 +1,5 @@
 import { ChevronUp } from 'lucide-react'
+import { PlainButton } from '@/components/ui/PlainButton'
 import { useTranslation } from '@/lib/language/translate'
 import { Facts, QuestionFrame } from '../QuestionParts'
 import type { ListedQuestion } from './localQuestions'
@@ -15,7 +16,7 @@ export function AudienceQuestionCard({ entry, hasVoted, onUpvote }: AudienceQues
   const { question, anonymous, localOnly, status } = entry
   const isAnswered = status === 'answered'
   const votes = (
-    <button
+    <PlainButton
       type="button"
       aria-label={t('Upvote question: {question}', { question })}
       aria-pressed={hasVoted}
@@ -25,7 +26,7 @@ export function AudienceQuestionCard({ entry, hasVoted, onUpvote }: AudienceQues
     >
       <ChevronUp aria-hidden className="size-4" />
       {entry.votes ?? 0}
-    </button>
+    </PlainButton>
   )
   return (
     <QuestionFrame

@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useState } from 'react'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
+import { PlainButton } from '@/components/ui/PlainButton'
 import { Spinner } from '@/components/ui/Spinner'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { translateErrorMessage } from '@/lib/language/errorText'
@@ -33,14 +34,14 @@ function SignInNotice({ ticket }: { ticket: InCallTicket }) {
       {t(
         'Support tickets require an active sign-in in this call. We will not open a login page that could interrupt your room.',
       )}{' '}
-      <button
+      <PlainButton
         type="button"
         className="focus-ring font-medium underline disabled:opacity-60"
         disabled={isChecking}
         onClick={() => void ticket.recheckSupportSignIn()}
       >
         {isChecking ? t('Checking sign-in…') : t('Check my sign-in')}
-      </button>
+      </PlainButton>
     </Alert>
   )
 }

@@ -1,5 +1,6 @@
 import { CircleAlert, type LucideIcon, Volume2, VolumeX } from 'lucide-react'
 import type { ComponentProps, ReactNode } from 'react'
+import { PlainButton } from '@/components/ui/PlainButton'
 import { Slider } from '@/components/ui/Slider'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -15,7 +16,7 @@ interface BarButtonProps extends ComponentProps<'button'> {
 /** A button of a bar on the stage. Without children it shows its icon alone and is named by its title. */
 export function BarButton({ icon: Icon, tone, className, children, ...props }: BarButtonProps) {
   return (
-    <button
+    <PlainButton
       type="button"
       aria-label={children ? undefined : props.title}
       data-tone={tone}
@@ -24,7 +25,7 @@ export function BarButton({ icon: Icon, tone, className, children, ...props }: B
     >
       <Icon aria-hidden className="size-4 shrink-0" />
       {children}
-    </button>
+    </PlainButton>
   )
 }
 
@@ -67,7 +68,7 @@ export function VolumeControl({ volume, isMuted, label, onMuteToggle, onVolumeCh
 export function TapToHearButton({ onClick }: { onClick: () => void }) {
   const t = useTranslation()
   return (
-    <button
+    <PlainButton
       type="button"
       className="hv-stage-pill focus-ring"
       onClick={onClick}
@@ -75,7 +76,7 @@ export function TapToHearButton({ onClick }: { onClick: () => void }) {
     >
       <VolumeX aria-hidden className="size-4 text-stage-warning" />
       {t('Tap to hear audio')}
-    </button>
+    </PlainButton>
   )
 }
 

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react'
 import type { CSSProperties } from 'react'
 import { choiceOf, isRecord, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
+import { PlainButton } from '@/components/ui/PlainButton'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { useComeAndGo } from '../useComeAndGo'
@@ -53,7 +54,7 @@ function PollFooter({ ballot: { phase, chosen, submit }, offersSubmit, total }: 
   return (
     <div className="classic-poll-footer">
       {offersSubmit && phase.at !== 'voted' && (
-        <button
+        <PlainButton
           type="button"
           className="classic-poll-submit focus-ring"
           disabled={!submit}
@@ -61,7 +62,7 @@ function PollFooter({ ballot: { phase, chosen, submit }, offersSubmit, total }: 
           onClick={submit}
         >
           {phase.at === 'sending' ? t('Submitting...') : submitText}
-        </button>
+        </PlainButton>
       )}
       {/* Screen readers only read a status that was there before its words. */}
       <p role="status" className={phase.at === 'voted' ? 'font-medium' : 'sr-only'}>

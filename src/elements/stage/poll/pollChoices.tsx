@@ -1,4 +1,5 @@
 import { Check, Star } from 'lucide-react'
+import { PlainButton } from '@/components/ui/PlainButton'
 import { useTranslation } from '@/lib/language/translate'
 import type { DrawnOption } from './pollCardRules'
 
@@ -63,7 +64,7 @@ export function RatingChoices(props: ChoicesProps & { average: string | null }) 
     <>
       <div className="flex justify-center">
         {options.map((_, index) => (
-          <button
+          <PlainButton
             key={index}
             {...control(props, index)}
             aria-label={index === 0 ? t('Rate 1 star') : t('Rate {count} stars', { count: index + 1 })}
@@ -71,7 +72,7 @@ export function RatingChoices(props: ChoicesProps & { average: string | null }) 
             className="classic-poll-star focus-ring"
           >
             <Star aria-hidden strokeWidth={1.5} className={options.length <= 6 ? 'size-8' : 'size-5'} />
-          </button>
+          </PlainButton>
         ))}
       </div>
       {display && average && (
@@ -98,9 +99,9 @@ export function RatingChoices(props: ChoicesProps & { average: string | null }) 
 export function OpenTextChoice(props: ChoicesProps) {
   const t = useTranslation()
   return (
-    <button {...control(props, 0)} className="classic-poll-option focus-ring italic">
+    <PlainButton {...control(props, 0)} className="classic-poll-option focus-ring italic">
       <span className="opacity-67">{t('Type your answer...')}</span>
-    </button>
+    </PlainButton>
   )
 }
 
@@ -113,7 +114,7 @@ export function OptionChoices(props: ChoicesProps & { isMultiple: boolean }) {
         const { text, color, votes, share } = option
         const isChosen = chosen.includes(index)
         return (
-          <button
+          <PlainButton
             key={index}
             {...control(props, index)}
             aria-pressed={isMultiple ? isChosen : undefined}
@@ -138,7 +139,7 @@ export function OptionChoices(props: ChoicesProps & { isMultiple: boolean }) {
               )}
             </span>
             {display === 'bar' && <ShareBar {...option} />}
-          </button>
+          </PlainButton>
         )
       })}
     </div>

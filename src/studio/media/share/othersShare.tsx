@@ -1,5 +1,6 @@
 import { MonitorX } from 'lucide-react'
 import { useAction } from '@/components/actions/useAction'
+import { PlainButton } from '@/components/ui/PlainButton'
 import { useTranslation } from '@/lib/language/translate'
 import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
@@ -23,7 +24,7 @@ function StopShareButton() {
   const studio = useStudio()
   const { run, isBusy } = useAction(() => reportFailure(stopSharerOnStage(studio)))
   return (
-    <button
+    <PlainButton
       type="button"
       disabled={isBusy}
       className="hv-stage-button focus-ring px-3"
@@ -31,7 +32,7 @@ function StopShareButton() {
     >
       <MonitorX aria-hidden className="size-4" />
       {t('Stop this share')}
-    </button>
+    </PlainButton>
   )
 }
 
