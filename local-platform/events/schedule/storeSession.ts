@@ -12,7 +12,13 @@ import { recordKind } from '../../ground/storage/records'
 import { mergeSpellings } from '../../ground/storage/spellings'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
-import { type Colleague, isKeptFromVisits, mayGiveRecordings } from '../../workspace/rooms/pastMeetings'
+import { OUTSIDE_CO_HOSTS } from '../../workspace/cohosts/roomCoHosts'
+import {
+  type Colleague,
+  isKeptFromVisits,
+  isKeptOutside,
+  mayGiveRecordings,
+} from '../../workspace/rooms/pastMeetings'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, readFirstText, isVisit, sessionsIn } from '../eventRecords'
 import { needsRegistration, readRegistrationSettings, titleOf } from '../eventSettings'
@@ -113,14 +119,26 @@ export const statusFields = (status: string) => ({
   currentStatus: status === 'completed' ? 'ended' : status,
 })
 
+/** The addresses that belong neither to the workspace's owner nor to the team. */
+function outsidersAmong({ records }: Platform, ownerId: string | null, addresses: string[]): string[] {
+  const team = records.of(TEAM_MEMBERS).list({ ownerId, status: 'active' })
+  const insiders = new Set([records.of(USERS).get(ownerId ?? ''), ...team].map((person) => person?.email))
+  return addresses.filter((email) => !insiders.has(email))
+}
+
 /** Whether a session's invitations go to anybody beside the workspace's owner and team. */
-function invitesOutsiders({ records }: Platform, session: EventRecord): boolean {
-  const { ownerId } = session
+function invitesOutsiders(platform: Platform, session: EventRecord): boolean {
   const { co_host_emails, presenter_emails } = readWebinarSettings(session)
   const invitees = listOf(session.invitees).map((invitee) => textOf(recordOf(invitee).email))
-  const team = records.of(TEAM_MEMBERS).list({ ownerId, status: 'active' })
-  const insiders = [records.of(USERS).get(ownerId ?? ''), ...team].map((person) => person?.email)
-  return [...invitees, ...co_host_emails, ...presenter_emails].some((email) => !insiders.includes(email))
+  const invited = [...invitees, ...co_host_emails, ...presenter_emails]
+  return outsidersAmong(platform, session.ownerId, invited).length > 0
+}
+
+/** The people from outside the team who pass the door of a doctor's personal room as co-hosts of a session. */
+function outsidersWithPatients(platform: Platform, colleague: Colleague, session: EventRecord): string[] {
+  const room = findRoomRecord(platform, readFirstText(session, 'room_id'))
+  if (!room || room.kind === 'visit' || !isKeptOutside(platform, colleague, room)) return []
+  return outsidersAmong(platform, session.ownerId, readWebinarSettings(session).co_host_emails)
 }
 
 /**
@@ -133,7 +151,8 @@ export const isAudienceSession = (platform: Pick<Platform, 'records'>, session: 
 /**
  * In a clinic, only clinicians may see what patients say, and the kind of the room controls this.
  * So other colleagues can't move an appointment out of the visit rooms, or invite patients to other
- * rooms. Meetings of the team may be anywhere.
+ * rooms. Meetings of the team may be anywhere. Nor can they name people from outside as co-hosts who
+ * would walk in on a doctor's patients.
  */
 export function needVisitRoom(
   platform: Platform,
@@ -155,6 +174,9 @@ export function needVisitRoom(
         'Appointments stay in clinic rooms. Elsewhere, only the owner and clinicians can invite people from outside the team, unless they register.',
       ),
     )
+  const known = before ? outsidersWithPatients(platform, colleague, before) : []
+  if (outsidersWithPatients(platform, colleague, saved).some((email) => !known.includes(email)))
+    throw forbidden(OUTSIDE_CO_HOSTS)
 }
 
 /**

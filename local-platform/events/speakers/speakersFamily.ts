@@ -6,6 +6,7 @@ import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { showInPieces } from '../../ground/inPieces'
 import { badRequest, notFound } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
+import { isClosedToAudience } from '../../live/clinic/isForPatients'
 import { listRemovals } from '../../live/doors/describeEntrant'
 import { type LivePlatform, liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
@@ -80,7 +81,9 @@ export const speakersFamily: Family = {
       const isOtherCall = sessionType === 'meeting' && eventId !== speaker?.webinarId
       // A removed co-host could otherwise come back with a link that they have created. So such a
       // link doesn't admit anybody directly.
-      return speaker !== null && !isOtherCall && !isPutOut(live, room, speaker.invitedBy)
+      // A doctor's patients have no audience. Speakers would walk in on them.
+      const hasNoStage = isClosedToAudience(platform, room)
+      return speaker !== null && !isOtherCall && !hasNoStage && !isPutOut(live, room, speaker.invitedBy)
     }
 
     platform.events.on('room.ended', ({ data }) => speakers.removeWhere({ untilEndIn: textOf(data.roomId) }))

@@ -10,16 +10,24 @@ import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { listInPieces } from '../../ground/inPieces'
 import { letter } from '../../ground/letters'
-import { badRequest, Refusal } from '../../ground/refusal'
+import { badRequest, forbidden, Refusal } from '../../ground/refusal'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { brandNameOf } from '../../partners/agency/agencies'
 import type { Family, Platform } from '../../platform'
+import { isKeptOutside } from '../rooms/pastMeetings'
 import { needPermission, needRoom, roomsInReach } from '../rooms/roomAccess'
 import { ROOMS } from '../rooms/roomRecord'
 import { creditClicks } from './creditClicks'
 import { dropLeavers } from './dropLeavers'
 import { countAttribution, countOwnAttribution } from './roomAttribution'
-import { acceptCoHostInvites, addCoHost, listCoHostedRooms, teamCoHostsOf, without } from './roomCoHosts'
+import {
+  acceptCoHostInvites,
+  addCoHost,
+  listCoHostedRooms,
+  OUTSIDE_CO_HOSTS,
+  teamCoHostsOf,
+  without,
+} from './roomCoHosts'
 import { hasSmartLinks } from './smartLinks'
 
 type RoomRequest = FastifyRequest<{ Params: { id: string; email?: string } }>
@@ -49,6 +57,8 @@ function invite(platform: Platform, request: RoomRequest) {
       409,
       text('Only clinicians of this clinic run its rooms. Give this person that role on your team page.'),
     )
+  if (place?.ownerId !== room.ownerId && isKeptOutside(platform, caller, room))
+    throw forbidden(OUTSIDE_CO_HOSTS)
   countInvitation(platform, room.ownerId, email)
   const isKnown = user !== null && hasProvedAddress(user)
   if (isKnown) addCoHost(platform, room, user)

@@ -1,0 +1,69 @@
+import { expect, it } from 'vitest'
+import { TEAM_MEMBERS } from '../accounts/users/users'
+import { startLiveTest } from '../live/startLiveTest'
+import type { Any } from '../live/TestPage'
+
+/**
+ * A receptionist of a clinic plans and edits everything, and must not bring strangers to its
+ * patients. Add a line here for each new way to name somebody whom the waiting room lets pass.
+ */
+const test = startLiveTest()
+
+/** A doctor holds an appointment in their personal room. */
+async function openPersonalRoom() {
+  const { platform } = test
+  const members = platform.records.of(TEAM_MEMBERS)
+  const { id } = members.find({ email: 'silvia@example.com' })!
+  members.update(id, { role: 'admin', allRooms: true, telehealthRole: undefined })
+  const asking = async (email: string) => {
+    const token = await platform.signIn(email)
+    const ask = async (method: string, path: string, body: object): Promise<Any> =>
+      platform.call(method, `/api${path}`, { token, body })
+    return { token, ask }
+  }
+  const [doctor, receptionist] = [await asking('klara@example.com'), await asking('silvia@example.com')]
+  const { id: room } = (await doctor.ask('POST', '/entities/event-folder', { name: 'Quick' })).body
+  const plan = { title: 'Check-up', room_id: room, scheduled_start: new Date().toISOString() }
+  const event = { ...plan, invitees: ['patient@client.example'] }
+  const { id: eventId } = (await doctor.ask('POST', '/entities/scheduled-meeting', event)).body
+  await test.page('Klara', { room, token: doctor.token, join: { scheduledMeetingId: eventId } }).enter()
+  return { room, eventId, doctor, receptionist }
+}
+
+type Place = Pick<Awaited<ReturnType<typeof openPersonalRoom>>, 'room' | 'eventId' | 'doctor'>
+
+const STRANGER = 'other@example.com'
+
+/** Ways to name a stranger. The functions return what the link that they get says at the door. */
+const WAYS: Record<string, (ask: Place['doctor']['ask'], place: Place) => Promise<object | void>> = {
+  'as co-host of the room': (ask, { room }) =>
+    ask('POST', `/rooms/${room}/cohost-invites`, { email: STRANGER }),
+  'as co-host of the appointment': (ask, { eventId }) =>
+    ask('PUT', `/entities/scheduled-meeting/${eventId}`, { co_host_emails: [STRANGER] }),
+  'as co-host of a webinar that is moved there': async (ask, { room }) => {
+    const show = { title: 'Show', session_type: 'webinar', co_host_emails: [STRANGER] }
+    const { body } = await ask('POST', '/entities/scheduled-meeting', show)
+    await ask('PUT', `/entities/scheduled-meeting/${body.id}`, { room_id: room })
+  },
+  'as a speaker': async (ask, { eventId }) => {
+    const { body } = await ask('POST', `/webinar-speakers/${eventId}`, { name: 'Eve', email: STRANGER })
+    return { registrationToken: new URL(body.speaker.link).searchParams.get('r'), webinarId: eventId }
+  },
+}
+
+it.each(Object.entries(WAYS))('lets no stranger in to a patient whom they name %s', async (_, nameThem) => {
+  const { receptionist, ...place } = await openPersonalRoom()
+  const door = await nameThem(receptionist.ask, place)
+  const token = await test.platform.signIn(STRANGER)
+  const stranger = test.page('Stranger', { room: place.room, token, door: { ...door } })
+  expect((await stranger.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+})
+
+it('still lets the doctor’s own co-host in, whose appointment the receptionist goes on editing', async () => {
+  const { receptionist, doctor, ...place } = await openPersonalRoom()
+  await WAYS['as co-host of the appointment']?.(doctor.ask, { doctor, ...place })
+  const path = `/entities/scheduled-meeting/${place.eventId}`
+  expect((await receptionist.ask('PUT', path, { title: 'Check-up at noon' })).status).toBe(200)
+  const token = await test.platform.signIn(STRANGER)
+  expect((await test.page('Co-host', { room: place.room, token }).askDoor()).status).toBe(200)
+})
