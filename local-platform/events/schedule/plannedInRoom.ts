@@ -9,7 +9,7 @@ import { nextStartOf, readSchedule, titleOf } from '../eventSettings'
 import { lifecycleOf } from './showSession'
 
 /** Whether people still hold links to a session that is to come or runs. */
-function isAhead(platform: Platform, session: EventRecord): boolean {
+export function isAhead(platform: Platform, session: EventRecord): boolean {
   const lifecycle = lifecycleOf(platform, session)
   if (lifecycle !== 'published') return lifecycle === 'live'
   const now = platform.clock.now()

@@ -110,6 +110,22 @@ describe('sessions', () => {
   })
 
   it.each([
+    ['published', { status: 'draft' }, { status: 'scheduled' }],
+    ['given a new date', { scheduled_start: '2020-03-02T14:00:00.000Z' }, { scheduled_start: START }],
+  ])('get a room of their own when they are %s after theirs was deleted', async (_, before, now) => {
+    for (const session_type of ['webinar', 'meeting']) {
+      const { data: room } = (await ask('POST', '/api/rooms', { roomName: 'Cellar' })).body
+      const link = `https://studio.example/Studio?roomId=${room.id}`
+      const fields = { session_type, room_id: room.id, meeting_link: link, ...before }
+      const { id } = await plan(fields)
+      await ask('DELETE', `/api/rooms/${room.id}`)
+      const { roomId, meetingLink } = (await change(id, now)).body
+      expect((await ask('GET', `/api/rooms/${roomId}`)).status).toBe(200)
+      expect(meetingLink).toContain(`roomId=${roomId}`)
+    }
+  })
+
+  it.each([
     [{ excludedDates: ['2037-03-09'] }, 'Changed dates: Sync', 'no webinar on:\nMonday, March 9, 2037'],
     [{ recurrenceEndDate: '2037-04-01' }, 'Changed dates: Sync', 'ends on Wednesday, April 1, 2037'],
     [{ duration_minutes: 90 }, 'New length: Sync', 'now takes 90 minutes'],

@@ -20,11 +20,12 @@ import {
   mayGiveRecordings,
 } from '../../workspace/rooms/pastMeetings'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
-import { type EventRecord, readFirstText, isVisit, sessionsIn } from '../eventRecords'
+import { type EventRecord, eventPagesIn, readFirstText, isVisit, sessionsIn } from '../eventRecords'
 import { needsRegistration, readRegistrationSettings, titleOf } from '../eventSettings'
 import { raiseVersion } from '../registrations/seats'
 import { offerFreeSeats } from '../registrations/waitlist'
 import { followOnPages } from './pagesOfSession'
+import { isAhead } from './plannedInRoom'
 import { readSessionChanges, typeOf } from './readSessionChanges'
 
 /** The webinars to which somebody was invited as co-host or presenter, found by their address. */
@@ -291,6 +292,13 @@ function endFormerLinks(platform: Platform, before: EventRecord, after: AnyRecor
   return isForAnother && isVisit(platform, before) ? { linkVersion: numberOf(before.linkVersion) + 1 } : {}
 }
 
+/**
+ * Whether people will come to a session whose room is gone. Rooms can be deleted while only drafts,
+ * and sessions whose date has passed, are planned in them.
+ */
+const hasLostRoom = (platform: Platform, session: EventRecord, roomId: string): boolean =>
+  roomId !== '' && findRoomRecord(platform, roomId) === null && isAhead(platform, session)
+
 /** Stores changes of a session. An empty room leaves its room alone. */
 export function changeSession(
   platform: Platform,
@@ -308,10 +316,18 @@ export function changeSession(
   }
   Object.assign(changes, endFormerLinks(platform, session, { ...session, ...changes }))
   const changed = { ...session, ...changes }
+  const hasLost = roomId === readFirstText(session, 'room_id') && hasLostRoom(platform, changed, roomId)
+  const needsRoom = hasLost || (!roomId && typeOf(changed) !== 'meeting')
   const planner = { ownerId: session.ownerId ?? '', createdBy: textOf(session.createdBy) }
+  const hasPage = eventPagesIn(platform).count({ linkedMeetingId: session.id }) > 0
   return platform.records.transaction(() => {
-    const room = !roomId && typeOf(changed) !== 'meeting' ? addOwnRoom(platform, planner, changed) : {}
-    const saved = followSession(platform, sessionsIn(platform).update(session.id, { ...changes, ...room }))
+    const room = needsRoom ? addOwnRoom(platform, planner, changed, { hasPage }) : {}
+    // Forms have stored the link to the lost room.
+    const link = hasLost ? { meetingLink: '' } : {}
+    const saved = followSession(
+      platform,
+      sessionsIn(platform).update(session.id, { ...changes, ...link, ...room }),
+    )
     needQuickSearch(platform, saved, session)
     followOnPages(platform, session, saved)
     if (hasNewRegistrationRules(session, saved))
