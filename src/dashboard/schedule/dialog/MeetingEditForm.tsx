@@ -1,5 +1,6 @@
 import { MonitorPlay, Radio, SlidersHorizontal } from 'lucide-react'
 import { Link } from 'react-router'
+import { idText } from '@protocol/fields'
 import type { FormState } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
@@ -84,7 +85,11 @@ export function MeetingEditForm({
       onChange={(capacity_limit) => set({ capacity_limit })}
     />
   )
-  const destinationCount = streaming.values.selected_destination_ids.length + streaming.values.entered.length
+  // One that was deleted since is not listed either.
+  const chosen = streaming.saved.filter(({ id }) =>
+    streaming.values.selected_destination_ids.includes(idText(id)),
+  )
+  const destinationCount = chosen.length + streaming.values.entered.length
   return (
     <div className="flex flex-col gap-5">
       {isNew && type === 'meeting' && rooms.length === 0 && <NeedsRoomFirst />}

@@ -18,8 +18,12 @@ export function DestinationFields({
 }: FieldsProps<StreamingSettings> & { saved: readonly AnyRecord[] }) {
   const t = useTranslation()
   const selected = values.selected_destination_ids
-  const toggle = (id: string, isOn: boolean) =>
-    set({ selected_destination_ids: [...selected.filter((other) => other !== id), ...(isOn ? [id] : [])] })
+  // Those that were deleted since are dropped with the first change.
+  const isListed = (chosen: string) => saved.some(({ id }) => idText(id) === chosen)
+  function toggle(id: string, isOn: boolean) {
+    const others = selected.filter((other) => other !== id && isListed(other))
+    set({ selected_destination_ids: isOn ? [...others, id] : others })
+  }
   return (
     <>
       {saved.map(({ id, label, rtmpUrl }) => (

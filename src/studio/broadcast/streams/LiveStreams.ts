@@ -79,6 +79,8 @@ class LiveStreams implements Live<StreamsState> {
   #plannedFor: string | null = null
   /** What the plan said last. While `pending` is this list, the host has picked nothing else. */
   #plan: readonly StreamStartRequest[] | null = null
+  /** The event whose host has read that planned destinations are gone. */
+  #toldOfGapsIn: string | null = null
   /** The last reading of the plan. Whatever starts a stream waits for it. */
   #planned = Promise.resolve()
   /** The latest action. */
@@ -106,8 +108,10 @@ class LiveStreams implements Live<StreamsState> {
     try {
       // Read each time, and not stored: a colleague may have changed the plan.
       if (!isPicked) {
-        this.#plan = await loadPlannedStreams(this.#studio, eventId)
-        this.#state.patch({ pending: this.#plan })
+        const { requests, areSomeGone } = await loadPlannedStreams(this.#studio, eventId)
+        this.#plan = requests
+        this.#state.patch({ pending: requests })
+        if (areSomeGone) this.#tellOfGaps(eventId)
       }
       this.#plannedFor = eventId
     } catch (error) {
@@ -120,6 +124,17 @@ class LiveStreams implements Live<StreamsState> {
         description: translate('Add them under Streams before you go live.'),
       })
     }
+  }
+
+  /** Tells the host once for each event: the plan is read again whenever it is shown. */
+  #tellOfGaps(eventId: string) {
+    if (this.#toldOfGapsIn === eventId) return
+    this.#toldOfGapsIn = eventId
+    toast.warning(translate('Not all planned streaming destinations can be used'), {
+      description: translate(
+        'Some were deleted or switched off, and Go Live starts without them. Add others under Streams.',
+      ),
+    })
   }
 
   /** Lists what this tab has started before a reload: a host may have to stop a single destination. */

@@ -20,9 +20,17 @@ export const savedStreamRequest = ({ id, provider, label }: RtmpDestination): St
   savedDestination: true,
 })
 
+export interface PlannedStreams {
+  requests: readonly StreamStartRequest[]
+  /** Some of the chosen destinations have been deleted or switched off since. */
+  areSomeGone: boolean
+}
+
+const NONE: PlannedStreams = { requests: [], areSomeGone: false }
+
 /** The saved destinations that were chosen when an event was scheduled, as far as they can still be used. */
-export async function loadPlannedStreams(studio: Studio, eventId: string): Promise<StreamStartRequest[]> {
-  if (!eventId || !studio.entry.get().room.standing) return []
+export async function loadPlannedStreams(studio: Studio, eventId: string): Promise<PlannedStreams> {
+  if (!eventId || !studio.entry.get().room.standing) return NONE
   // A co-host from outside the workspace reads no plan, and has none of its destinations.
   const session = recordOf(
     await apiClient.entities.ScheduledMeeting.get(eventId).catch((error: unknown) => {
@@ -30,9 +38,8 @@ export async function loadPlannedStreams(studio: Studio, eventId: string): Promi
     }),
   )
   const chosen = listOf(recordOf(session.streaming_settings).selected_destination_ids).map(idText)
-  if (chosen.length === 0) return []
+  if (chosen.length === 0) return NONE
   const { destinations } = await loadDestinations()
-  return destinations
-    .filter((one) => isUsableDestination(one) && chosen.includes(one.id))
-    .map(savedStreamRequest)
+  const usable = destinations.filter((one) => isUsableDestination(one) && chosen.includes(one.id))
+  return { requests: usable.map(savedStreamRequest), areSomeGone: usable.length < new Set(chosen).size }
 }

@@ -149,11 +149,13 @@ it.each([
     'GET /streaming/destinations': () => ({ destinations }),
   }
   persistPrelaunchStreams('demo', EARLIER_ID, [saved('b')])
-  const { studio, streams, sent, room, listed } = openStudio(routes, by)
+  const { studio, streams, sent, room, listed, toasts } = openStudio(routes, by)
   await streams.plan()
   expect(readPrelaunchStreams('demo', sessionId), 'the plan may change until a reload').toEqual([])
   await streams.goLive()
   expect(listed()).toEqual(['Channel active'])
+  const told = toasts.titles().filter((title) => title.startsWith('Not all planned'))
+  expect(told, 'the plan is read twice').toHaveLength(1)
   // A page that is loaded anew while the room is live plans nothing more.
   room.patch({ isLiveStreaming: true })
   const requests = sent.length
