@@ -87,6 +87,16 @@ export class Converters {
     return { converters, unavailableConverters: started.filter(({ state }) => state !== 'running') }
   }
 
+  /** What goes out now, so that every host can stop a single destination, whoever started it. */
+  running({ state }: LiveRoom) {
+    const saved = this.#platform.records.of(STREAMING_DESTINATIONS)
+    return (state?.converters ?? []).map((converter) => {
+      const { converterId, stopCapability, platform, destinationId = '', isOfOthers } = converter
+      const label = isOfOthers ? undefined : saved.get(destinationId)?.label
+      return { converterId, stopCapability, platform, name: label ?? '' }
+    })
+  }
+
   /**
    * Stops the named destinations. Without names it stops all, because a reloaded page doesn't know
    * which ones run.

@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { hasTeamPermission } from '@protocol/teamRoles'
 import { wait } from '@/lib/async/wait'
 import { text } from '@/lib/language/text'
-import { bodyOf } from '../../ground/http/fields'
+import { bodyOf, queryOf } from '../../ground/http/fields'
 import { noteShared } from '../../ground/http/limitUnfinished'
 import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import { isClosedToAudience } from '../../live/clinic/isForPatients'
@@ -94,6 +94,10 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
       ...converters.start(room, state, bodyOf(request), { startedBy, starter, workspaceId }),
       channelName: room.key,
     }
+  })
+  api.get('/agora/streaming/running', (request) => {
+    const { room } = needRoomManager(platform, request, queryOf(request).text('channelName'))
+    return { converters: converters.running(room) }
   })
   api.post('/agora/streaming/stop', (request) => ({
     results: converters.stop(find(request).room, bodyOf(request)),

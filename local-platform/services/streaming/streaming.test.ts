@@ -277,6 +277,8 @@ it("keeps one host's streams running when another ends theirs", async () => {
     ownStream: false,
   })
   expect(await staysLive(), "Hana's stream goes on").toBe(true)
+  const running = await test.platform.call('GET', '/api/agora/streaming/running?channelName=demo', { token })
+  expect(running.body.converters, 'each host can find and stop it').toMatchObject([{ platform: 'youtube' }])
 
   hana.cut()
   const [missed] = (await askAs(gus, 'start', to('vimeo'))).converters

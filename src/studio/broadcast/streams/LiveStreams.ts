@@ -19,6 +19,7 @@ import {
   identityOf,
   isOwnStream,
   type LiveStreamDestination,
+  type OtherStream,
   ownStreamEntry,
   requestOf,
   sendsNothing,
@@ -26,6 +27,7 @@ import {
 } from './streamDestination'
 import {
   askOwnStream,
+  readRunningDestinations,
   reconcileStreamsAfterFailure,
   startStreamDestinations,
   stopStreamDestinations,
@@ -42,6 +44,8 @@ type Destinations = readonly LiveStreamDestination[]
 
 interface StreamsState {
   streams: Destinations
+  /** As `readOthers` has found them last. */
+  others: readonly OtherStream[]
   /** What the next Go Live starts; without any, that is the platform's own stream. */
   pending: readonly StreamStartRequest[]
   /** One action runs at a time. */
@@ -69,6 +73,7 @@ class LiveStreams implements Live<StreamsState> {
   readonly #studio: Studio
   readonly #state = createLiveRecord<StreamsState>({
     streams: [],
+    others: [],
     pending: [],
     isBusy: false,
     needsAttention: false,
@@ -233,6 +238,30 @@ class LiveStreams implements Live<StreamsState> {
     })
   }
 
+  /** Finds the outside destinations that this page doesn't list: their starter may have left. */
+  async readOthers(): Promise<void> {
+    try {
+      const running = await readRunningDestinations(this.#studio)
+      const listed = new Set(this.get().streams.map(({ converterId }) => converterId))
+      this.#state.patch({ others: running.filter(({ converterId }) => !listed.has(converterId)) })
+    } catch (error) {
+      logger.warn('[Studio] Could not read which streams others have started:', error)
+    }
+  }
+
+  stopOther(other: OtherStream): Promise<void> {
+    return this.#stopping('[Studio] Failed to stop a stream of another page:', async () => {
+      await stopStreamDestinations(this.#studio, [other])
+      this.#dropOthers([other.converterId])
+      this.#studio.room.get().emitLivestreamUpdate(this.get().streams.some(isStreamActive))
+    })
+  }
+
+  #dropOthers(converterIds: readonly string[]) {
+    const others = this.get().others.filter(({ converterId }) => !converterIds.includes(converterId))
+    this.#state.patch({ others })
+  }
+
   /**
    * The page may list no streams although the room is live, as when another host has started them.
    * Then this stops everything that may run. The next Go Live on this page starts the same
@@ -299,6 +328,7 @@ class LiveStreams implements Live<StreamsState> {
       isOwnStream(one) ? ownStream : converterIds.includes(one.converterId ?? '')
     const streams = this.get().streams.filter((one) => !hasEnded(one))
     if (streams.length < this.get().streams.length) this.#list(streams)
+    this.#dropOthers(converterIds)
   }
 
   update(id: string, changes: Pick<LiveStreamDestination, 'config'>): void {

@@ -44,6 +44,14 @@ export interface LiveStreamDestination extends StreamStartRequest {
   config?: StreamOutputConfig
 }
 
+/** An outside destination that another page has started, or this one before a reload. */
+export interface OtherStream {
+  converterId: string
+  stopCapability: string
+  platform: string
+  name: string
+}
+
 export const isOwnStream = ({ platform }: StreamStartRequest): boolean => platform === OWN_STREAM
 
 /** Two entries with the same identity are the same destination. */

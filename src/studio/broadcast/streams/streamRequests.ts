@@ -1,11 +1,12 @@
 import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import { ApiError, refusalIn } from '@/lib/api/ApiError'
 import { text } from '@/lib/language/translate'
+import { streamPlatformOf } from '@/lib/streamPlatforms'
 import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
 import type { Studio } from '../../state/Studio'
 import { askAsManager, roomKeyOf } from '../roomRequests'
 import { annotateDestinations, matchRunningConverters, reconcileConverterStates } from './matchConverters'
-import { identityOf, type LiveStreamDestination } from './streamDestination'
+import { identityOf, type LiveStreamDestination, type OtherStream } from './streamDestination'
 
 type Destinations = readonly LiveStreamDestination[]
 
@@ -93,10 +94,27 @@ export async function startStreamDestinations(
   return annotateDestinations(destinations, converters, textOf(answer.channelName) || roomKeyOf(studio))
 }
 
+/** The outside destinations to which the room is live, by whichever page. */
+export async function readRunningDestinations(studio: Studio): Promise<OtherStream[]> {
+  const channelName = encodeURIComponent(roomKeyOf(studio))
+  const { converters } = await askAsManager(studio, `/agora/streaming/running?channelName=${channelName}`)
+  return listOf(converters)
+    .map(recordOf)
+    .map((converter) => {
+      const platform = textOf(converter.platform)
+      return {
+        platform,
+        name: textOf(converter.name) || streamPlatformOf(platform).name,
+        converterId: textOf(converter.converterId),
+        stopCapability: textOf(converter.stopCapability),
+      }
+    })
+}
+
 /** Stops these outside destinations, with `all` those of other pages too; fails when one of them still broadcasts. */
 export async function stopStreamDestinations(
   studio: Studio,
-  destinations: Destinations,
+  destinations: readonly Pick<LiveStreamDestination, 'converterId' | 'stopCapability'>[],
   { all = false } = {},
 ): Promise<void> {
   const converterStops = destinations

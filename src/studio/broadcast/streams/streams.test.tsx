@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events'
-import { fireEvent, render, screen } from '@testing-library/react'
+import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { RoomNotices } from '@protocol/room/events'
 import type { RoomParticipant } from '@protocol/room/records'
@@ -42,6 +42,7 @@ const saved = (destinationId: string) => ({
 })
 
 afterEach(() => {
+  cleanup()
   vi.useRealTimers()
   sessionStorage.clear()
 })
@@ -396,7 +397,35 @@ it('ends a stream that the page no longer lists, as after a reload', async () =>
   fireEvent.click(screen.getByRole('button', { name: /^Streams/ }))
   fireEvent.click(await screen.findByRole('button', { name: 'End Stream' }))
   await expect.poll(isRoomLive).toBe(false)
-  expect(sent.map(({ path }) => path)).toEqual(['/agora/streaming/stop', '/webinar-broadcast/demo/stop'])
+  const changes = sent.filter(({ method }) => method === 'POST')
+  expect(changes.map(({ path }) => path)).toEqual(['/agora/streaming/stop', '/webinar-broadcast/demo/stop'])
+})
+
+it('stops a single channel that a colleague has started, also in a webinar, and leaves the others on air', async () => {
+  const converters = ['own', 'main', 'second'].map((name) => ({
+    converterId: name,
+    stopCapability: name,
+    name,
+  }))
+  const { studio, room, streams, sent, listed } = openStudio({
+    'GET /agora/streaming/running': () => ({ converters }),
+  })
+  await streams.startStreamDestination(saved('own'))
+  room.patch({ isLiveStreaming: true, snapshot: { ...EMPTY_SNAPSHOT, webinarLaunchedAt: 1 } })
+  render(
+    <StudioContext value={studio}>
+      <StreamsPanel />
+    </StudioContext>,
+  )
+  fireEvent.click(screen.getByRole('button', { name: /^Streams/ }))
+  fireEvent.click(await screen.findByRole('button', { name: 'Stop main' }))
+  await expect.poll(() => screen.queryByRole('button', { name: 'Stop main' })).toBeNull()
+  expect(sent.at(-1)).toMatchObject({
+    path: '/agora/streaming/stop',
+    body: { converterStops: [{ converterId: 'main' }], all: false },
+  })
+  expect(screen.getAllByRole('button', { name: /^Stop / })).toHaveLength(1)
+  expect(listed()).toEqual(['own active'])
 })
 
 it.each(['studio', 'viewer'])(

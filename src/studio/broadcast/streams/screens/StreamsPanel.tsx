@@ -1,5 +1,6 @@
 import { Cast, ChevronDown, Plus } from 'lucide-react'
 import { use, useState } from 'react'
+import { StreamPlatformTile } from '@/components/streaming/StreamPlatformIcon'
 import { Button } from '@/components/ui/Button'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
 import { useTranslation } from '@/lib/language/translate'
@@ -8,7 +9,7 @@ import { isStreamActive } from '@/lib/streamPlatforms'
 import { ControlPlace, StudioControl } from '../../../controls/StudioControl'
 import { useStudio } from '../../../state/useStudio'
 import { streamsOf } from '../LiveStreams'
-import { isOwnStream } from '../streamDestination'
+import { isOwnStream, type OtherStream } from '../streamDestination'
 import { StreamCard } from './StreamCard'
 
 const EMPTY_CLASSES = 'px-4 py-5 text-center text-sm text-balance text-muted-foreground'
@@ -39,12 +40,37 @@ function UnlistedStreams({ endsWithWebinar }: { endsWithWebinar: boolean }) {
   )
 }
 
+/** A destination that can only be stopped here: its settings are on the page that started it. */
+function OtherStreamRow({ stream }: { stream: OtherStream }) {
+  const t = useTranslation()
+  const list = streamsOf(useStudio())
+  const { isBusy } = useLive(list)
+  return (
+    <li className="flex items-center gap-3 rounded-xl border bg-card p-3">
+      <StreamPlatformTile platform={stream.platform} />
+      <div className="min-w-0 flex-1">
+        <p className="truncate text-sm font-medium">{stream.name}</p>
+        <p className="text-xs text-muted-foreground">{t('Started on another page')}</p>
+      </div>
+      <Button
+        variant="outline"
+        size="sm"
+        aria-label={t('Stop {name}', { name: stream.name })}
+        disabled={isBusy}
+        onClick={() => void list.stopOther(stream)}
+      >
+        {t('Stop')}
+      </Button>
+    </li>
+  )
+}
+
 /** The "Streams" button, and under it a card for each destination. */
 export default function StreamsPanel() {
   const t = useTranslation()
   const studio = useStudio()
   const list = streamsOf(studio)
-  const { streams, pending, needsAttention } = useLive(list)
+  const { streams, others, pending, needsAttention } = useLive(list)
   const webinarLive = useLive(studio.room, ({ snapshot }) => !!snapshot?.webinarLaunchedAt)
   const isRoomLive = useLive(studio.room, ({ isLiveStreaming }) => isLiveStreaming)
   const { place, hidesCaptions, onUsed } = use(ControlPlace)
@@ -62,6 +88,7 @@ export default function StreamsPanel() {
     setIsOpen(isOpening)
     // The list below says what Go Live starts. The plan may have changed, or be that of the next event.
     if (isOpening && streams.length === 0 && !isRoomLive) void list.plan()
+    if (isOpening && isRoomLive) void list.readOthers()
   }
   const configure = (platform?: string) => {
     setIsOpen(false)
@@ -110,6 +137,7 @@ export default function StreamsPanel() {
                 onOpenConfig={({ platform }) => configure(platform)}
               />
             ))}
+            {isRoomLive && others.map((other) => <OtherStreamRow key={other.converterId} stream={other} />)}
           </ul>
         </section>
         <Button variant="outline" onClick={() => configure()}>
