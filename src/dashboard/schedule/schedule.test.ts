@@ -1,6 +1,7 @@
 import { QueryClient } from '@tanstack/react-query'
 import { afterEach, describe, expect, it, vi } from 'vitest'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
+import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { describeSave, planMove } from './actions/scheduleRules'
 import { createSession, moveSession, updateSession } from './actions/sessionRequests'
@@ -210,6 +211,27 @@ it('keeps the hour that a colleague has given a session meanwhile when it is dra
   const sent = fakeApi({ '*': () => ({ ...session, scheduled_start: '2099-03-12T17:00:00.000Z' }) })
   await moveSession(new QueryClient(), session as SessionRecord, '2099-03-13')
   expect(sent.at(-1)?.body).toMatchObject({ scheduled_start: '2099-03-13T17:00:00.000Z' })
+})
+
+it.each([
+  ['stays on its own date', '2099-03-12T12:00:00.000Z', 1],
+  ['is none', undefined, 0],
+])('tells a host who moves a webinar when its deadline for registrations %s', async (_, deadline, count) => {
+  vi.stubEnv('TZ', 'UTC')
+  const stored = {
+    id: 'a'.repeat(24),
+    timezone: 'UTC',
+    status: 'scheduled',
+    registration_closes_at: deadline,
+  }
+  const session = { ...stored, scheduled_start: '2099-03-12T14:00:00.000Z' }
+  fakeApi({ '*': ({ body }) => ({ ...session, ...(body as object) }) })
+  const toasts = collectToasts()
+  await moveSession(new QueryClient(), session as SessionRecord, '2099-03-26')
+  const told = toasts
+    .titles()
+    .filter((title) => title.startsWith('Registration still closes on Mar 12, 2099'))
+  expect(told).toHaveLength(count)
 })
 
 it('reads the registrants of a webinar again once it is saved: its seat limit may be another', async () => {

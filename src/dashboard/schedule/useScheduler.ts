@@ -109,7 +109,7 @@ export function useScheduler(sessions: readonly SessionRecord[], onCreated?: () 
   async function save(payload: AnyRecord) {
     if (editor?.at !== 'form') return
     if (editor.session) {
-      await updateSession(cache, getScheduledSessionId(editor.session), payload)
+      await updateSession(cache, getScheduledSessionId(editor.session), payload, editor.session)
       return setEditor(null)
     }
     const id = await createSession(cache, payload)
@@ -142,7 +142,10 @@ export function useScheduler(sessions: readonly SessionRecord[], onCreated?: () 
     askToCancel: setCancelling,
     remove: (session: SessionRecord) => void deleteDraft(cache, session),
     move: (session: SessionRecord, day: string) => void moveSession(cache, session, day),
-    update: (id: string, payload: AnyRecord) => updateSession(cache, id, payload),
+    update(id: string, payload: AnyRecord) {
+      const known = sessions.find((session) => getScheduledSessionId(session) === id)
+      return updateSession(cache, id, payload, known)
+    },
   }
 }
 

@@ -1,5 +1,5 @@
 import { differenceInCalendarDays } from 'date-fns/differenceInCalendarDays'
-import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
+import { type AnyRecord, firstText, recordOf, textOf } from '@protocol/fields'
 import type { Room } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import {
@@ -9,6 +9,7 @@ import {
   type SessionRecord,
 } from '@/dashboard/sessions/sessionRecord'
 import { text } from '@/lib/language/translate'
+import { formatZonedDayTime } from '@/lib/time/formats'
 import { serverNow } from '@/lib/time/serverNow'
 import { isoToZonedLocal, normalizeZoneName, shiftDaysInZone } from '@/lib/time/wallClock'
 
@@ -68,6 +69,18 @@ export function describeSave(kind: keyof typeof SAVED, payload: AnyRecord, answe
   if (payload.status === 'draft') return SAVED[kind].draft
   if (delivery === 'staging' || delivery === 'capture') return SAVED[kind].keptBack
   return queued === true ? SAVED[kind].mailed : SAVED[kind].plain
+}
+
+/**
+ * When registration still closes after a save that has moved the event; empty if it has no deadline, or
+ * a new one, too.
+ */
+export function describeKeptDeadline(before: SessionRecord, after: SessionRecord): string {
+  const startOf = (session: SessionRecord) => scheduledSessionStart(session)?.getTime()
+  const deadline = firstText(after, 'registration_closes_at')
+  const isKept = deadline === firstText(before, 'registration_closes_at')
+  if (!isKept || startOf(before) === startOf(after)) return ''
+  return formatZonedDayTime(deadline, { timeZone: normalizeZoneName(textOf(after.timezone)) })
 }
 
 export type Move = { changes: AnyRecord } | { refusal: string; tone: 'info' | 'error' } | null

@@ -11,7 +11,7 @@ import { apiClient } from '@/lib/api/apiClient'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
-import { describeLostDraft, describeSave, planMove } from './scheduleRules'
+import { describeKeptDeadline, describeLostDraft, describeSave, planMove } from './scheduleRules'
 
 const sessions = () => apiClient.entities.ScheduledMeeting
 
@@ -48,10 +48,20 @@ export async function createSession(cache: QueryClient, payload: AnyRecord): Pro
   return id
 }
 
-/** Stores changes of a session and says how it went. */
-export async function updateSession(cache: QueryClient, id: string, data: AnyRecord): Promise<void> {
+/** Stores changes of a session and says how it went. `before` is the session as the host knew it. */
+export async function updateSession(
+  cache: QueryClient,
+  id: string,
+  data: AnyRecord,
+  before?: SessionRecord,
+): Promise<void> {
   const answer = await sessions().update(id, data)
   toast.success(translate(describeSave('updated', data, answer)))
+  const deadline = before ? describeKeptDeadline(before, recordIn(answer)) : ''
+  if (deadline)
+    toast.warning(translate('Registration still closes on {date}.', { date: deadline }), {
+      description: translate('You can change that in the webinar’s settings.'),
+    })
   await refreshSession(cache, id)
 }
 
@@ -85,7 +95,7 @@ export async function moveSession(cache: QueryClient, session: SessionRecord, da
     const move = newest ? planMove(newest, day) : planned
     if (!move) await refreshSession(cache, id)
     else if ('refusal' in move) toast[move.tone](translate(move.refusal))
-    else await updateSession(cache, id, move.changes)
+    else await updateSession(cache, id, move.changes, newest ?? session)
   } catch (error) {
     tellFailure(text('Failed to reschedule session'))(error)
   }
