@@ -282,6 +282,8 @@ interface Round {
    * People who registered from here on have already got this mail, or registered after the change.
    */
   before?: string
+  /** People who already know the news, as they are invited, too. */
+  told?: readonly string[]
 }
 
 const ROUND = dueKind<Round>('registrant-mails')
@@ -289,8 +291,16 @@ const ROUND = dueKind<Round>('registrant-mails')
 const PEOPLE_IN_A_ROUND = 20
 
 /** Tells everybody with a seat of a new time or room; of a cancellation also those who wait for one. */
-export const mailAllRegistrants = ({ due }: Platform, { id: sessionId }: EventRecord, kind: RegistrantMail) =>
-  due.add(ROUND, { sessionId, kind })
+export function mailAllRegistrants(
+  platform: Platform,
+  { id: sessionId }: EventRecord,
+  kind: RegistrantMail,
+  invited: readonly string[],
+) {
+  const isRegistered = (email: string) =>
+    registrationsIn(platform).find({ webinarId: sessionId, email }) !== null
+  platform.due.add(ROUND, { sessionId, kind, told: invited.filter(isRegistered) })
+}
 
 /**
  * Whether some registrants of a host must still be mailed. Their registrations must stay until
@@ -301,7 +311,7 @@ export const isMailingRegistrants = (platform: Platform, ownerId: string): boole
     .listUnderWay(ROUND)
     .some(({ sessionId }) => sessionsIn(platform).get(sessionId)?.ownerId === ownerId)
 
-function mailRound(platform: Platform, { sessionId, kind, before }: Round): Round | null {
+function mailRound(platform: Platform, { sessionId, kind, before, told = [] }: Round): Round | null {
   const isCancellation = kind === 'eventCancelled'
   // It may have been cancelled since the last round.
   if ((sessionsIn(platform).get(sessionId)?.status === 'cancelled') !== isCancellation) return null
@@ -309,8 +319,9 @@ function mailRound(platform: Platform, { sessionId, kind, before }: Round): Roun
     { webinarId: sessionId, status: noneOf(TURNED_AWAY_STATUSES), id: within({ before }) },
     { descending: true, limit: PEOPLE_IN_A_ROUND },
   )
-  for (const one of people) if (isCancellation || hasSeat(one)) mailRegistrant(platform, one, kind)
-  return people.length === PEOPLE_IN_A_ROUND ? { sessionId, kind, before: people.at(-1)?.id } : null
+  for (const one of people)
+    if ((isCancellation || hasSeat(one)) && !told.includes(one.email)) mailRegistrant(platform, one, kind)
+  return people.length === PEOPLE_IN_A_ROUND ? { sessionId, kind, before: people.at(-1)?.id, told } : null
 }
 
 /** The first people are told at once, the others round by round. */

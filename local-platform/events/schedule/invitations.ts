@@ -107,7 +107,8 @@ function mailInvitation(
           ]
         : ['Cancelled', 'This invitation is cancelled', `You are no longer invited to “${title}”.`],
   }[news]
-  const file = calendarFileOf(session, { link, isCancelled: news === 'cancelled' })
+  const decisions = findSeat(platform, session, to)?.registrationVersion
+  const file = calendarFileOf(session, { link, isCancelled: news === 'cancelled', decisions })
   const message = eventLetter(platform, session, {
     to,
     subject: `${subject}: ${title}`,
@@ -128,7 +129,8 @@ function mailInvitation(
 
 /**
  * Mails invited people what a saved change means for them, and stores in the session who couldn't
- * be reached. With `retries`, these people are mailed again.
+ * be reached. With `retries`, these people are mailed again. `told` are those who know now how the
+ * event stands.
  */
 export function sendInvitations(
   platform: Platform,
@@ -153,6 +155,7 @@ export function sendInvitations(
     return isChanged || hasToRegister ? 'changed' : null
   }
   const deliveries = new Map<string, Delivery>()
+  const told: string[] = []
   for (const [email, role] of new Map([...were, ...are])) {
     const news = newsFor(email)
     if (were.get(email) === 'presenter' && are.get(email) !== 'presenter')
@@ -166,9 +169,13 @@ export function sendInvitations(
       news === 'cancelled' && role !== 'guest' && lifecycleOf(platform, after) === 'published'
     const seat = isTakenOff ? findSeat(platform, after, email) : null
     if (seat) mailRegistrant(platform, seat, 'invitationEnded')
-    else if (news) deliveries.set(email, mailInvitation(platform, known, email, role, news, isNew))
+    if (seat || !news) continue
+    const delivery = mailInvitation(platform, known, email, role, news, isNew)
+    deliveries.set(email, delivery)
+    const isOfEvent = news !== 'cancelled' || status === 'cancelled'
+    if (isOfEvent && delivery !== 'failed') told.push(email)
   }
-  if (deliveries.size === 0) return { session: after, inviteEmailResults: { queued: false } }
+  if (deliveries.size === 0) return { session: after, told, inviteEmailResults: { queued: false } }
 
   const outcomes = new Set(deliveries.values())
   const undeliveredTo = [...are.keys()].filter((email) =>
@@ -179,6 +186,7 @@ export function sendInvitations(
   const calendarDelivery = state && { state, failed: undeliveredTo.length }
   return {
     session: sessionsIn(platform).update(after.id, { undeliveredTo, calendarDelivery }),
+    told,
     inviteEmailResults: outcomes.has('captured')
       ? { delivery: 'capture', queued: false }
       : { queued: outcomes.has('sent') || outcomes.has('retrying') },

@@ -262,6 +262,21 @@ describe('sessions', () => {
     expect(changed?.text).toContain(ownLink)
   })
 
+  it('mails people who are invited and registered once about each change, and all other registrants', async () => {
+    const { id } = await plan({ session_type: 'webinar', emails: ['both@x.io'] })
+    const addresses = ['both@x.io', 'only@x.io']
+    for (const email of addresses)
+      await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email })
+    const changes = [{ scheduled_start: '2037-04-02T13:00:00.000Z' }, { status: 'cancelled' }]
+    for (const fields of changes) expect((await change(id, fields)).status).toBe(200)
+    await expect.poll(async () => (await mailsTo('only@x.io')).length).toBe(3)
+    const subjects = await Promise.all(addresses.map(mailsTo))
+    expect(subjects.map((mails) => mails.map(({ subject }) => subject))).toEqual([
+      ['Invitation: Sync', "You're registered: Sync", 'Updated invitation: Sync', 'Cancelled: Sync'],
+      ["You're registered: Sync", 'New time: Sync', 'Cancelled: Sync'],
+    ])
+  })
+
   it('sends failed invitations again, and only those', async () => {
     await platform.call('POST', '/local/faults', {
       body: [{ switch: 'events.mail', delivery: 'failed', after: 1, times: 1 }],

@@ -221,15 +221,15 @@ export function announceSession(
   // the chat off because somebody is disturbing it.
   const rights = before && changedControls(before, saved)
   if (rights && Object.keys(rights).length > 0) changeRunning(liveOf(platform), isHeldIn, rights)
-  const { session, inviteEmailResults } = sendInvitations(platform, before, saved, { retries })
+  const { session, told, inviteEmailResults } = sendInvitations(platform, before, saved, { retries })
   const [ownerId, status, statusBefore] = [session.ownerId ?? '', session.status, before?.status ?? 'draft']
   if (status === 'cancelled' && statusBefore !== 'cancelled')
-    mailAllRegistrants(platform, session, 'eventCancelled')
+    mailAllRegistrants(platform, session, 'eventCancelled', told)
   else if (before && endsSeries(platform, before, session))
-    mailAllRegistrants(platform, session, 'seriesEnded')
+    mailAllRegistrants(platform, session, 'seriesEnded', told)
   else if (before && isToCome(platform, session)) {
     const news = newsForRegistrants({ ...before, ...recordOf(before.knownPlan) }, session)
-    if (news) mailAllRegistrants(platform, session, news)
+    if (news) mailAllRegistrants(platform, session, news, told)
   }
 
   platform.events.announce(before ? 'record.updated' : 'record.created', ownerId, {
