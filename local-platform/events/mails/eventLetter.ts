@@ -24,7 +24,7 @@ const START_WORDS: Intl.DateTimeFormatOptions = {
 }
 
 /** "Tuesday, March 4, 2025 at 9:30 AM EST", on the clocks of the event's own zone. */
-const describeStart = keepLastAnswer((startMs: number, timeZone: string) =>
+export const describeMoment = keepLastAnswer((startMs: number, timeZone: string) =>
   new Date(startMs).toLocaleString('en-US', { ...START_WORDS, timeZone }),
 )
 
@@ -74,7 +74,7 @@ export function eventLetter(platform: Platform, session: EventRecord, content: L
   const repeats = recurringEvent && isRecurrenceFrequency(frequency) ? REPEATS[frequency] : ''
   const facts = [
     ['Event', titleOf(session)],
-    ['When', startMs === null ? '' : describeStart(startMs, zone)],
+    ['When', startMs === null ? '' : describeMoment(startMs, zone)],
     ['Repeats', repeats],
     ['Host', readFirstText(session, 'host_name', 'yourName')],
     [

@@ -1,10 +1,14 @@
 import { textOf } from '@protocol/fields'
+import { readZonedInstant } from '@/lib/time/wallClock'
+import { toInstant } from '@/public/model/eventFields'
 import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
+import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import { isOwnerProved, mayTellOf } from '../../accounts/invites/mailLimits'
 import { dueKind } from '../../ground/dueWork'
 import { handleInRounds } from '../../ground/inRounds'
 import { noneOf, within } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type EventRecord, readFirstText, sessionsIn } from '../eventRecords'
 import {
   nextStartOf,
@@ -26,7 +30,7 @@ import { raiseVersion } from '../registrations/seats'
 import { calendarFileOf } from './calendarFile'
 import { deliver, type Delivery } from './deliver'
 import { describeDates, describeDay, zoneNameOn } from './describeDates'
-import { eventLetter } from './eventLetter'
+import { describeMoment, eventLetter } from './eventLetter'
 
 interface Wording {
   subject: string
@@ -47,8 +51,25 @@ function describeWait(session: EventRecord, now: number): string {
   return minutes < 90 ? 'in one hour' : `in ${Math.round(minutes / 60)} hours`
 }
 
+/** Until when people can watch the replay: an open one is watched by its recording's link, which may end first. */
+function describeReplayEnd({ records }: Platform, session: EventRecord): string {
+  const { zone } = readSchedule(session)
+  const lastDay = textOf(
+    readSetting(session, 'replayExpirationDate', 'email_automation.replay_expiration_date'),
+  ).slice(0, 10)
+  const isOpen = !readWebinarSetting(session, 'require_registration_for_replay')
+  const recording = isOpen && records.of(RECORDINGS).get(readFirstText(session, 'replay_recording_id'))
+  const linkEnd = toInstant(recording ? recording.share.expiresAt : null)
+  if (linkEnd !== null && !(readZonedInstant(`${lastDay}T23:59:59`, zone) < linkEnd))
+    return `You can watch it until ${describeMoment(linkEnd, zone)}.`
+  return lastDay
+    ? `You can watch it until the end of ${describeDay(lastDay)} (${zoneNameOn(lastDay, zone)}).`
+    : 'Watch it whenever it suits you.'
+}
+
 /** All that the platform writes to registered people by itself. */
-function wordingsOf({ clock }: Platform, session: EventRecord) {
+function wordingsOf(platform: Platform, session: EventRecord) {
+  const { clock } = platform
   const [title, noun, settings] = [titleOf(session), sessionWordOf(session), readMailSettings(session)]
   const joinLine = `Your personal link below takes you into the ${noun}.`
   const newLinkLine =
@@ -56,12 +77,6 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
   const minutes = Math.round(readSchedule(session).durationMs / 60_000)
   const dates = describeDates(session, clock.now())
   const wait = describeWait(session, clock.now())
-  const lastDay = textOf(
-    readSetting(session, 'replayExpirationDate', 'email_automation.replay_expiration_date'),
-  ).slice(0, 10)
-  const watchLine = lastDay
-    ? `You can watch it until the end of ${describeDay(lastDay)} (${zoneNameOn(lastDay, readSchedule(session).zone)}).`
-    : 'Watch it whenever it suits you.'
   const askedLine = readRegistrationSettings(session).passcode
     ? "If the page asks who you are, use this email address and the passcode of the event. If you don't have it, ask the host."
     : 'If the page asks who you are, use this email address.'
@@ -210,7 +225,7 @@ function wordingsOf({ clock }: Platform, session: EventRecord) {
     replay: {
       subject: `Watch the replay: ${title}`,
       heading: 'The replay is ready',
-      lines: [`${watchLine} ${askedLine}`],
+      lines: [`${describeReplayEnd(platform, session)} ${askedLine}`],
       button: 'replay',
     },
   } satisfies Record<string, Wording>

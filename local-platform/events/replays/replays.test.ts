@@ -130,6 +130,21 @@ it('takes its kind of access from the host’s settings', async () => {
   expect((await event.shown()).replay_share_token).toBe('')
 })
 
+it.each([
+  [undefined, 'until Tuesday, March 3, 2099'],
+  ['2099-03-01', 'until the end of Sunday, March 1, 2099'],
+])(
+  'mails the end of an open replay (%s) or that of its recording’s link, whichever comes first',
+  async (replayExpirationDate, end) => {
+    const open = { replay_access: '', require_registration_for_replay: false, replayExpirationDate }
+    const event = await eventNamed('Studio basics', open)
+    await event.share({ isPublic: true, expiresAt: '2099-03-03T12:00:00Z' })
+    await asHost('POST', `/rooms/webinars/${event.id}/registrants/remy@example.com/resend`, {})
+    const mails: { to: string; text: string }[] = await call('GET', '/../local/outbox')
+    expect(mails.find(({ to }) => to === 'remy@example.com')?.text).toContain(`You can watch it ${end}`)
+  },
+)
+
 it.each(['post-register', 'pre-register'])(
   'lets somebody from the waitlist sign up for a replay as strangers can, by %s',
   async (door) => {
