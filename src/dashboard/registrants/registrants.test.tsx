@@ -40,6 +40,34 @@ it('sends a message whose answer was lost again as the same one, and later a new
   expect(later).not.toBe(first)
 })
 
+it('acts on thousands at once, in several requests, and gives the last seats to those who came first', async () => {
+  const people = Array.from({ length: 2_500 }, (_, row) => ({
+    email: `ada${row}@x.org`,
+    status: 'pending_approval',
+    registeredAt: new Date(Date.UTC(2030, 0, 1) - row * 60_000).toISOString(),
+  }))
+  let free = 1_200
+  const approve = (email: string) => ({
+    email,
+    outcome: (free -= 1) >= 0 ? 'approved' : 'no_seat',
+    emailed: true,
+  })
+  fakeApi({
+    [`POST /rooms/webinars/${ID}/registrants/bulk`]: ({ body }) => {
+      const emails = recordOf(body).emails as string[]
+      return emails.length > 2_000
+        ? refusal(400, { message: 'At most 2,000 people can be handled at once.' })
+        : { success: true, failed: 0, results: emails.map(approve) }
+    },
+    '*': () => null,
+  })
+  const { onMany, runner } = createPanelActions(new QueryClient(), ID)
+  await onMany('approve', people, true)
+  const { text, details = [] } = runner.state.get().outcome ?? {}
+  expect(text).toBe('1200 approved · 1300 not approved: the webinar is full')
+  expect(details[0]?.text).toBe('ada2499@x.org')
+})
+
 it.each([
   [true, 'copied'],
   [false, 'blocked'],

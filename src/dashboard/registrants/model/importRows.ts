@@ -1,9 +1,7 @@
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
+import { askInParts } from './askInParts'
 import type { RegistrantActionResult } from './outcomes'
 import type { ImportRow } from './registrantCsv'
-
-/** Each person takes some hundredths of a second, and a request must not take a minute. */
-const ROWS_PER_REQUEST = 500
 
 const OUTCOMES = ['registered', 'waitlisted', 'duplicate', 'rejected', 'invalid'] as const
 
@@ -22,15 +20,14 @@ export async function importRows(
   rows: readonly ImportRow[],
   onProgress: (done: number) => void,
 ): Promise<ImportAnswer> {
+  const answers = await askInParts(rows, (some, done) => {
+    if (done > 0) onProgress(done)
+    return webinarsApi.importRegistrants<ImportAnswer>(webinarId, some)
+  })
   const summary = { registered: 0, waitlisted: 0, duplicate: 0, rejected: 0, invalid: 0 }
-  const invalidRows: { row: number; reason: string }[] = []
-  for (let start = 0; start < rows.length; start += ROWS_PER_REQUEST) {
-    if (start > 0) onProgress(start)
-    const some = rows.slice(start, start + ROWS_PER_REQUEST)
-    const answer = await webinarsApi.importRegistrants<ImportAnswer>(webinarId, some)
+  for (const answer of answers) {
     if (!answer.summary) return answer
     for (const outcome of OUTCOMES) summary[outcome] += answer.summary[outcome]
-    invalidRows.push(...(answer.invalidRows ?? []))
   }
-  return { summary, invalidRows }
+  return { summary, invalidRows: answers.flatMap(({ invalidRows = [] }) => invalidRows) }
 }

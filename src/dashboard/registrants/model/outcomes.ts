@@ -33,6 +33,17 @@ export interface Notice {
 export const outcomesOf = ({ results, result }: RegistrantActionResult): readonly RegistrantOutcome[] =>
   results ?? (result ? [result] : [])
 
+/** The answers to the parts of one long list, as one. If some say that they have missed people, their message counts. */
+export function joinAnswers(answers: readonly RegistrantActionResult[]): RegistrantActionResult {
+  const telling = answers.find((one) => outcomesOf(one).some(({ outcome }) => outcome !== 'resent'))
+  return {
+    success: answers.every(({ success }) => success !== false),
+    failed: answers.reduce((sum, { failed }) => sum + Number(failed ?? 0), 0),
+    results: answers.flatMap(outcomesOf),
+    message: (telling ?? answers[0])?.message,
+  }
+}
+
 /** Whether the person's join link has stopped working. */
 export const isTerminal = ({ outcome }: RegistrantOutcome): boolean =>
   ['declined', 'cancelled', 'removed'].includes(outcome)

@@ -9,8 +9,9 @@ import { translate } from '@/lib/language/translate'
 import { createLiveRecord } from '@/lib/live/Live'
 import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import type { NewRegistrant, RegistrantMessage } from '../dialogs/registrantDialogs'
+import { askInParts } from '../model/askInParts'
 import { type ImportAnswer, importRows } from '../model/importRows'
-import { bulkNotice, type Notice, type RegistrantActionResult } from '../model/outcomes'
+import { bulkNotice, joinAnswers, type Notice, type RegistrantActionResult } from '../model/outcomes'
 import {
   emailKeyOf,
   groupOfStatus,
@@ -44,6 +45,26 @@ interface MessageAnswer extends RegistrantActionResult {
   failed?: readonly string[]
   /** Why messages failed, if that is known. */
   reason?: string | null
+}
+
+const joinMessageAnswers = (answers: readonly MessageAnswer[]): MessageAnswer => ({
+  sent: answers.reduce((sum, { sent }) => sum + sent, 0),
+  total: answers.reduce((sum, { total }) => sum + total, 0),
+  failed: answers.flatMap(({ failed = [] }) => failed),
+  reason: answers.find(({ reason }) => reason)?.reason,
+})
+
+/**
+ * Those who wait come first, in the order in which they registered: the last seats are theirs. When they are turned
+ * away together with others, none of them gets a freed seat in between.
+ */
+function inLine(people: readonly Registrant[]): Registrant[] {
+  const isWaiting = (one: Registrant) => groupOfStatus(registrationStatus(one)) === 'waiting'
+  const registeredAt = ({ registeredAt: at = '' }: Registrant) => Date.parse(at) || 0
+  return people.toSorted(
+    (one, other) =>
+      Number(isWaiting(other)) - Number(isWaiting(one)) || registeredAt(one) - registeredAt(other),
+  )
 }
 
 /** How the two actions that ask first show their effect at once. */
@@ -132,12 +153,14 @@ export function createPanelActions(client: QueryClient, webinarId: string) {
 
   async function onMany(action: RegistrantAction, people: readonly Registrant[], isManual: boolean) {
     const options = { defaultText: translate('Done'), ...optimisticOptions(action, people) }
-    const emails = people.map(emailKeyOf)
-    const seenVersions = emails.map((email) => view.get().selection.get(email) ?? 0)
-    const answer = await run(
-      () => webinarsApi.bulkRegistrantAction(webinarId, { action, emails, seenVersions }),
-      options,
-    )
+    const { selection } = view.get()
+    const request = () =>
+      askInParts(inLine(people).map(emailKeyOf), (emails) => {
+        const seenVersions = emails.map((email) => selection.get(email) ?? 0)
+        const asked = { action, emails, seenVersions }
+        return webinarsApi.bulkRegistrantAction<RegistrantActionResult>(webinarId, asked)
+      })
+    const answer = await run(() => askBeforeClosing(request).then(joinAnswers), options)
     view.patch({ selection: new Map() })
     if (answer && answer.success !== false)
       runner.state.patch({ outcome: { ...bulkNotice(action, answer, isManual), focus: options.focus } })
@@ -149,12 +172,20 @@ export function createPanelActions(client: QueryClient, webinarId: string) {
   }
 
   async function message(emails: readonly string[], words: RegistrantMessage) {
-    const letter = { emails, ...words }
-    const requestKey = messageKeys.keyFor(letter)
-    const request = () => webinarsApi.messageRegistrants<MessageAnswer>(webinarId, { ...letter, requestKey })
-    const answer = await run(request, { defaultText: translate('Message sent') })
+    const letters: object[] = []
+    const request = () =>
+      askInParts(emails, (part) => {
+        const letter = { emails: part, ...words }
+        letters.push(letter)
+        const requestKey = messageKeys.keyFor(letter)
+        return webinarsApi.messageRegistrants<MessageAnswer>(webinarId, { ...letter, requestKey })
+      })
+    const answer = await run(() => askBeforeClosing(request).then(joinMessageAnswers), {
+      defaultText: translate('Message sent'),
+    })
     if (!answer) return
-    messageKeys.forget(letter)
+    // After a failure, those who have got it already must not get it again.
+    letters.forEach(messageKeys.forget)
     const { sent, total, failed = [], reason } = answer
     if (failed.length > 0) {
       const text = translate('Sent to {sent}/{total}; {failed} failed.', {
