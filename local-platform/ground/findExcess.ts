@@ -3,23 +3,31 @@
  * walk through it.
  */
 const DEEPEST = 64
+interface MostFields {
+  /** All fields, records and lists in a value. */
+  together: number
+  ofOneRecord: number
+}
+
 /**
- * The most fields, records and lists in a value, because many functions look at each. The longest
- * list of registrants that our pages send has two thirds of this.
+ * Many functions look at each field. The longest list of registrants that our pages send has two
+ * thirds of this. The fields of a single record are read again and again while it is stored, and our
+ * pages send none with thousands.
  */
-const MAX_FIELDS = 30_000
+const MOST_FIELDS: MostFields = { together: 30_000, ofOneRecord: 5_000 }
+export const ANY_NUMBER: MostFields = { together: Infinity, ofOneRecord: Infinity }
 
 /**
  * Returns what is wrong with a value from outside, or null. Stops after `largest` characters or
- * `mostFields`.
+ * `most` fields.
  */
 export function findExcess(
   value: unknown,
   largest = Infinity,
-  mostFields = MAX_FIELDS,
+  most = MOST_FIELDS,
 ): 'too_deep' | 'too_large' | null {
   let left = largest
-  let fieldsLeft = mostFields
+  let fieldsLeft = most.together
   const walk = (one: unknown, depth: number): ReturnType<typeof findExcess> => {
     left -= weightOf(one)
     if (left < 0) return 'too_large'
@@ -28,7 +36,7 @@ export function findExcess(
     const keys = Array.isArray(one) ? [] : Object.keys(one)
     for (const key of keys) left -= weightOf(key)
     fieldsLeft -= keys.length + 1
-    if (fieldsLeft < 0) return 'too_large'
+    if (fieldsLeft < 0 || keys.length > most.ofOneRecord) return 'too_large'
     for (const inner of Array.isArray(one) ? one : Object.values(one)) {
       const excess = walk(inner, depth + 1)
       if (excess) return excess

@@ -6,6 +6,7 @@ import { expect, it, vi } from 'vitest'
 import type { AnyRecord } from '@protocol/fields'
 import { EVENT_SIZES, USUAL_EVENT_SIZE } from '@protocol/room/limits'
 import { USERS } from '../accounts/users/users'
+import { sessionsIn } from '../events/eventRecords'
 import type { ListedRoute } from '../ground/controls/listRoutes'
 import { USUAL_BODY_BYTES } from '../ground/http/bodyLimits'
 import { startLiveTest } from '../live/startLiveTest'
@@ -256,8 +257,9 @@ it('no planned event of a host costs much: with thousands of fields, or beside o
   const token = await signIn()
   const path = '/api/entities/scheduled-meeting'
   const start = { title: 'Sync', room_id: 'demo', scheduled_start: new Date().toISOString() }
-  const fields = Object.fromEntries(manyNamed('k').map((name) => [name, 1]))
-  const { id } = (await call('POST', path, { token, body: { ...start, ...fields } })).body
+  const { id } = (await call('POST', path, { token, body: start })).body
+  // Earlier versions took so many.
+  sessionsIn(test.platform).update(id, Object.fromEntries(manyNamed('k').map((name) => [name, 1])))
   const rename = async () =>
     expect((await call('PUT', `${path}/${id}`, { token, body: { title: 'Call' } })).status).toBe(200)
   expect(await weigh('A change of a wide event', rename, 1)).toEqual([])

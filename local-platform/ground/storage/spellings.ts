@@ -1,6 +1,6 @@
 import { isRecord, type AnyRecord } from '@protocol/fields'
 import { isDataMapKey, toCamelCase, toSnakeCase } from '@protocol/recordKeys'
-import { findExcess } from '../findExcess'
+import { ANY_NUMBER, findExcess } from '../findExcess'
 import { tooLarge } from '../refusal'
 
 /** Fields with two names. If a record has one of them, pages that read it get both. */
@@ -59,7 +59,7 @@ export function mergeSpellings(body: AnyRecord, stored: AnyRecord = NOTHING): An
     ]
   })
   // Blocks keep both spellings, so a small body can double at each level.
-  if (findExcess(merged, LARGEST_MERGED, Infinity)) throw tooLarge()
+  if (findExcess(merged, LARGEST_MERGED, ANY_NUMBER)) throw tooLarge()
   return merged
 }
 
