@@ -29,8 +29,10 @@ describe('what is too large or too deep', () => {
     const doubling = `${'{"a_b":0,"aB":'.repeat(60)}1${'}'.repeat(60)}`
     expect(await statusOf('POST', '/entities/element', doubling, token)).toBe(413)
     const names = Array.from({ length: 90_000 }, (_, index) => `k${index}`)
-    const fields = JSON.stringify(Object.fromEntries(names.map((name) => [name, 1])))
-    expect(await statusOf('POST', '/entities/element', fields, token)).toBe(413)
+    const record = (fields: number) => Object.fromEntries(names.slice(0, fields).map((name) => [name, 1]))
+    const save = (content: object) => statusOf('POST', '/entities/element', JSON.stringify(content), token)
+    expect([await save(record(5_000)), await save(record(5_001))]).toEqual([201, 413])
+    expect(await save({ all: Array.from({ length: 7 }, () => record(5_000)) })).toBe(413)
     const form = { 'Content-Type': 'application/x-www-form-urlencoded' }
     const sent = { token, headers: form, body: names.join('=&') }
     expect((await test.platform.call('POST', '/api/entities/element', sent)).status).toBe(413)
@@ -119,25 +121,31 @@ it.each(['/api/ready', '/socket.io/?EIO=4&transport=polling'])(
   },
 )
 
-it('closes the connections of people who announce more large bodies than the memory can hold, and of nobody else', async () => {
-  const { host, port } = new URL(test.platform.origin)
-  const token = await test.platform.signIn()
-  const closed: string[] = []
-  const lines: Socket[] = []
-  const announce = (localAddress: string) => {
-    const line = connect({ port: Number(port), host: '127.0.0.1', localAddress })
-    line.on('close', () => closed.push(localAddress)).on('error', () => {})
-    line.write(
-      `POST /api/contracts-v1/documents HTTP/1.1\r\nHost: ${host}\r\nAuthorization: Bearer ${token}\r\nContent-Type: application/pdf\r\nContent-Length: 10000000\r\n\r\n`,
-    )
-    lines.push(line)
-  }
-  announce('127.0.0.3')
-  for (let index = 0; index < 120; index += 1) announce('127.0.0.2')
-  await expect.poll(() => closed.length).toBeGreaterThan(10)
-  expect(new Set(closed)).toEqual(new Set(['127.0.0.2']))
-  for (const line of lines) line.destroy()
-})
+it.each([
+  ['accounts', '/contracts-v1/documents', 'application/pdf', 10_000_000, 60],
+  ['signers', '/contracts-v1/live/sign/any/signature-image', 'image/png', 1_000_000, 400],
+])(
+  'closes the connections of %s that announce more large bodies than the memory can hold, and of nobody else',
+  async (_, path, type, bytes, count) => {
+    const { host, port } = new URL(test.platform.origin)
+    const token = await test.platform.signIn()
+    const closed: string[] = []
+    const lines: Socket[] = []
+    const announce = (localAddress: string) => {
+      const line = connect({ port: Number(port), host: '127.0.0.1', localAddress })
+      line.on('close', () => closed.push(localAddress)).on('error', () => {})
+      line.write(
+        `POST /api${path} HTTP/1.1\r\nHost: ${host}\r\nAuthorization: Bearer ${token}\r\nContent-Type: ${type}\r\nContent-Length: ${bytes}\r\n\r\n`,
+      )
+      lines.push(line)
+    }
+    announce('127.0.0.3')
+    for (let index = 0; index < count; index += 1) announce('127.0.0.2')
+    await expect.poll(() => closed.length).toBeGreaterThan(10)
+    expect(new Set(closed)).toEqual(new Set(['127.0.0.2']))
+    for (const line of lines) line.destroy()
+  },
+)
 
 it('opens the test controls to no other site and by no other host name', async () => {
   const { call, origin } = test.platform

@@ -16,8 +16,11 @@ export const MB = 1024 * KB
 /** What the JSON or form body of a route may weigh, unless the route names another limit. Uploads are apart. */
 export const USUAL_BODY_BYTES = 100 * KB
 
-/** For all large bodies together, from their first byte until they are answered. */
-const MAX_OF_ALL = 1_000 * MB
+/**
+ * For all large bodies together, from their first byte until they are answered. The process needs about twice as
+ * much: the parts of a body stay in memory for a while after they were joined.
+ */
+const MAX_OF_ALL = 300 * MB
 
 /** The options of a route that takes larger bodies than usual: from signed-in people, or from `guestsToo`. */
 export const upTo = (bytes: number, { guestsToo = false } = {}) =>
@@ -36,13 +39,16 @@ export function limitBodies(app: FastifyInstance, { callers, files }: Pick<Platf
   })
   app.addHook('onRequest', async (request, reply) => {
     const { bodyLimit, config } = request.routeOptions
-    if (bodyLimit <= USUAL_BODY_BYTES || config.isLargeForGuests) return
+    if (bodyLimit <= USUAL_BODY_BYTES) return
     const { 'content-length': length, 'transfer-encoding': chunked } = request.headers
     const mayBeLarge = chunked !== undefined || Number(length) > USUAL_BODY_BYTES
     if (!mayBeLarge) return
-    if (!callers.find(request)) throw notSignedIn()
     const size = Number(length) || bodyLimit
-    files.needSpace(size)
+    // Signers send their drawings also when the disk is almost full: the last space is for that.
+    if (!config.isLargeForGuests) {
+      if (!callers.find(request)) throw notSignedIn()
+      files.needSpace(size)
+    }
     memory.enter(request)
     reply.raw.once('close', () => memory.leave(request))
     memory.add(request, size)
