@@ -224,15 +224,18 @@ it.each([
     signers: [{ roleId, name, email, ...signer }],
   } = await sendTestContract(sender)
   const link = await openTestLink(platform.origin, { ...signer, copyId, email })
+  const upload = { ...link, requestKey: randomUUID(), blob: drawTestSignature() }
+  const image = await recipient.uploadSignatureImage(copyId, upload)
   const recipients = [{ roleId, email: prefix + email }]
   await manager.renewCopyLink(
     copyId,
     { revision: 1, tokenGeneration: 1, expiresAt: null, recipients },
     freshKey(),
   )
-  const command = signCommand(sampleSignValue(template.fields, roleId, name, email))
+  const value = sampleSignValue(template.fields, roleId, name, email)
+  value.values['client:signature'] = { method: 'drawn', ...image }
   const answer = await recipient
-    .submitCommand(copyId, command, link)
+    .submitCommand(copyId, signCommand(value), link)
     .then(({ status }) => status, contractErrorCode)
   expect(answer).toBe(outcome)
 })

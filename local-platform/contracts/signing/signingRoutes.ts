@@ -41,7 +41,7 @@ export interface Signer {
 /** How one road finds the signer of a request; it throws the refusal for anybody else. */
 export type NeedSigner = (request: FastifyRequest) => Signer
 
-/** For each of a signer's links. */
+/** For each signer of a revision. */
 const MAX_UPLOADS = 20
 /** The size of the signing page's pad. Larger pictures could make the signed PDF too large. */
 const MAX_PIXELS = 640 * 240
@@ -55,11 +55,15 @@ const COMMAND = read.shape({
   readSignatures: read.optional(read.wholeNumber(0)),
 })
 
+/**
+ * The pictures that a signer has uploaded. They outlast a renewed link: its signer may be trying
+ * again after a lost answer.
+ */
 const imagesOf = ({ copy, party }: Signer) =>
   ({
     ownerId: copy.ownerId,
     purpose: 'signature',
-    uploader: `${copy.id} ${party.roleId} ${copy.linkGeneration}`,
+    uploader: `${copy.id} ${party.roleId} ${copy.revision} ${party.email ?? ''}`,
   }) as const
 
 function needTurn(platform: Platform, { copy, party }: Signer) {
