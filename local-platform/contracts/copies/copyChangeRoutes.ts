@@ -14,7 +14,15 @@ import { keyedByManager, LARGE_JSON, needContractManager, once, pageOf, paramOf 
 import { keepSessions } from '../signing/emailCodes'
 import { signerLinkOf } from '../signing/signerLinks'
 import { changeCopy, inviteParties, logCopyActivity, needCopy } from './changeCopy'
-import { applyCopyEvent, hasSigned, needOpen, partiesInTurn, copyStatusOf, whyCannotDelete } from './copyLife'
+import {
+  applyCopyEvent,
+  hasSigned,
+  needOpen,
+  partiesInTurn,
+  partiesToRemind,
+  copyStatusOf,
+  whyCannotDelete,
+} from './copyLife'
 import { countMails, mailSignedCopy, signedCopyAddresses } from './copyMails'
 import { needCopyAtRevision } from './copyReadRoutes'
 import type { StoredCopy } from './copyRecord'
@@ -80,9 +88,7 @@ const keyedActions = (platform: Platform): Record<string, Action> => ({
   resend(copy, request) {
     checkRevision(copy, request)
     needOpen(copy, platform.clock.now())
-    const inTurn = partiesInTurn(copy)
-    const signers = inTurn.filter(({ kind }) => kind === 'signer')
-    const meant = signers.length > 0 ? signers : inTurn
+    const meant = partiesToRemind(copy)
     const reachable = meant.filter(({ email }) => email)
     refuseUnless(reachable.length > 0, 'recipient_not_available')
     const addresses = reachable.map(({ email }) => email)

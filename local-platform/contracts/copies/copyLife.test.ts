@@ -183,7 +183,8 @@ it.each<[string, Copy, CopyEvent, string[]]>([
   ['the next in order', IN_ORDER, sign('ada'), ['ben']],
   ['nobody a second time', SENT, sign('ada'), []],
   ['everybody after an amendment', HALF_SIGNED, amend(), ['ada', 'ben', 'host']],
-  ['who has not signed after a renewal', HALF_SIGNED, renew(), ['ben', 'host']],
+  ['the signers who have not signed after a renewal', HALF_SIGNED, renew(), ['ben']],
+  ['the host after a renewal if only they are left', after(HALF_SIGNED, sign('ben')), renew(), ['host']],
   ['who has just got an address', NO_ADDRESS, addEmail, ['ben']],
   ['nobody before their turn', { ...NO_ADDRESS, settings: IN_ORDER.settings }, addEmail, []],
 ])('invites %s', (_, copy, event, invited) => {

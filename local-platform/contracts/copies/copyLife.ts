@@ -54,6 +54,13 @@ export function partiesInTurn(copy: Copy): Party[] {
   return copy.settings.sequential ? unsigned.slice(0, 1) : unsigned
 }
 
+/** Whom a reminder is for: the signers among them, and the host's side once nobody else is awaited. */
+export function partiesToRemind(copy: Copy): Party[] {
+  const inTurn = partiesInTurn(copy)
+  const signers = inTurn.filter(({ kind }) => kind === 'signer')
+  return signers.length > 0 ? signers : inTurn
+}
+
 /** Why this role cannot sign now; null when it can. */
 export function whyCannotSign(copy: Copy, roleId: string, now: number): RefusalCode | null {
   if (copy.isDeleted) return 'copy_deleted'
@@ -242,5 +249,6 @@ export function partiesToInvite(before: Copy, after: Copy, event: CopyEvent): Pa
   const isHostAsked = isLastSigner && !!after.sessionId
   const wasReached = ({ roleId }: Party) => reached.some((party) => party.roleId === roleId && party.email)
   const isNew = (party: Party) => !wasReached(party) || (isHostAsked && party.kind !== 'signer')
-  return partiesInTurn(after).filter((party) => party.email && isNew(party))
+  const awaited = event.type === 'renew' ? partiesToRemind(after) : partiesInTurn(after)
+  return awaited.filter((party) => party.email && isNew(party))
 }

@@ -38,12 +38,14 @@ export function renewalRowsOf(copies: readonly SentCopy[]): RenewalRow[] {
 }
 
 /**
- * The deadline of these copies, which a reminder or a mended address must not remove. Null once it
- * has passed, or where the copies have different ones.
+ * The deadline of these copies, which a reminder or a mended address must not remove: the latest, if
+ * they have different ones. Null once it has passed, or if a copy has none.
  */
 export function deadlineOf(copies: readonly SentCopy[]): ContractExpiry {
-  const [deadline = null, ...others] = new Set(copies.map(({ expiresAt }) => expiresAt))
-  return others.length === 0 && isContractLinkOpen(deadline, serverNow()) ? deadline : null
+  const deadlines = copies.flatMap(({ expiresAt }) => expiresAt ?? [])
+  const latest = deadlines.toSorted((one, other) => Date.parse(one) - Date.parse(other)).at(-1)
+  const haveAll = deadlines.length === copies.length
+  return latest && haveAll && isContractLinkOpen(latest, serverNow()) ? latest : null
 }
 
 /** Whether nobody knows an address, as with guests of a meeting who have left none. */

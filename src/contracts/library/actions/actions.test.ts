@@ -77,7 +77,7 @@ it('keeps the deadline of copies whose links are renewed, unless it has passed',
   const copiesUntil = (...times: (string | null)[]) =>
     times.map((expiresAt, index) => sampleCopy(String(index), { expiresAt }))
   const [open, passed] = ['2100-01-01T00:00:00Z', '2001-01-01T00:00:00Z']
-  expect(deadlineOf(copiesUntil(open, open))).toBe(open)
+  expect(deadlineOf(copiesUntil(passed, open, '2099-01-01T00:00:00Z'))).toBe(open)
   expect(deadlineOf(copiesUntil(open, null))).toBeNull()
   expect(deadlineOf(copiesUntil(passed))).toBeNull()
 })
