@@ -17,7 +17,7 @@ import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { slugifyRoomName } from '@/lib/rooms/roomNames'
 import { ROOM_TYPE_LABELS, roomTypeOfRecord } from '@/lib/rooms/roomTypes'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
-import { getRoomKey, type Room } from '../room'
+import { getRoomKey, isRoomLive, type Room } from '../room'
 import { ROOM_TYPE_DEFAULT_SETTINGS, ROOM_TYPE_DESCRIPTIONS } from '../roomTypeDefaults'
 import { RecordSelect } from './RecordSelect'
 import {
@@ -92,6 +92,8 @@ function useRoomEditor(props: RoomEditorProps) {
     slugCheck,
     /** Whether the room's link changes: guests may have kept the present one. */
     givesUpLink: saved.slug !== '' && slug !== saved.slug.toLowerCase(),
+    /** A running session keeps the link by which its people came. */
+    isLive: room !== null && isRoomLive(room),
     slugFault: localFault || (slugCheck === 'taken' ? ROOM_URL_TAKEN_MESSAGE : ''),
     isChanged: fields.isChanged || settings.isChanged,
     /** A new room's address follows its name until somebody types one. */
@@ -117,10 +119,14 @@ function NameFields({
   slugCheck,
   slugFault,
   givesUpLink,
+  isLive,
 }: ReturnType<typeof useRoomEditor>) {
   const t = useRoomTranslation()
   const link = toPublicAppUrl(values.slug)
-  const linkHelp = givesUpLink ? t('{link} · The old link will stop working.', { link }) : link
+  const oldLinkHelp = isLive
+    ? t('{link} · The old link lets people in until the running session ends.', { link })
+    : t('{link} · The old link will stop working.', { link })
+  const linkHelp = givesUpLink ? oldLinkHelp : link
   const slugHelp = slugCheck === 'checking' ? t('Checking…') : linkHelp
   return (
     <>
