@@ -1,5 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import { type AnyRecord, recordOf } from '@protocol/fields'
+import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { readAttendee } from '../attendees/attendee'
 import { AUDIENCES, NEW_CAMPAIGN } from './campaign'
@@ -64,6 +65,20 @@ it('goes on when somebody is taken off the list meanwhile', async () => {
   const mails = serve([{ email: 'a@x.org', isRemoved: true }, { email: 'b@x.org' }])
   await sendFollowUpCampaign(CAMPAIGN)
   expect(mails.map(({ to }) => to)).toEqual(['a@x.org', 'b@x.org'])
+})
+
+it('mails no link to a recording that was switched off since the campaign was written', async () => {
+  const recording_url = toPublicAppUrl('/recording/secret?part=1')
+  let isShared = false
+  fakeApi({
+    'GET /recording/share/secret': () => (isShared ? {} : refusal(404)),
+    'GET /entities/follow-up-campaign': () => [{ ...CAMPAIGN, recording_url }],
+    'GET /entities/webinar-registration': () => [{ id: idOf(1), email: 'a@x.org' }],
+    '*': () => ({}),
+  })
+  await expect(sendFollowUpCampaign(CAMPAIGN)).rejects.toThrow('opens for nobody else')
+  isShared = true
+  expect(await sendFollowUpCampaign(CAMPAIGN)).toBe(1)
 })
 
 it('refuses a segment without anybody', async () => {

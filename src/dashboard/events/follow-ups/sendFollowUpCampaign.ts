@@ -1,8 +1,10 @@
 import { firstField, listOf } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
-import { statusOf } from '@/lib/api/ApiError'
+import { isFinalRefusal, statusOf } from '@/lib/api/ApiError'
+import { requestJson } from '@/lib/api/requestJson'
 import { integrationsApi } from '@/lib/api/resources/integrationsApi'
 import { text } from '@/lib/language/translate'
+import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { formatNumericDay } from '@/lib/time/formats'
 import { type EventAttendee, readAttendee } from '../attendees/attendee'
 import { loadRegistrations } from '../attendees/loadEventRegistrations'
@@ -20,6 +22,23 @@ const DELETED = text('This campaign no longer exists.')
 const NO_RECIPIENTS = text(
   'No recipients match the selected audience. Add registrants or choose a different segment.',
 )
+
+const LINK_IS_CLOSED = text(
+  'The recording link in this campaign opens for nobody else now. Switch on the link of the recording, or edit the campaign.',
+)
+
+/**
+ * Refuses a link to one of the workspace's own recordings that was switched off, or has run out, since
+ * it was put into the campaign. Mails can't be taken back.
+ */
+async function needOpenRecording({ include_recording, recording_url }: CampaignFields): Promise<void> {
+  const recordings = toPublicAppUrl('/recording/')
+  if (!include_recording || !recording_url.startsWith(recordings)) return
+  const [token = ''] = recording_url.slice(recordings.length).split(/[?#]/)
+  await requestJson(`/recording/share/${token}`, { token: null }).catch((error: unknown) => {
+    throw isFinalRefusal(error) ? new Error(LINK_IS_CLOSED) : error
+  })
+}
 
 /** In one pass, so that braces in somebody's name stay as they are. */
 const fillPlaceholders = (template: string, { ownName, company }: EventAttendee) =>
@@ -96,6 +115,7 @@ export async function sendFollowUpCampaign(
   const [campaign] = await campaigns.filter<FollowUpCampaign>({ id })
   if (!campaign) throw new Error(DELETED)
   if (campaign.status === 'sent') throw new Error(ALREADY_SENT)
+  await needOpenRecording(campaign)
 
   const attendees = (await loadRegistrations({ folder_id: campaign.folder_id })).map(readAttendee)
   const left = recipientsOf(campaign.target_audience, attendees).filter((one) => !wasReached(one, id))
