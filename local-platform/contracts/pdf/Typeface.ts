@@ -107,6 +107,7 @@ interface Line {
 /** A font in a document, and others for the letters that it lacks. Only the letters that are used go into the file. */
 export class Typeface {
   readonly font: PDFFont
+  hasWrittenCodes = false
   readonly #own: Lettering
   readonly #fonts: { font: Lettering; letters: Set<number> }[]
   /** Widths at size 1. Large fonts are slow to measure, and a signer may write a lot. */
@@ -216,6 +217,7 @@ export class Typeface {
       const written = asWritten(letter)
       if (!written) continue
       const known = this.#fontOf(written)
+      if (!known) this.hasWrittenCodes = true
       const code = `[U+${written.codePointAt(0)?.toString(16).toUpperCase()}]`
       const part = known
         ? { letters: [written], font: known, level }
@@ -246,7 +248,8 @@ const partsOf = (segmenter: Intl.Segmenter, letters: readonly string[]) =>
 /** Say whether the letters beside them are joined. */
 const JOINER = /[\u200C\u200D]/
 const BLANK = /[\s\p{Cc}]/u
-const WITHOUT_LOOK = /\p{Cf}/u
+/** Phones put one behind many pictures, and some Japanese names have one that chooses the form of a letter. */
+const WITHOUT_LOOK = /\p{Cf}|\p{Variation_Selector}/u
 
 /** White space of any kind becomes a space, and marks without a look nothing. */
 function asWritten(letter: string): string {

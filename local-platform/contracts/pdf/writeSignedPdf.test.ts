@@ -224,6 +224,16 @@ it('writes Chinese, Japanese, Korean and Thai names', async () => {
   expect(texts.join('').split(names)).toHaveLength(5)
 })
 
+it.each([
+  ['葛\u{E0100}城 ✓\uFE0F', '葛城✓', false],
+  ['Hi 👋\uFE0F', 'Hi[U+1F44B]', true],
+])('writes %j as %s, and explains codes: %s', async (text, written, isExplained) => {
+  const pages = await signAndRead(sample.pdf, { 'client:text': text })
+  const words = pages.flatMap((items) => items.map((item) => item.text.replaceAll(/\s/g, ''))).join('')
+  expect(words).toContain(written)
+  expect(words.includes('itsnumberinUnicode')).toBe(isExplained)
+})
+
 it('keeps numbers and Latin words the right way round beside right-to-left text', async () => {
   const [page = []] = await signAndRead(sample.pdf, { 'client:text': 'רחוב הרצל 125, Tel Aviv' })
   const texts = page.map(({ text }) => text).join('|')

@@ -63,6 +63,9 @@ interface LongText {
   text: string
 }
 
+const CODES_NOTE =
+  'A code such as [U+1F600] stands for a letter or picture that could not be printed here. It is its number in Unicode.'
+
 const STATES: Record<PdfEdition, string> = {
   final: 'Signed by all parties',
   partial: 'Not final: signatures are missing',
@@ -215,6 +218,7 @@ function addAppendices(
     ['Each signer agreed', writeAgreement(copy.settings.consentText ?? DEFAULT_CONSENT_TEXT)],
   ])
   listSigners(record, copy)
+  if (Object.values(faces).some(({ hasWrittenCodes }) => hasWrittenCodes)) record.paragraph(CODES_NOTE)
 }
 
 /**
