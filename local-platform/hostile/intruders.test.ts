@@ -200,3 +200,45 @@ it('tells a thief who has held a meeting as the host’s page nothing of the nex
   await thief.all('')
   expect(thief.heard.map(({ event }) => event)).toEqual(['halvo:pong'])
 })
+
+it('shows nobody in a webinar’s audience who else has signed the contract on stage, also in the Studio', async () => {
+  const { platform } = test
+  const token = await platform.signIn()
+  const ask = async (path: string, body: object) =>
+    (await platform.call('POST', `/api/entities/${path}`, { token, body })).body
+  const plan = { title: 'Show', session_type: 'webinar', scheduled_start: new Date().toISOString() }
+  const { id: scheduledMeetingId, roomId: room } = await ask('scheduled-meeting', plan)
+  const data = { content: 'Terms', signatures: { enabled: true } }
+  const { id, ...contract } = await ask('element', { type: 'contract', name: 'Terms', data })
+  const hana = await test.host({ room, join: { scheduledMeetingId } }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const [gus, stranger] = [await test.page('Gus', { room }).enter(), await test.page('Ada', { room }).enter()]
+  const shown = { id, type: 'contract', name: 'Terms', data: contract.data }
+  await hana.ask('meeting-state:element-add', { element: shown, stageScope: '' })
+
+  const { elements } = await gus.ask('meeting-state:stage-sync')
+  const { _documentDigest: document_digest } = elements[0].data
+  const signature = {
+    party: 'participant',
+    signature_type: 'typed',
+    signature_data: 'Gustav',
+    document_digest,
+  }
+  expect(await gus.ask('meeting-state:contract-signature', { contractId: id, signature })).toMatchObject({
+    ok: true,
+  })
+  const late = await test.page('Eve', { room }).enter()
+  const readBy = async (page: TestPage) =>
+    JSON.stringify([
+      await page.all('meeting-state:element-runtime-changed'),
+      await page.all('meeting-state:active-elements-sync'),
+      await page.ask('meeting-state:stage-sync'),
+      (await page.snapshot()).body.snapshot.activeElements,
+    ])
+  expect(await readBy(gus), 'the signer').toContain('Gustav')
+  expect(await readBy(hana), 'the host').toContain('Gustav')
+  for (const page of [stranger, late]) {
+    expect(await readBy(page)).toContain('"status":"signed"')
+    expect(await readBy(page)).not.toMatch(/Gus/)
+  }
+})

@@ -66,6 +66,10 @@ export const isMainStageOpenTo = (state: RoomState, participant: Participant): b
   breakoutOf(state, participant) === null ||
   state.stages['']?.screenShare.presenterId === participant.person.participantId
 
+/** Whether a participant may use the main stage, or that of a breakout room. */
+export const isStageOpenTo = (state: RoomState, participant: Participant, scope: string): boolean =>
+  scope === '' ? isMainStageOpenTo(state, participant) : isBreakoutOpenTo(state, participant, scope)
+
 /**
  * Tells everybody in the participant's room, be it the main one or a breakout room. People who do
  * not run the meeting get `shown` instead.

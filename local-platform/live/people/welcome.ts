@@ -119,7 +119,7 @@ export function sendElements(room: LiveRoom, participant: Participant) {
   const viewer = rightsOf(state, participant)
   room.tellOne(participant, 'meeting-state:active-elements-sync', {
     activeElements: isMainStageOpenTo(state, participant)
-      ? elementsFor(stageOf(state, '').elements, viewer)
+      ? elementsFor(state, stageOf(state, '').elements, viewer, participant)
       : [],
     roomStages: stagesFor(state, viewer, participant),
     presenterKey: participant.presenterKey,

@@ -1,8 +1,9 @@
-import { isForTeam, publicElement } from '@protocol/elementViews'
+import { elementForAudience, isForTeam, publicElement } from '@protocol/elementViews'
 import type { MeetingSnapshot, StageElement } from '@protocol/room/records'
 import { countWatching } from '../audience/tellWatching'
 import { breakoutsFor, isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutAssignments'
 import { mayRead, readableMessages, shownOnStage } from '../chat/readableMessages'
+import { hiddenSignerOf, isSigner } from '../stage/hiddenSigner'
 import type { LiveRoom } from './liveRoom'
 import type { Participant } from './participant'
 import { marksForOthers } from './personForOthers'
@@ -23,10 +24,19 @@ export const rightsOf = (state: RoomState, participant: Participant): Rights => 
   seesAddresses: seesAddresses(state, participant),
 })
 
-export const elementsFor = (elements: StageElement[], viewer: Rights) =>
+/** The elements of a stage as somebody sees them. `participant` is null for somebody who isn't in the room. */
+export const elementsFor = (
+  state: RoomState,
+  elements: StageElement[],
+  viewer: Rights,
+  participant: Participant | null,
+) =>
   elements.map((element) => {
     const seesAll = isForTeam(element) ? viewer.seesAddresses : viewer.runsRoom
-    return seesAll ? element : publicElement(element)
+    if (seesAll) return element
+    const signerId = hiddenSignerOf(state, element)
+    const readsSigner = signerId === null || (participant !== null && isSigner(signerId, participant))
+    return readsSigner ? publicElement(element) : elementForAudience(element)
   })
 
 /** The elements of the stages beside the main one that this person may be at: all of them for those who run the room. */
@@ -37,7 +47,7 @@ export const stagesFor = (state: RoomState, viewer: Rights, participant: Partici
         ([scope]) =>
           scope !== '' && (viewer.runsRoom || (participant && isBreakoutOpenTo(state, participant, scope))),
       )
-      .map(([scope, { elements }]) => [scope, elementsFor(elements, viewer)]),
+      .map(([scope, { elements }]) => [scope, elementsFor(state, elements, viewer, participant)]),
   )
 
 /** The room as one participant may see it. */
@@ -66,7 +76,7 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
     hostName: host?.person.name ?? null,
     watching: countWatching(room),
     shadowBannedParticipants: viewer.runsRoom ? state.shadowBannedParticipants : [],
-    activeElements: elementsFor(elements, viewer),
+    activeElements: elementsFor(state, elements, viewer, participant),
     roomStages: stagesFor(state, viewer, participant),
     chatMessages: messages,
     pinnedMessages: messages.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted),

@@ -1,8 +1,12 @@
-import { isForTeam, publicElement } from '@protocol/elementViews'
+import { isForTeam, publicElement, withoutSigners } from '@protocol/elementViews'
+import type { RoomNoticeName, RoomNotices } from '@protocol/room/events'
 import type { StageElement } from '@protocol/room/records'
 import { putStageElement } from '@/realtime/room/records/elements/stageElements'
-import type { Addressees, LiveRoom } from '../rooms/liveRoom'
+import { isStageOpenTo } from '../breakouts/breakoutAssignments'
+import type { LiveRoom } from '../rooms/liveRoom'
+import { seesAddresses } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
+import { hiddenSignerOf, isSigner } from './hiddenSigner'
 
 /** A stage with the scope by which pages know it. */
 interface OnStage {
@@ -16,13 +20,30 @@ const markChange = ({ scope, stage }: OnStage) => ({
   _stageRevision: (stage.revision += 1),
 })
 
-/** Who is told all of an element, and who only what is for everybody. */
-export const readersOf = (element: StageElement): readonly [Addressees, Addressees] => {
+/**
+ * Tells of an element on a stage: `whole` to those who see all of it, and `shown` to the others.
+ */
+export function tellOfElement<Name extends RoomNoticeName>(
+  room: LiveRoom,
+  { scope }: Pick<OnStage, 'scope'>,
+  element: StageElement,
+  name: Name,
+  { whole, shown }: Record<'whole' | 'shown', RoomNotices[Name]>,
+) {
+  const { state } = room
   const byAccount = isForTeam(element)
-  return [
-    { to: 'managers', byAccount },
-    { to: 'others', byAccount },
-  ]
+  room.tell(name, whole, { to: 'managers', byAccount })
+  const signerId = state && hiddenSignerOf(state, element)
+  if (!state || signerId === null) return room.tell(name, shown, { to: 'others', byAccount })
+  const signer = [...room.participants.values()].find(
+    (participant) =>
+      isSigner(signerId, participant) &&
+      !seesAddresses(state, participant) &&
+      isStageOpenTo(state, participant, scope),
+  )
+  const withoutThem = withoutSigners({ ...shown }) as RoomNotices[Name]
+  room.tell(name, withoutThem, { to: 'others', byAccount, except: signer })
+  if (signer) room.tellOne(signer, name, shown)
 }
 
 /**
@@ -33,9 +54,10 @@ export function showOnStage(room: LiveRoom, on: OnStage, element: StageElement) 
   const { _pressId, ...kept } = element
   on.stage.elements = putStageElement(on.stage.elements, kept as StageElement)
   const marks = markChange(on)
-  const [those, others] = readersOf(element)
-  room.tell('meeting-state:element-added', { ...element, ...marks }, those)
-  room.tell('meeting-state:element-added', { ...publicElement(element), ...marks }, others)
+  tellOfElement(room, on, element, 'meeting-state:element-added', {
+    whole: { ...element, ...marks },
+    shown: { ...publicElement(element), ...marks },
+  })
   room.changed()
 }
 

@@ -31,7 +31,7 @@ import type { Stage } from '../rooms/roomState'
 import { elementsFor, rightsOf } from '../rooms/snapshot'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type RoomCaller } from '../socket/roomCaller'
-import { readersOf, showOnStage, takeOffStage } from './changeStage'
+import { showOnStage, takeOffStage, tellOfElement } from './changeStage'
 import { datedOverlays } from './clearFormerElements'
 import { countVote, findChosen, type Vote, voteMarkOf, votesOf } from './countVote'
 import { needPresenter, renewDeck } from './deckHandlers'
@@ -90,10 +90,10 @@ function tellElementData(
   data: Record<string, unknown>,
 ) {
   const marks = { elementId: element.id, _stageScope: scope, _stageRevision: stage.revision }
-  const shown = publicFields(element, data)
-  const [those, others] = readersOf(element)
-  room.tell('meeting-state:element-runtime-changed', { ...marks, data }, those)
-  room.tell('meeting-state:element-runtime-changed', { ...marks, data: shown }, others)
+  tellOfElement(room, { scope }, element, 'meeting-state:element-runtime-changed', {
+    whole: { ...marks, data },
+    shown: { ...marks, data: publicFields(element, data) },
+  })
 }
 
 /** Changes the running data of an element for everybody. What only hosts may see goes to them alone. */
@@ -290,10 +290,10 @@ export const elementHandlers: Handlers = {
     element.config = needSize({ ...element.config, ...changes }, LARGEST_ELEMENT)
     const notice = { elementId: element.id, _stageScope: scope, _stageRevision: nextRevision(stage) }
     const { room } = caller
-    const [those, others] = readersOf(element)
-    room.tell('meeting-state:element-updated', { ...notice, config: changes }, those)
-    const shown = publicFields(element, changes)
-    room.tell('meeting-state:element-updated', { ...notice, config: shown }, others)
+    tellOfElement(room, { scope }, element, 'meeting-state:element-updated', {
+      whole: { ...notice, config: changes },
+      shown: { ...notice, config: publicFields(element, changes) },
+    })
     room.changed()
   },
 
@@ -319,7 +319,13 @@ export const elementHandlers: Handlers = {
       throw new Denied('throttled', '', { retryable: true })
     const { elements, revision, ...surface } = stage
     const viewer = rightsOf(state, participant)
-    return { ok: true, scope, elements: elementsFor(elements, viewer), stageRevision: revision, surface }
+    return {
+      ok: true,
+      scope,
+      elements: elementsFor(state, elements, viewer, participant),
+      stageRevision: revision,
+      surface,
+    }
   },
 
   'meeting-state:poll-vote': ({ elementId, optionIndices, optionTexts, pollRound, ...payload }, caller) => {

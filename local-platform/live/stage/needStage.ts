@@ -1,4 +1,4 @@
-import { isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutAssignments'
+import { isStageOpenTo } from '../breakouts/breakoutAssignments'
 import { type Stage, stageOf } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import { shortText, type RoomCaller } from '../socket/roomCaller'
@@ -12,8 +12,6 @@ export function needStage(
   payload: { stageScope?: unknown },
 ): { scope: string; stage: Stage } {
   const scope = shortText(payload.stageScope, 128)
-  const isOpen =
-    scope === '' ? isMainStageOpenTo(state, participant) : isBreakoutOpenTo(state, participant, scope)
-  if (!isOpen) throw new Denied('stage_closed', 'This room has closed.')
+  if (!isStageOpenTo(state, participant, scope)) throw new Denied('stage_closed', 'This room has closed.')
   return { scope, stage: stageOf(state, scope) }
 }

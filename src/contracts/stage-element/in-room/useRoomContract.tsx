@@ -1,7 +1,12 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
 import type { ElementRendererProps } from '@/elements/layer/ElementStage'
-import { type ContractElement, isSharedContractElement, signatureOfParty } from '@/elements/records/contract'
+import {
+  type ContractElement,
+  contractSignatureList,
+  isSharedContractElement,
+  signatureOfParty,
+} from '@/elements/records/contract'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { ContractProposalsPopover } from '../../live/proposals/ContractProposalsPopover'
 import type { ContractViewProps } from '../ContractViewProps'
@@ -67,6 +72,8 @@ export function useRoomContract(
     isHostSigner: isHost && (isShared ? person?.ownsRoom === true : !!person?.userId),
     isGuestSigner: stage.view === 'attendee',
     isPreview: contract.readOnlyTemplate,
+    // In a webinar, the server leaves out who else has signed.
+    maskSignatures: contractSignatureList(contract).some((signature) => !signature.user_name),
     isPrivatePreview,
     currentUserName: person?.name || 'Guest',
     currentUserId: person?.userId,
