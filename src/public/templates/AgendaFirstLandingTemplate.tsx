@@ -20,7 +20,9 @@ export function AgendaFirstLandingTemplate(page: LandingProps) {
           className="aspect-1366/1100 w-full max-w-sm rounded-2xl object-cover shadow-2xl"
         />
         <h1 className="max-w-4xl text-4xl font-bold tracking-tight text-balance sm:text-6xl">{headline}</h1>
-        {tagline && <p className="max-w-2xl text-pretty text-white/85 sm:text-lg">{tagline}</p>}
+        {tagline && (
+          <p className="max-w-2xl text-pretty whitespace-pre-line text-white/85 sm:text-lg">{tagline}</p>
+        )}
         <StartLine className="rounded-2xl bg-black/20 px-4 py-2">{startText}</StartLine>
         <CallToAction
           {...page}

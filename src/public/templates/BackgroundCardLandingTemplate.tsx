@@ -27,7 +27,7 @@ export function BackgroundCardLandingTemplate(page: LandingProps) {
         <div className="absolute inset-0 bg-black/50" />
         <div className="relative flex w-full max-w-xl flex-col gap-5 rounded-3xl bg-card p-5 shadow-2xl sm:p-10">
           <h1 className="text-3xl font-bold tracking-tight text-balance sm:text-4xl">{headline}</h1>
-          {tagline && <p className="text-muted-foreground">{tagline}</p>}
+          {tagline && <p className="whitespace-pre-line text-muted-foreground">{tagline}</p>}
           <StartLine className="rounded-xl bg-muted p-4">{startText}</StartLine>
           {bullets.length > 0 && <h2 className="-mb-2 font-semibold">{t("What You'll Get:")}</h2>}
           <Bullets items={bullets} />

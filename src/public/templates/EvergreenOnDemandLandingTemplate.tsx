@@ -77,7 +77,9 @@ export function EvergreenOnDemandLandingTemplate(page: LandingProps) {
           </Pill>
         )}
         <h1 className="max-w-4xl text-4xl font-bold tracking-tight text-balance sm:text-7xl">{headline}</h1>
-        {tagline && <p className="max-w-2xl text-pretty text-white/85 sm:text-lg">{tagline}</p>}
+        {tagline && (
+          <p className="max-w-2xl text-pretty whitespace-pre-line text-white/85 sm:text-lg">{tagline}</p>
+        )}
         {isRevealed || page.isListed || !leadsToForm(page) ? (
           <SlotsAndForm {...page} slots={slots} />
         ) : (

@@ -11,3 +11,8 @@ it.each([
   const { startText } = readLandingContent(webinarToLandingEvent(webinar))
   expect([startText.includes('January 5'), startText.endsWith(' · Every two weeks')]).toEqual([true, repeats])
 })
+
+it('has a text for templates that show no description', () => {
+  const event = webinarToLandingEvent({ title: 'Yearly meeting', description: 'Accounts and elections' })
+  expect(readLandingContent(event)).toMatchObject({ tagline: 'Accounts and elections', extraDescription: '' })
+})

@@ -139,6 +139,8 @@ export function webinarToLandingEvent(
     title,
     name: title,
     hero_headline: title,
+    // Some templates show no other text.
+    hero_subheadline: textOf(webinar.description),
     cta_text: firstText(webinar, 'cta_text', 'ctaText') || firstText(page, 'cta_text'),
     form_title:
       [webinar, recordOf(webinar.registration_page_content), page]
