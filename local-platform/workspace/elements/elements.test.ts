@@ -285,6 +285,19 @@ it('keeps the votes of a poll after its time on stage, even if its options chang
   })
 })
 
+it('counts each ticked option as one vote, as the card on stage does', async () => {
+  const { call, create } = await asHost()
+  const data = { poll_type: 'multiple_answer', question: 'Who?', options: [{ text: 'Ada' }, { text: 'Ben' }] }
+  const { id } = await create('element', { type: 'poll', name: 'Board', data })
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:element-add', { element: { id, type: 'poll', data } })
+  await hana.ask('meeting-state:poll-vote', { elementId: id, optionIndices: [0, 1] })
+  expect((await call('GET', `/polls/${id}/results-summary`)).body.data).toMatchObject({
+    totalVotes: 2,
+    voterCount: 1,
+  })
+})
+
 it('counts the votes of a poll’s equal options apart', async () => {
   const { call, create } = await asHost()
   const data = { question: 'Which picture?', options: [{ text: 'Sky' }, { text: 'Sky' }] }

@@ -96,7 +96,8 @@ export function summarizePoll(
   const sessions = [...new Set(votes.map(({ sessionId }) => sessionId))]
   return {
     question: textOf(data.question),
-    totalVotes: counted.length,
+    // As the card on stage counts them: somebody who ticked two options has given two.
+    totalVotes: options.reduce((sum, option) => sum + option.votes, 0),
     totalVotesApproximate: false,
     options,
     voters: votes.slice(0, MAX_LISTED_VOTERS).map(({ participantName, choices, createdAt }) => ({
@@ -104,6 +105,7 @@ export function summarizePoll(
       answers: choices.map(({ text }) => text),
       timestamp: createdAt,
     })),
+    voterCount: votes.length,
     votersTruncated: votes.length > MAX_LISTED_VOTERS,
     sessionCount: sessions.length,
     sessions,

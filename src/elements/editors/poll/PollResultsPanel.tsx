@@ -45,7 +45,7 @@ function Tallies({ options, totalVotes }: PollResultsSummary) {
   ))
 }
 
-function Voters({ voters, votersTruncated, totalVotes }: PollResultsSummary) {
+function Voters({ voters, votersTruncated, voterCount }: PollResultsSummary) {
   const t = useTranslation()
   if (voters.length === 0)
     return <p className="text-sm text-muted-foreground">{t('No individual votes recorded yet.')}</p>
@@ -68,7 +68,7 @@ function Voters({ voters, votersTruncated, totalVotes }: PollResultsSummary) {
         <p className="text-xs text-muted-foreground">
           {t(
             'Showing the first {shown} of {total} individual answers. The tallies above include every vote.',
-            { shown: voters.length, total: totalVotes },
+            { shown: voters.length, total: voterCount },
           )}
         </p>
       )}

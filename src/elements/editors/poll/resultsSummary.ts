@@ -20,6 +20,7 @@ export function readPollResults(stored: unknown) {
         answers: listOf(answers).map(textOf),
         timestamp: new Date(typeof timestamp === 'number' ? timestamp : textOf(timestamp)).getTime(),
       })),
+    voterCount: numberOf(data.voterCount, numberOf(data.totalVotes)),
     votersTruncated: data.votersTruncated === true,
     sessionCount: numberOf(data.sessionCount, listOf(data.sessions).length),
   }
@@ -45,6 +46,7 @@ export function formatPollResultsText({
   options,
   totalVotes,
   voters,
+  voterCount,
   votersTruncated,
 }: PollResultsSummary): string {
   const tallies = options.map(
@@ -61,7 +63,7 @@ export function formatPollResultsText({
     [`Total votes: ${totalVotes}`],
     answers.length > 0 ? ['Individual answers:', ...answers] : [],
     votersTruncated
-      ? [`(Showing ${voters.length} of ${totalVotes} individual answers — tallies above include every vote.)`]
+      ? [`(Showing ${voters.length} of ${voterCount} individual answers — tallies above include every vote.)`]
       : [],
   ]
   return blocks
