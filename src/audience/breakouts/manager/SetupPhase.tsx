@@ -162,11 +162,7 @@ export function SetupPhase({
   const isOpening = useLive(host.busy) === 'open'
   const isAnyoneSeated = rooms.some((room) => room.participants.length > 0)
   const isAlone = participants.length === 0
-  const nobody = hasAudience
-    ? t(
-        'Nobody else is in the studio. People who watch from the event’s own page can’t be moved to breakout rooms.',
-      )
-    : t('Nobody else is here yet')
+  const nobody = hasAudience ? t('Nobody else is in the studio.') : t('Nobody else is here yet')
   useEffect(() => draft.syncPeople(participants), [draft, participants])
   useEffect(() => draft.limitRooms(limit), [draft, limit])
   return (
@@ -193,6 +189,11 @@ export function SetupPhase({
               people={unassigned}
               emptyText={isAlone ? nobody : t('Everyone has a room')}
             />
+            {hasAudience && (
+              <p className="px-1 text-xs text-muted-foreground">
+                {t('People who watch from the event’s own page can’t be moved to breakout rooms.')}
+              </p>
+            )}
           </DropCard>
           <div className={ROOM_GRID}>
             {rooms.map((room, index) => (
