@@ -411,6 +411,19 @@ it('tells the owner when somebody leaves who knows the secret of an inbound webh
   expect(await isTold()).toBe(true)
 })
 
+it('tells the owner when somebody leaves who had added a channel to stream to', async () => {
+  const { records } = test.platform
+  const ada = await test.platform.signIn('ada@example.com')
+  const { id: member } = records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
+  const titles = async () =>
+    (await ask('GET', '/entities/notification')).map(({ title }: { title: string }) => title)
+  const channel = { provider: 'youtube', rtmpUrl: 'rtmp://a.example.com/live', streamKey: 'k' }
+  expect((await call('POST', '/streaming/destinations', channel, ada)).status).toBe(200)
+  await call('DELETE', `/team/members/${member}`)
+  expect(await titles()).toContain('Somebody who has left had added stream destinations')
+  expect(await titles()).not.toContain('Somebody who has left had connected services')
+})
+
 it('keeps a lead that GoHighLevel did not take, and sends it again on request', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

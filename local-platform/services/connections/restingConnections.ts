@@ -8,6 +8,7 @@ import { CLIP_LINKS } from '../../workspace/clips/clipRecords'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { FORM_WEBHOOKS } from '../../workspace/leads/needKnownWebhook'
 import { notify } from '../../workspace/notifications/notificationsFamily'
+import { STREAMING_DESTINATIONS } from '../streaming/destinations'
 import { INTAKES } from '../webhooks/intakes'
 import { WEBHOOKS } from '../webhooks/outboundWebhooks'
 import { CRM_LINKS } from './crm/leadDelivery'
@@ -95,13 +96,20 @@ export function tellOfRestingConnections(
 }
 
 /**
- * Somebody has left a workspace. Tells its owner which connections they had made, because these may
- * send data to the person themselves.
+ * Somebody has left a workspace. Tells its owner that they had made connections or added channels, because
+ * these may be the person's own.
  */
 export function tellOfLeaversConnections(platform: Pick<Platform, 'records'>, leaver: Maker) {
   const { records } = platform
   const isClinic = isClinicTelehealthAccount(records.of(USERS).get(leaver.ownerId))
   if (isClinic) tellOfRestingConnections(platform, leaver, { hasLeft: true })
+  if (records.of(STREAMING_DESTINATIONS).find(leaver))
+    notify(platform, leaver.ownerId, {
+      type: TYPE,
+      title: text('Somebody who has left had added stream destinations'),
+      message: text('Shows can still go out there, also to channels of their own. Look through the list.'),
+      actionUrl: CONNECTIONS.actionUrl,
+    })
   // The secret of an inbound webhook also gives access to a registrant's answers. Patients don't
   // register, so these webhooks are never paused.
   const kinds = isClinic ? [INTAKES] : [WEBHOOKS, CRM_LINKS, QUENTA_LINKS, FORM_WEBHOOKS, INTAKES]
