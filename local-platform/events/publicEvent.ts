@@ -93,6 +93,20 @@ const isOfDisabled = (platform: Platform, { ownerId }: EventRecord): boolean => 
 export const isOpenPage = (platform: Platform, page: EventRecord): boolean =>
   isPublished(page) && !isOfDisabled(platform, page)
 
+/** Whether a session is a meeting for invited people only, whose names are often in its title. */
+const isForInvited = (platform: Platform, session: EventRecord): boolean =>
+  nounOf(session) === 'meeting' && !needsRegistration(platform, session)
+
+/**
+ * Whether a landing page is for this session. Pages of earlier versions only name the room, where
+ * the host also meets invited people. So it is for their meeting only if the times agree.
+ */
+function isPageOf(platform: Platform, page: EventRecord, session: EventRecord): boolean {
+  if (readFirstText(page, 'linked_meeting_id') === session.id || !isForInvited(platform, session)) return true
+  const startMs = toInstant(readFirst(page, 'date_time_start', 'scheduledAt'))
+  return startMs !== null && startMs === readSchedule(session).startMs
+}
+
 /**
  * How much people outside the workspace may know about a session. Every answer to strangers must
  * check this first.
@@ -100,15 +114,17 @@ export const isOpenPage = (platform: Platform, page: EventRecord): boolean =>
 export function publicityOf(platform: Platform, session: EventRecord): Publicity {
   if (isOfDisabled(platform, session)) return 'closed'
   if (readFirstText(session, 'status') === 'draft' || isVisit(platform, session)) return 'closed'
-  const isForInvited = nounOf(session) === 'meeting' && !needsRegistration(platform, session)
-  if (isForInvited && !hasPublishedPage(platform, session)) return 'closed'
+  if (isForInvited(platform, session) && !hasPublishedPage(platform, session)) return 'closed'
   const privacy = readFirstText(session, 'visibility') || readSetting(session, 'streaming_settings.privacy')
   return !privacy || privacy === 'public' ? 'listed' : 'by link'
 }
 
-function hasPublishedPage(platform: Platform, { id, ownerId, ...session }: EventRecord): boolean {
+function hasPublishedPage(platform: Platform, session: EventRecord): boolean {
+  const { id, ownerId } = session
   const linkedMeetingId = oneOf([id, readFirstText(session, 'room_id')].filter(Boolean))
-  return eventPagesIn(platform).list({ ownerId, linkedMeetingId }).some(isPublished)
+  return eventPagesIn(platform)
+    .list({ ownerId, linkedMeetingId })
+    .some((page) => isPublished(page) && isPageOf(platform, page, session))
 }
 
 /**
@@ -250,7 +266,8 @@ function stateOfPage(platform: Platform, page: EventRecord): AnyRecord {
   // A room only stands for a session if it has a single one.
   const candidates =
     named.length > 0 || !link ? named : sessions.list({ ownerId, anyOf: inRoom }, { limit: 2 })
-  const session = findLinkedSession({ linked_meeting_id: link }, candidates)
+  const linked = findLinkedSession({ linked_meeting_id: link }, candidates)
+  const session = linked && isPageOf(platform, page, linked) ? linked : null
   const facts = { ...pickState(page), status: readFirst(page, 'status') }
   if (!session || isVisit(platform, session))
     return { ...facts, session_unavailable: true, registration_target_id: '' }

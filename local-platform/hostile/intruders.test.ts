@@ -242,3 +242,24 @@ it('shows nobody in a webinar’s audience who else has signed the contract on s
     expect(await readBy(page)).not.toMatch(/Gus/)
   }
 })
+
+it('shows strangers no meeting for invited people because a landing page names its room', async () => {
+  const { platform } = test
+  const token = await platform.signIn()
+  const ask = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { token, body })).body
+  const { id: roomId } = await ask('POST', '/entities/event-folder', { name: 'Calls' })
+  const page = { status: 'published', title: 'Book a call', linked_meeting_id: roomId }
+  const { id: pageId } = await ask('POST', '/entities/event', page)
+  const scheduled_start = new Date(Date.now() + 3_600_000).toISOString()
+  const plan = { title: 'Talk with Pia', session_type: 'meeting', room_id: roomId, scheduled_start }
+  const { id: meetingId } = await ask('POST', '/entities/scheduled-meeting', plan)
+
+  const read = async (id: string) =>
+    JSON.stringify((await platform.call('GET', `/api/auth/webinar/${id}/public`)).body)
+  expect(await read(pageId)).toContain('Book a call')
+  expect(await read(pageId)).not.toMatch(new RegExp(`${meetingId}|${scheduled_start}`))
+  expect(await read(meetingId)).not.toContain('Pia')
+  const body = { meetingId, email: 'mal@example.com', firstName: 'Mal' }
+  expect((await platform.call('POST', '/api/auth/pre-register', { body })).status).toBe(404)
+})
