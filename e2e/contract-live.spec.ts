@@ -66,3 +66,36 @@ test('two guests sign together on stage, although one of them came after the lau
   const preview = hana.page.getByRole('region', { name: 'Contract preview' })
   await expect.poll(async () => (await preview.boundingBox())?.height).toBeGreaterThan(165)
 })
+
+test('nobody loses the contract that they sign or write to another role, or to the next session', async ({
+  person,
+  platform,
+}) => {
+  const sender = { origin: platform.origin, token: (await platform.signIn()).token }
+  const [hana, gus] = await Promise.all([
+    person('Hana', { signedIn: true }),
+    person('Gus'),
+    saveTestTemplate(sender, { name: 'Speaker release' }),
+  ])
+  await Promise.all([hana.enters(), gus.opens('/demo')])
+  await gus.joins()
+  await gus.isInside()
+  await hana.launchesContract('Speaker release')
+
+  const signature = gus.page.getByRole('textbox', { name: 'Type your signature' })
+  await gus.presses('Sign')
+  await signature.fill('Gus')
+  await hana.actsOn('Gus', 'Make co-host')
+  await gus.reads('Co-host')
+  await expect(signature).toHaveValue('Gus')
+  await gus.presses('Cancel')
+  await gus.reads(/0 of 1 participants signed/)
+
+  await hana.page.getByRole('region', { name: 'Contracts' }).getByRole('button').first().click()
+  await hana.presses('Back')
+  await hana.presses('New contract')
+  await hana.fills('Contract name', 'Coaching agreement')
+  await platform.fault({ switch: 'room.restart-session' })
+  await expect(gus.page.getByText(/participants signed/)).toBeHidden()
+  await expect(hana.page.getByRole('textbox', { name: 'Contract name' })).toHaveValue('Coaching agreement')
+})

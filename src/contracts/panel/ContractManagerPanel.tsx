@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import { type ReactNode, useEffect, useEffectEvent, useMemo, useState } from 'react'
 import { recordOf } from '@protocol/fields'
 import { PartBoundary } from '@/components/parts/PartBoundary'
 import { Alert } from '@/components/ui/Alert'
@@ -7,6 +7,7 @@ import { Button } from '@/components/ui/Button'
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyPage, preloadablePage } from '@/lib/lazy/lazyPage'
+import { createLive } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { WaitingLine } from '../copies/dialogParts'
@@ -14,7 +15,8 @@ import { CONTRACT_TEMPLATES_UPDATED } from '../core/operations/templateOperation
 import { createLiveContractsClient } from '../live/client/createLiveContractsClient'
 import type { LiveLaunch } from '../live/launch/LiveContractLaunch'
 import type { ContractLiveSession } from '../live/liveSession'
-import { ManagerPanel } from './ManagerPanel'
+import { useHeldShare } from '../live/share/useHeldShare'
+import { holdsWork, ManagerPanel } from './ManagerPanel'
 import { OPEN_CONTRACTS, type OpenContractsWish } from './openContracts'
 import { type Availability, useAvailability } from './useAvailability'
 import type { ContractsAccount } from './useContractsAccount'
@@ -128,28 +130,29 @@ function CheckNotice({ isChecking, hasFailed, check }: Availability) {
   )
 }
 
-/** One client for the panel's life, which ends with its session. It asks for the stage anew at each request. */
+/** One client for each session. It asks for the stage anew at each request. */
 function useLiveApi({ session }: ContractsAccount, liveSession: ContractLiveSession | null) {
-  const [live] = useState(() => {
-    const latest = { current: liveSession }
-    const api =
-      liveSession &&
-      createLiveContractsClient({
-        get token() {
-          return session.token
-        },
-        roomId: liveSession.roomId,
-        sessionId: liveSession.sessionId,
-        stageScope: () => latest.current?.stageScope ?? '',
-        isCurrent: () => latest.current !== null && session.isCurrent(),
-      })
-    return { api, follow: (next: ContractLiveSession | null) => void (latest.current = next) }
-  })
+  const [latest] = useState(() => createLive(liveSession))
   useEffect(() => {
-    live.follow(liveSession)
-    return () => live.follow(null)
-  }, [live, liveSession])
-  return live.api
+    latest.set(liveSession)
+    return () => latest.set(null)
+  }, [latest, liveSession])
+  const { roomId, sessionId } = liveSession ?? {}
+  return useMemo(
+    () =>
+      sessionId
+        ? createLiveContractsClient({
+            get token() {
+              return session.token
+            },
+            roomId,
+            sessionId,
+            stageScope: () => latest.get()?.stageScope ?? '',
+            isCurrent: () => latest.get()?.sessionId === sessionId && session.isCurrent(),
+          })
+        : null,
+    [session, roomId, sessionId, latest],
+  )
 }
 
 function useOpenRequests(panel: ManagerPanel, isListening: boolean) {
@@ -189,6 +192,7 @@ export function ContractManagerPanel({
   const [launch, setLaunch] = useState<LiveLaunch | null>(null)
   const liveApi = useLiveApi(account, liveSession)
   const isOpen = useLive(panel.state, (state) => state.isOpen)
+  useHeldShare(useLive(panel.state, holdsWork))
   const availability = useAvailability(account, { isLive: liveSession !== null, isOpen })
   const { isChecking, isFetched: hasChecked, accountId } = availability
   useOpenRequests(panel, !inline)

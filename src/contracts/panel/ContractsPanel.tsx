@@ -14,14 +14,17 @@ export interface ContractsPanelProps extends ManagerPanelOptions {
   emailSigningOnly?: boolean
 }
 
-/** The way to a signed-in person's contracts. Another account, room or session starts it afresh. */
+/**
+ * The way to a signed-in person's contracts. Another account or room starts it afresh. The next
+ * session of a room doesn't: somebody may be writing a contract.
+ */
 export function ContractsPanel({ teamOnly, onTeamRole, emailSigningOnly, ...options }: ContractsPanelProps) {
   const t = useTranslation()
   const { isLoadingAuth } = useAuth()
   const account = useContractsAccount()
   const { liveSession, fallback } = options
   if (!account) return isLoadingAuth ? <WaitingLine>{t('Loading contracts…')}</WaitingLine> : fallback
-  const key = `${account.scope}:${liveSession?.roomId}:${liveSession?.sessionId}`
+  const key = `${account.scope}:${liveSession?.roomId}`
   if (emailSigningOnly) return <EmailSigningView key={key} api={account.manager} />
   if (teamOnly)
     return liveSession && <TeamSigningView key={key} api={account.manager} {...{ liveSession, onTeamRole }} />

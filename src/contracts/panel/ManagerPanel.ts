@@ -28,6 +28,13 @@ interface PanelState {
 }
 
 const LIBRARY: Work = { at: 'library' }
+/**
+ * Whether closing the panel would lose something. The form of a send, unlike that of a launch, does
+ * not tell whether anything was changed.
+ */
+export const holdsWork = ({ isDirty, work }: Pick<PanelState, 'isDirty' | 'work'>): boolean =>
+  isDirty || (work.at === 'send' && work.templateId === null)
+
 const CLOSE_QUESTION = {
   title: text('Close contracts?'),
   description: text(
@@ -95,11 +102,9 @@ export class ManagerPanel {
 
   /** Asks first where something would be lost; refused during a send. */
   async close(): Promise<void> {
-    const { isSending, isDirty, work } = this.state.get()
-    if (isSending) return
-    // The form of a send, unlike that of a launch, does not tell whether anything was changed.
-    const isSendForm = work.at === 'send' && work.templateId === null
-    if ((isDirty || isSendForm) && !(await confirmDialog(CLOSE_QUESTION))) return
+    const state = this.state.get()
+    if (state.isSending) return
+    if (holdsWork(state) && !(await confirmDialog(CLOSE_QUESTION))) return
     if (this.state.get().isSending) return
     this.state.patch({ isOpen: false, work: LIBRARY, receipt: null, editorRequest: null, isDirty: false })
   }

@@ -4,6 +4,7 @@ import { framePlace, shownFrames } from '@/contracts/live/frame/framePlace'
 import { buildContractLiveSession, type ContractLiveSession } from '@/contracts/live/liveSession'
 import { ParticipantLiveContracts } from '@/contracts/live/participant/ParticipantLiveContracts'
 import {
+  contractShareHolders,
   contractShareSigners,
   requestContractSigners,
   sharedGroupOf,
@@ -13,6 +14,7 @@ import { SharedLaunch } from '@/contracts/live/stage-area/SharedLaunch'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { contentRoom } from '@/stage/contentRoom'
+import type { StudioRole } from '../state/StudioRole'
 import { useStudio, useStudioRole } from '../state/useStudio'
 import { ContractMarks } from './ContractMarks'
 import { liveContractsOf } from './liveContractsOf'
@@ -54,9 +56,21 @@ function usePlaceBesideTiles() {
   }, [isShown, sharedAt])
 }
 
+/**
+ * The role in which this person deals with contracts. It stays while they sign or write one: with
+ * another role, as that of a co-host, they would lose their form.
+ */
+function useContractRole(): StudioRole {
+  const role = useStudioRole()
+  const isAtWork = useLive(contractShareHolders, (count) => count > 0)
+  const [held, hold] = useState(role)
+  if (role !== held && !isAtWork) hold(role)
+  return isAtWork ? held : role
+}
+
 function SessionContracts({ liveSession }: { liveSession: ContractLiveSession }) {
   const { roomId, sessionId } = liveSession
-  const { canManage, isGuest } = useStudioRole()
+  const { canManage, isGuest } = useContractRole()
   const listSlot = useLive(liveContractsOf(useStudio()), (state) => state.listSlot)
   const share = useLiveContractShare()
   const groupId = sharedGroupOf(share, sessionId)
@@ -65,7 +79,11 @@ function SessionContracts({ liveSession }: { liveSession: ContractLiveSession })
   usePlaceBesideTiles()
   return (
     <ContractMarks groupId={groupId}>
-      <ParticipantLiveContracts {...{ roomId, sessionId, listSlot }} manager={canManage || holdsTeamRole} />
+      <ParticipantLiveContracts
+        key={sessionId}
+        {...{ roomId, sessionId, listSlot }}
+        manager={canManage || holdsTeamRole}
+      />
       <PartBoundary id="contracts-panel">
         {canManage && !isGuest && <HostContracts liveSession={liveSession} />}
         {canManage && isGuest && share && groupId && (
@@ -84,5 +102,6 @@ export default function StudioLiveContracts() {
   const studio = useStudio()
   const { key: roomId, name: roomName } = useLive(studio.entry, ({ room }) => room)
   const liveSession = useLive(studio.room, (room) => buildContractLiveSession({ ...room, roomId, roomName }))
-  return liveSession && <SessionContracts key={liveSession.sessionId} liveSession={liveSession} />
+  // Without a key: a host may be writing a contract when the next session begins.
+  return liveSession && <SessionContracts liveSession={liveSession} />
 }

@@ -43,8 +43,9 @@ const inRoom = createLive<LiveContractShare | null>(null)
 /** Whether the room still shows the launch: on the page of somebody who signs, it stays for longer. */
 export const useIsInRoom = (groupId: string): boolean => useLive(inRoom, (now) => now?.groupId === groupId)
 
-/** How many parts of this page sign, or write to the host. */
-let holders = 0
+/** How many parts of this page sign or write a contract, or write to the host. */
+const holders = createLive(0)
+export const contractShareHolders: Live<number> = holders
 
 const keepView = (view: ContractShareView) => views.update((all) => ({ ...all, [view.groupId]: view }))
 
@@ -61,14 +62,14 @@ function show(next: LiveContractShare | null) {
 function follow(next: LiveContractShare | null) {
   inRoom.set(next)
   const shown = share.get()
-  if (holders === 0 || !shown || shown.groupId === next?.groupId) show(next)
+  if (holders.get() === 0 || !shown || shown.groupId === next?.groupId) show(next)
 }
 
 /** Keeps the shown contract on this page; returns what lets it go. */
 export function holdContractShare(): () => void {
-  holders += 1
+  holders.update((count) => count + 1)
   return () => {
-    holders -= 1
+    holders.update((count) => count - 1)
     follow(inRoom.get())
   }
 }
