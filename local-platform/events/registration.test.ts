@@ -27,7 +27,11 @@ it('gives the last seat once, and the same address the same seat and one mail', 
     expect.arrayContaining([undefined, 'WEBINAR_CAPACITY_REACHED']),
   )
   const winner = answers[0].registered ? 'ann' : 'bob'
-  expect(await register(id, winner.toUpperCase())).toMatchObject({ registered: true, confirmationSent: true })
+  expect(await register(id, winner.toUpperCase())).toMatchObject({
+    registered: true,
+    registeredBefore: true,
+    confirmationSent: true,
+  })
   expect(await mailsOf(winner)).toHaveLength(1)
 })
 

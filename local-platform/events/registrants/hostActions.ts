@@ -3,6 +3,7 @@ import type { RegistrantAction, RegistrantOutcome } from '@protocol/registrants'
 import { text } from '@/lib/language/text'
 import { delayMail, whyNoMail } from '../../accounts/invites/mailLimits'
 import { normalizeEmail } from '../../ground/http/fields'
+import { cleanPersonName } from '../../ground/personName'
 import type { Platform } from '../../platform'
 import { type EventRecord, sessionsIn } from '../eventRecords'
 import { deliver, type Delivery } from '../mails/deliver'
@@ -97,6 +98,14 @@ export function readPerson(fields: AnyRecord): RegistrantDetails | null {
 }
 
 const IMPORT_TOMORROW = text('Too many people for one day. Import the rest tomorrow.')
+const OTHER_NAME = text('This address is on your list already, under another name')
+
+/** Whether two people share an address, by their first names: couples have the same last name. */
+const isOtherPerson = (listed: RegistrantDetails, { firstName }: RegistrantDetails) =>
+  listed.firstName !== '' &&
+  firstName !== '' &&
+  cleanPersonName(firstName).toLowerCase() !== listed.firstName.toLowerCase()
+
 interface ImportedRow {
   outcome: 'registered' | 'waitlisted' | 'duplicate' | 'rejected' | 'invalid'
   row: number
@@ -121,7 +130,10 @@ export function importRow(
   const admission = registerByHost(platform, session, person)
   if (admission.result === 'full')
     return { row, outcome: 'rejected', reason: text('No seat: the webinar is full') }
-  if (admission.result === 'duplicate') return { row, outcome: 'duplicate' }
+  if (admission.result === 'duplicate') {
+    const isSomebodyElse = isOtherPerson(admission.registration, person)
+    return { row, outcome: 'duplicate', ...(isSomebodyElse && { reason: OTHER_NAME }) }
+  }
   return { row, outcome: hasSeat(admission.registration) ? 'registered' : 'waitlisted' }
 }
 

@@ -49,6 +49,16 @@ it('frees a seat for the waitlist, raises the version, and keeps strangers out',
   expect((await platform.call('GET', `/api${list}`, { token: stranger })).status).toBe(403)
 })
 
+it('names the rows of an import whose address somebody else has', async () => {
+  const webinar = { title: 'Couples', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
+  const { id } = await call('POST', '/entities/scheduled-meeting', webinar)
+  const rows = ['Otto', 'OTTO', 'Petra'].map((firstName) => ({ firstName, email: 'bergs@x.org' }))
+  expect(await call('POST', `/rooms/webinars/${id}/registrants/import`, { rows })).toMatchObject({
+    summary: { registered: 1, duplicate: 2 },
+    invalidRows: [{ row: 3 }],
+  })
+})
+
 it('approves nobody of a selection whom a colleague has turned away since', async () => {
   const webinar = { title: 'Chosen', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
   const { id } = await call('POST', '/entities/scheduled-meeting', webinar)

@@ -122,8 +122,10 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
       )
     }
     const wantsReplay = page.is_ended && page.can_register
-    if (known && (hasSeat(known) || !wantsReplay))
-      return answer(known, page.is_ended ? null : confirmAgain(session, known))
+    if (known && (hasSeat(known) || !wantsReplay)) {
+      const mail = page.is_ended ? null : confirmAgain(session, known)
+      return { ...answer(known, mail), registeredBefore: !page.is_ended }
+    }
 
     const isReplayClosed = page.is_ended && page.registration_state === 'closed'
     if (!page.can_register)

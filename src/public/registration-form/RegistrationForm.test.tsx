@@ -72,6 +72,8 @@ it.each([
   [{}, { pending: true, waitlisted: true }, "You're on the waitlist"],
   [{}, { registrationEmailsEnabled: false }, /Automatic confirmation emails are off/],
   [{ status: 'live' }, { confirmationSent: true }, 'Email me my join link'],
+  [{}, { registered: true, registeredBefore: true }, /An address counts for one person/],
+  [{}, { waitlisted: true, registeredBefore: true }, /An address counts for one person/],
   [ENDED, { ended: true }, 'Replay access confirmed'],
 ])('words the outcome on %j of %j', async (fields, answer, words) => {
   render(<RegistrationForm {...pageOf(fields, answer)} />)

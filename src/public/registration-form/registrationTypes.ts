@@ -46,6 +46,7 @@ const OUTCOME_FLAGS = [
   'linkEmailed',
   'confirmationSent',
   'confirmationQueued',
+  'registeredBefore',
 ] as const
 
 /** The answer to a registration or a lookup. */

@@ -10,7 +10,7 @@ import { TextButton, WideButton } from '../pieces/controls'
 import { StartCountdown } from '../pieces/CountdownBoxes'
 import { describeNoSeatYet, LiveNotice, Notice, ProblemNotice } from '../pieces/notices'
 import { Outcome, WithEmail } from '../pieces/Outcome'
-import { describeRegistered, describeRegisteredEditorially } from './describeRegistered'
+import { describeRegistered, describeRegisteredEditorially, ONE_PERSON } from './describeRegistered'
 
 /** The page never holds a personal link: whoever needs theirs has it mailed. */
 function EmailMyLink() {
@@ -145,6 +145,7 @@ export function WaitingRegistrationCard() {
       >
         <WithEmail sentence={t('Registration saved for {email}')} email={values.email} />
         <p>{t(describeNoSeatYet(standing.outcome, emails))}</p>
+        {standing.outcome.registeredBefore && <p>{t(ONE_PERSON)}</p>}
       </Outcome>
       <ProblemNotice />
       {wasChecked && !isChecking && !problem && (

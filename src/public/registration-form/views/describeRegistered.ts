@@ -33,6 +33,11 @@ const LINK_EMAILED = text(
   "We've emailed your join link. If you can't find it, come back here when the webinar starts.",
 )
 
+/** Couples share an address, and the second one would take the first one's seat for their own. */
+export const ONE_PERSON = text(
+  'An address counts for one person. If somebody else has registered with this one, use one of your own.',
+)
+
 /** What a registered visitor reads in the card and embedded looks. */
 export function describeRegistered({
   outcome,
@@ -49,6 +54,7 @@ export function describeRegistered({
         : text('Registration saved for {email}'),
     )
     if (outcome.confirmationQueued && emails === 'on') lines.push(QUEUED)
+    if (outcome.registeredBefore) lines.push(ONE_PERSON)
   } else {
     lines.push(...(isLinkSent && !isLive ? LINK_SENT : ['{email}']))
   }
@@ -82,11 +88,14 @@ function describeFresh(
     : text("You're registered. Come back here when the webinar starts to get your join link.")
 }
 
-/** The same in the editorial look, which says one thing only. */
+/** The same in the editorial look, which says as little as possible. */
 export function describeRegisteredEditorially(facts: RegisteredFacts): RegisteredWords {
   const { outcome, emails } = facts
   if (facts.isLive) return { title: text('The webinar is live!'), lines: [describeLive(facts)] }
-  if (outcome) return { title: text("You're in."), lines: [describeFresh(outcome, emails)] }
+  if (outcome) {
+    const lines = [describeFresh(outcome, emails)]
+    return { title: text("You're in."), lines: outcome.registeredBefore ? [...lines, ONE_PERSON] : lines }
+  }
   const bySetting = {
     on: LINK_EMAILED,
     off: EMAILS_OFF,
