@@ -10,7 +10,7 @@ import {
   seatsOf,
 } from './record/campaign'
 import { figuresOfLinks, leaderboardCsv, rankLinks, revenueText } from './report/attributionFigures'
-import { buildShareLinkUrl, readMemberRows, type ShareLink } from './share-links/shareLinks'
+import { buildShareLinkUrl, readMemberRows, type ShareLink, topLinksOf } from './share-links/shareLinks'
 import { isLinkable } from './wizard/steps'
 
 it('saves a campaign with its start, a known layout, and without the seats that were left', () => {
@@ -141,6 +141,12 @@ const link = (id: string, more: Partial<ShareLink> = {}): ShareLink => ({
 it('names the parent in the address of a second-tier link only', () => {
   expect(buildShareLinkUrl(link('a'))).toMatch(/\?id=e&ref=a$/)
   expect(buildShareLinkUrl(link('b', { parent_token: 'a' }))).toMatch(/\?id=e&ref=b&src=a$/)
+})
+
+it('still lists a second-tier link whose first-tier link was removed', () => {
+  const links = [link('a'), link('b', { holder_type: 'tier2', parent_token: 'a' })]
+  const leftBehind = link('d', { holder_type: 'tier2', parent_token: 'removed' })
+  expect(topLinksOf([...links, leftBehind])).toEqual([links[0], leftBehind])
 })
 
 it('never adds up amounts of several currencies', () => {

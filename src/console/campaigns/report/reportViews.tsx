@@ -8,7 +8,7 @@ import { Chip } from '@/dashboard/schedule/fields/sections'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { holderOf } from '../share-links/shareLinks'
+import { holderOf, topLinksOf } from '../share-links/shareLinks'
 import { TrackBadge } from '../share-links/TrackBadge'
 import {
   leaderboardCsv,
@@ -69,10 +69,10 @@ function AttributionTreeNode({ link, links, isRoot }: Links & { link: LinkFigure
   )
 }
 
-/** The first-tier links, each with those under it. */
+/** The first-tier links, each with those under it, and links whose first-tier link was removed. */
 export function AttributionTree({ links }: Links) {
   const t = useTranslation()
-  const roots = links.filter(({ holder_type }) => holder_type === 'tier1')
+  const roots = topLinksOf(links)
   if (roots.length === 0) return <Nothing>{t('No links assigned yet.')}</Nothing>
   return (
     <Card className="p-2">

@@ -12,7 +12,7 @@ import { useTranslation } from '@/lib/language/translate'
 import type { AttributionSettings } from '@/public/model/landing/attributionSettings'
 import type { Campaign } from '../record/campaign'
 import { AddMembersPanel, NewLinkForm } from './AddMembersPanel'
-import { buildShareLinkUrl, holderOf, type ShareLink, useShareLinks } from './shareLinks'
+import { buildShareLinkUrl, holderOf, type ShareLink, topLinksOf, useShareLinks } from './shareLinks'
 import { ShareLinksTable } from './ShareLinksTable'
 
 function exportLinks(links: readonly ShareLink[]) {
@@ -49,23 +49,26 @@ function Tier2LinksPanel({ parentLink, onClose }: { parentLink: ShareLink; onClo
   )
 }
 
-function MembersTable({ members, hasTwoTiers }: { members: readonly ShareLink[]; hasTwoTiers: boolean }) {
+function MembersTable({ links, hasTwoTiers }: { links: readonly ShareLink[]; hasTwoTiers: boolean }) {
   const t = useTranslation()
   const [openId, setOpenId] = useState('')
-  const renderToggle = ({ id }: ShareLink) => (
-    <Button
-      variant="outline"
-      size="sm"
-      aria-expanded={id === openId}
-      onClick={() => setOpenId(id === openId ? '' : id)}
-    >
-      {t('Manage T2')}
-    </Button>
-  )
+  const renderToggle = ({ id, holder_type }: ShareLink) =>
+    holder_type === 'tier1' ? (
+      <Button
+        variant="outline"
+        size="sm"
+        aria-expanded={id === openId}
+        onClick={() => setOpenId(id === openId ? '' : id)}
+      >
+        {t('Manage T2')}
+      </Button>
+    ) : (
+      'T2'
+    )
   return (
     <ShareLinksTable
       label={t('Team Share Links')}
-      rows={members}
+      rows={links}
       extraColumn={hasTwoTiers ? { key: 'tier2', label: t('T2 Links'), render: renderToggle } : undefined}
       detailsOf={(link) =>
         link.id === openId && <Tier2LinksPanel parentLink={link} onClose={() => setOpenId('')} />
@@ -98,7 +101,8 @@ export function TeamShareLinksManager({ eventId, settings, allEvents }: TeamShar
       </Card>
     )
   }
-  const members = data?.filter(({ holder_type }) => holder_type === 'tier1') ?? []
+  const links = topLinksOf(data ?? [])
+  const members = links.filter(({ holder_type }) => holder_type === 'tier1')
   return (
     <section className="flex flex-col gap-3">
       <header className="flex flex-wrap items-center gap-2">
@@ -137,10 +141,10 @@ export function TeamShareLinksManager({ eventId, settings, allEvents }: TeamShar
         />
       )}
       {isPending && <Skeleton className="h-32 rounded-xl" />}
-      {members.length > 0 && (
-        <MembersTable members={members} hasTwoTiers={settings.tier_structure === 'two_tier'} />
+      {links.length > 0 && (
+        <MembersTable links={links} hasTwoTiers={settings.tier_structure === 'two_tier'} />
       )}
-      {data && members.length === 0 && (
+      {data && links.length === 0 && (
         <Card>
           <EmptyState icon={Users} title={t('No members added yet. Click "Add Members" to get started.')} />
         </Card>

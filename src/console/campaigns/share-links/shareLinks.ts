@@ -28,6 +28,17 @@ export const REPORT_QUERY_RULES = { ...CONSOLE_QUERY_RULES, staleTime: 0, refetc
 
 export const holderOf = (link: ShareLink): string => link.holder_name || link.holder_email
 
+/**
+ * The first-tier links, and those of the second tier whose first-tier link was removed: they go on
+ * counting, and nobody finds them under a member any more.
+ */
+export function topLinksOf<Link extends ShareLink>(links: readonly Link[]): Link[] {
+  const tokens = new Set(links.map(({ token }) => token))
+  return links.filter(
+    ({ holder_type, parent_token = '' }) => holder_type === 'tier1' || !tokens.has(parent_token),
+  )
+}
+
 /** The address that credits a link's holder. */
 export const buildShareLinkUrl = ({ event_id, token, parent_token }: ShareLink): string =>
   toPublicAppUrl(campaignPath(event_id, { token, parentToken: parent_token }))
