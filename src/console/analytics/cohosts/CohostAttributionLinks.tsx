@@ -42,7 +42,9 @@ export function CohostAttributionLinks({
       {data && links.length === 0 && (
         <EmptyState
           title={t('No attribution links for this room yet')}
-          message={t('Each co-host gets a link of their own. The links of a campaign’s team show here, too.')}
+          message={t(
+            'Each co-host whom you invite here gets a link of their own. The links of a campaign’s team show here, too.',
+          )}
         />
       )}
       <ul className="divide-y rounded-lg border text-sm empty:hidden">
