@@ -69,7 +69,7 @@ export interface RecordsOf<T> {
 const LARGEST_RECORD = 4_000_000
 const BYTES_IN_A_PIECE = 100_000
 const READ_AT_ONCE = 25
-const FILE_ADDRESS = /\/api\/files\/(\w+(?:\.\w+)?)/g
+export const FILE_ADDRESS = /\/api\/files\/(\w+(?:\.\w+)?)/g
 const REMOVED_AT_ONCE = 100
 const FEW_PAGES = 10_000
 const USUAL_RECORD = 1_000

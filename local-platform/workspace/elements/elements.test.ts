@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { TestPage } from '../../live/TestPage'
+import { FILES } from '../../services/files/fileStore'
 import { readMessages } from '../../testMailbox'
 import { ROOMS } from '../rooms/roomRecord'
 import { ELEMENTS } from './libraryRecords'
@@ -244,6 +245,23 @@ it('copies a shared element into one’s own folder, and never changes the origi
   })
   const [notice] = await readMessages(test.platform, 'host@example.com')
   expect(notice?.text).toContain(data.submitBehavior.webhookUrl)
+})
+
+it('copies the files of a shared element, which are deleted with their owner', async () => {
+  const { call, library } = await asHost()
+  const { records } = test.platform
+  const folders = await library('demo')
+  const source = records.of(ELEMENTS).need(folders.find(({ readOnly }) => readOnly)?.elements[0]?.id ?? '')
+  const form = new FormData()
+  form.append('file', new Blob(['la la']), 'Jingle.mp3')
+  const { file_url: url } = (await call('POST', '/upload/single', form)).body
+  const file = records.of(FILES).find({ key: url.split('/').at(-1) })!
+  records.of(FILES).update(file.id, { ownerId: source.ownerId })
+  records.of(ELEMENTS).update(source.id, { type: 'audio', data: { url, again: { url }, other: '/x.mp3' } })
+  const { data } = (await call('POST', `/element/${source.id}/copy`, { folder_id: folders[0]?.id })).body
+  records.of(FILES).remove(file.id)
+  expect(await Promise.all([url, data.url].map(async (one) => (await fetch(one)).status))).toEqual([404, 200])
+  expect(data).toMatchObject({ again: { url: data.url }, other: '/x.mp3' })
 })
 
 it('moves no element into a folder that a colleague has deleted', async () => {

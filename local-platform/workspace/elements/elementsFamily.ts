@@ -6,6 +6,7 @@ import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import { forbidden, notFound } from '../../ground/refusal'
 import { liveOf } from '../../live/live'
 import type { Family, Platform } from '../../platform'
+import { withOwnFiles } from '../../services/files/withOwnFiles'
 import { reachOf } from '../entities/entityReach'
 import { LIBRARY } from '../entities/entityRules'
 import { needWebhookToStore } from '../leads/needKnownWebhook'
@@ -81,9 +82,14 @@ export const elementsFamily: Family = {
       const { type, name } = source
       let data = recordOf(withoutPayees(source.data))
       if (type === 'checkout') data = withoutCatalog(platform, data)
-      if (type === 'contract') data = await withOwnFile(platform, ownerId, data)
+      data =
+        type === 'contract'
+          ? await withOwnFile(platform, ownerId, data)
+          : await withOwnFiles(platform.files, ownerId, data)
       needWebhookToStore({ platform, caller, stored: null }, { type, data })
       const copy = records.transaction(() => {
+        // A colleague may have deleted it while a large film was copied.
+        if (!records.of(ELEMENT_FOLDERS).get(folder.id)) throw notFound()
         const made = records.of(ELEMENTS).create({
           ownerId,
           createdBy: caller.user.id,
