@@ -122,6 +122,39 @@ it('takes what people were still filling in when the host took the form off the 
   expect(await signUp('late@example.com')).toBe(404)
 })
 
+it.each(['session', 'webinar'])('takes what people were still filling in when the %s ended', async (what) => {
+  const element = { id: 'form', type: 'lead_capture', data: { design: { v: 2 } } }
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await hana.ask('meeting-state:element-add', { element, stageScope: '' })
+  const watcher = { viewerSessionId: 'ann', registrationDevice: 'ann' }
+  const seat = await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body: watcher })
+  const asViewer = { ...watcher, viewerAdmissionToken: seat.body.admissionToken }
+  const signUp = async (path: string, email: string, proof: object) => {
+    const body = { leadCaptureId: 'form', formData: { email }, ...proof }
+    return (await test.platform.call('POST', `/api/${path}`, { body })).status
+  }
+  const asGuest = () => signUp('leads/submit', 'gus@example.com', { admissionGrant: gus.grant })
+  const watch = (proof: object) => signUp('agora/meeting-state/demo/lead-submit', 'ann@example.com', proof)
+
+  const { token } = hana.settings
+  const body = { webinarEnd: what === 'webinar' }
+  await test.platform.call('POST', '/api/agora/force-end-meeting/demo', { token, body })
+  expect([await asGuest(), await watch(asViewer)]).toEqual([200, 200])
+  expect(await watch({ ...asViewer, viewerAdmissionToken: 'made up' })).toBeGreaterThanOrEqual(400)
+  const { sessionId } = test.platform.records.of(LEADS).find({ signer: 'gus@example.com' })!
+  expect(test.platform.records.of(LEADS).find({ signer: 'ann@example.com' })).toMatchObject({ sessionId })
+
+  await hana.ask('meeting-state:end')
+  const next = await test.host().enter()
+  await next.ask('meeting-state:element-add', { element: { ...element, name: 'Next' }, stageScope: '' })
+  expect(await signUp('leads/submit', 'later@example.com', { admissionGrant: gus.grant })).toBe(404)
+  await next.ask('meeting-state:end')
+  await test.moveClock(11 * 60_000)
+  expect(await signUp('leads/submit', 'late@example.com', { admissionGrant: gus.grant })).toBe(404)
+})
+
 it('sends what guests enter to no webhook of somebody who only helps to run the room', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

@@ -83,6 +83,8 @@ interface SignUp {
   person: { id: string; name?: string }
   answers: unknown
   consentGiven: boolean
+  /** The session has ended while they were filling in its form. */
+  isLate?: boolean
 }
 
 /** Checks the answers to a classic form by the same rules as its page. */
@@ -139,7 +141,7 @@ interface ShownForm {
 
 const shownForms = new WeakMap<LiveRoom, Map<string, ShownForm>>()
 
-/** People may finish a form that the host has taken off the stage meanwhile. */
+/** People may finish a form that the host has taken off the stage meanwhile, or whose session has ended. */
 const MAY_FINISH_MS = 10 * 60_000
 
 const formsOnStage = ({ state }: LiveRoom): StageElement[] =>
@@ -159,11 +161,19 @@ export function rememberForms({ clock }: Platform, room: LiveRoom): void {
   if (known.size > 0) shownForms.set(room, known)
 }
 
-function findForm({ clock }: Platform, room: LiveRoom, elementId: string): StageElement | undefined {
+/** The form that somebody fills in, with the session that it belongs to. */
+function findForm({ clock }: Platform, room: LiveRoom, { elementId, isLate }: SignUp) {
+  const { state } = room
   const onStage = formsOnStage(room).find(({ id }) => id === elementId)
-  const { form, sessionId, goneAt = clock.now() } = shownForms.get(room)?.get(elementId) ?? {}
-  const mayBeFinished = sessionId === room.state?.sessionId && goneAt >= clock.now() - MAY_FINISH_MS
-  return onStage ?? (mayBeFinished ? form : undefined)
+  if (state && onStage && !isLate) return { form: onStage, sessionId: state.sessionId }
+  const shown = shownForms.get(room)?.get(elementId)
+  if (!shown) return null
+  const isOfThisSession = shown.sessionId === state?.sessionId
+  const hasEnded = !isOfThisSession || state.webinarEndedAt !== null
+  if (isLate ? !hasEnded : !isOfThisSession) return null
+  // After a webinar, its form may stay on the stage of those who talk on.
+  const { goneAt = state?.webinarEndedAt ?? clock.now() } = shown
+  return goneAt >= clock.now() - MAY_FINISH_MS ? shown : null
 }
 
 /**
@@ -177,9 +187,9 @@ export function storeLead(
   signUp: SignUp,
 ): { lead: Stored<Lead>; reward: LeadReward } {
   const { records, events, due } = platform
-  const { state } = room
-  const form = findForm(platform, room, signUp.elementId)
-  if (!state || !form) throw notFound('This form is no longer on stage.')
+  const found = findForm(platform, room, signUp)
+  if (!found) throw notFound('This form is no longer on stage.')
+  const { form, sessionId } = found
 
   const classic = isDesignerElement(form) ? null : readLeadCapture(form.data)
   const reward = {
@@ -194,7 +204,7 @@ export function storeLead(
 
   const leads = records.of(LEADS)
   const { consentGiven } = signUp
-  const source = { leadCaptureId: form.id, sessionId: state.sessionId, signer: email || signUp.person.id }
+  const source = { leadCaptureId: form.id, sessionId, signer: email || signUp.person.id }
   const answersOf = (one: Pick<Lead, 'formData' | 'consentGiven'>) => [
     { ...one.formData, [emailField]: email },
     one.consentGiven,

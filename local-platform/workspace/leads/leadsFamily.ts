@@ -1,5 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, textOf } from '@protocol/fields'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
@@ -8,10 +8,12 @@ import { inPieces } from '../../ground/inPieces'
 import { notFound, Refusal } from '../../ground/refusal'
 import type { Match } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
+import { readAdmissionToken, viewerIdOf } from '../../live/audience/admissionTokens'
 import { needViewer } from '../../live/audience/seats'
-import { needGrant } from '../../live/doors/tokenRoutes'
+import { readGrant } from '../../live/doors/admissionGrants'
+import { grantIn, needGrant } from '../../live/doors/tokenRoutes'
 import { liveOf } from '../../live/live'
-import { type PersonKey, personKeysOf } from '../../live/people/personKey'
+import { personKeysOf } from '../../live/people/personKey'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Family, Platform } from '../../platform'
 import { deliverLead, describeLeadDeliveries } from '../../services/connections/crm/leadDelivery'
@@ -62,18 +64,50 @@ export const listLatestLeads = (platform: Platform, caller: Caller, limit: numbe
     limit,
   )
 
+/** Who fills in a form, and where. `key` counts their tries. */
+interface Signer {
+  room: LiveRoom
+  person: { id: string; name?: string }
+  key: string
+  isLate?: boolean
+}
+
 /** How people in a room sign up: in the Studio by their grant, in the Viewer by their seat. */
 function signUpRoutes(api: FastifyInstance, platform: Platform) {
   const live = liveOf(platform)
   const limit = new RateLimit(() => platform.clock.now(), { allowed: 10, windowMs: 60_000 })
   platform.events.on('platform.reset', () => limit.clear())
 
-  function signUp(
-    request: FastifyRequest,
-    room: LiveRoom,
-    person: { id: string; name?: string },
-    key: PersonKey,
-  ) {
+  const isOver = ({ state }: LiveRoom) => state === null || state.webinarEndedAt !== null
+
+  /** Somebody who was in the room when its session ended. */
+  function findLateGuest(request: FastifyRequest): Signer | null {
+    const grant = readGrant(platform, grantIn(request, bodyOf(request)))
+    const room = grant && live.rooms.find(grant.roomId)?.room
+    if (!room || (grant.sittingId === room.sittingId && !isOver(room))) return null
+    return { room, person: { id: grant.participantId }, key: personKeysOf(grant)[0], isLate: true }
+  }
+
+  function findLateViewer(request: NamedRequest): Signer | null {
+    const room = live.rooms.find(request.params.name)?.room
+    const { viewerSessionId, viewerAdmissionToken } = bodyOf(request).all
+    const id = viewerIdOf(platform, textOf(viewerSessionId))
+    if (!room || !isOver(room) || !readAdmissionToken(platform, room, id, viewerAdmissionToken)) return null
+    return { room, person: { id }, key: id, isLate: true }
+  }
+
+  /** Takes those who are in the room, else those who were there until the end. */
+  function needSigner(findPresent: () => Signer, findLate: () => Signer | null): Signer {
+    try {
+      return findPresent()
+    } catch (refusal) {
+      const late = findLate()
+      if (late) return late
+      throw refusal
+    }
+  }
+
+  function signUp(request: FastifyRequest, { room, person, key, isLate }: Signer) {
     const sender = `${room.id} ${key}`
     countTry(limit, sender, 'Too many sign-ups. Please wait a moment.', 'TOO_MANY_LEADS')
     const body = bodyOf(request)
@@ -82,6 +116,7 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
       person,
       answers: body.all.formData ?? body.all.fields ?? { email: body.text('email') },
       consentGiven: body.flag('consentGiven'),
+      isLate,
     })
     // The lead itself isn't returned. Otherwise people could type a stranger's address to get that
     // person's answers.
@@ -89,13 +124,27 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
   }
 
   api.post('/leads/submit', OPEN_TO_VISITORS, (request) => {
-    const { room, grant } = needGrant(live, request, bodyOf(request))
-    const id = grant.participantId
-    return signUp(request, room, { id, name: room.anyParticipantOf(id)?.person.name }, personKeysOf(grant)[0])
+    const findPresent = () => {
+      const { room, grant } = needGrant(live, request, bodyOf(request))
+      const id = grant.participantId
+      const person = { id, name: room.anyParticipantOf(id)?.person.name }
+      return { room, person, key: personKeysOf(grant)[0] }
+    }
+    return signUp(
+      request,
+      needSigner(findPresent, () => findLateGuest(request)),
+    )
   })
   api.post('/agora/meeting-state/:name/lead-submit', OPEN_TO_VISITORS, (request) => {
-    const { room, id, participant } = needViewer(live, (request as NamedRequest).params.name, bodyOf(request))
-    return signUp(request, room, { id, name: participant.person.name }, participant.personKey)
+    const findPresent = () => {
+      const { name } = (request as NamedRequest).params
+      const { room, id, participant } = needViewer(live, name, bodyOf(request))
+      return { room, person: { id, name: participant.person.name }, key: participant.personKey }
+    }
+    return signUp(
+      request,
+      needSigner(findPresent, () => findLateViewer(request as NamedRequest)),
+    )
   })
 }
 

@@ -22,6 +22,13 @@ export const auctionLink = ({
 
 /** What everybody in a room can do with its live elements. */
 export function roomStageActions(room: MeetingStateValue): ElementStageActions {
+  const submitLeadLater: ElementStageActions['submitLeadLater'] = () => {
+    const admissionGrant = getLiveAdmissionGrant(room.meetingId ?? '')
+    return async ({ id }, formData, consentGiven) => {
+      const sent = { leadCaptureId: id, formData, consentGiven, admissionGrant }
+      return readLeadReward(await apiClient.entities.LeadSubmission.create(sent))
+    }
+  }
   return {
     async vote({ id, data }, optionIndices) {
       const outcome = await room.emitPollVote(id, fillBallot(data, optionIndices))
@@ -32,11 +39,8 @@ export function roomStageActions(room: MeetingStateValue): ElementStageActions {
     clickCta: ({ id }) => room.emitCtaClick(id),
     clickProduct: ({ id }, productId) => room.emitProductClick(productId, id),
     spin: ({ id }, plan) => room.emitSpinWheelSpin(id, plan),
-    async submitLead({ id }, formData, consentGiven) {
-      const admissionGrant = getLiveAdmissionGrant(room.meetingId ?? '')
-      const sent = { leadCaptureId: id, formData, consentGiven, admissionGrant }
-      return readLeadReward(await apiClient.entities.LeadSubmission.create(sent))
-    },
+    submitLead: (...lead) => submitLeadLater()(...lead),
+    submitLeadLater,
     bid: room.emitAuctionBid,
     auction: auctionLink(room),
     bindOrder: room.bindCheckoutOrder,

@@ -1,7 +1,7 @@
 import { ArrowRight } from 'lucide-react'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
-import { UnfinishedOrder } from '@/elements/stage/checkout/UnfinishedOrder'
+import { UnfinishedForms } from '@/elements/stage/UnfinishedForms'
 import { toExitReason } from '@/entry/links/exit/exitReasons'
 import { restoreExitRegistrationToken } from '@/entry/links/registration/exitRegistrationToken'
 import { useTranslation } from '@/lib/language/translate'
@@ -72,7 +72,7 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
   // Where hosts see one guest after the other, such as patients, the numbers are of all of them.
   const isSummaryTheirs = (!isClinicVisit || isSignedIn) && !recap.isOfSeveral
   // Where guests follow each other, the next one may be at the same tablet.
-  const mayFinishOrder = ENDED_REASONS.includes(reason) && !isClinicVisit && !recap.isOfSeveral
+  const mayFinishForms = ENDED_REASONS.includes(reason) && !isClinicVisit && !recap.isOfSeveral
   const invitesToHost =
     !isClinicVisit && !isSignedIn && (branding.at === 'product' || branding.at === 'loading')
   return (
@@ -97,7 +97,7 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
         {invitesToHost && <HostYourOwn isHidden={isLoadingAuth || branding.at === 'loading'} />}
       </main>
       <ExitFooter branding={branding} />
-      <UnfinishedOrder isOffered={mayFinishOrder} />
+      <UnfinishedForms isOffered={mayFinishForms} />
     </div>
   )
 }

@@ -43,7 +43,7 @@ export function viewerElementActions(attendee: Attendee, socket: ViewerSocket): 
   const post = (action: string, fields: object, options: JsonRequest) =>
     requestJson(`/agora/meeting-state/${encodeURIComponent(meetingId)}/${action}`, {
       method: 'POST',
-      body: { ...fields, ...viewerFields(attendee) },
+      body: { ...viewerFields(attendee), ...fields },
       ...options,
     })
   // The click may open another page, so `keepalive` completes the request. A failure is not shown.
@@ -52,18 +52,24 @@ export function viewerElementActions(attendee: Attendee, socket: ViewerSocket): 
       () => undefined,
     )
 
+  const submitLeadLater: ElementStageActions['submitLeadLater'] = () => {
+    const proof = viewerFields(attendee)
+    return async ({ id }, fields, consentGiven) => {
+      const lead = { elementId: id, email: fields.email, fields, consentGiven, ...proof }
+      return readLeadReward(
+        await post('lead-submit', lead, { fallbackText: 'Lead submit failed ({status})' }),
+      )
+    }
+  }
+
   return {
     vote: (poll, optionIndices) => submitViewerPollVote(attendee, poll, optionIndices),
     clickCta: ({ id }) => reportClick('cta-click', { elementId: id }),
     clickProduct({ id }, productId) {
       if (productId) reportClick('product-click', { elementId: id, productId })
     },
-    async submitLead({ id }, fields, consentGiven) {
-      const lead = { elementId: id, email: fields.email, fields, consentGiven }
-      return readLeadReward(
-        await post('lead-submit', lead, { fallbackText: 'Lead submit failed ({status})' }),
-      )
-    },
+    submitLead: (...lead) => submitLeadLater()(...lead),
+    submitLeadLater,
     bindOrder(orderId) {
       if (orderId) void emitRoomRequest(socket, 'checkout:bind-order', { orderId })
     },

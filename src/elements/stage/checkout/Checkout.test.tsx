@@ -4,6 +4,7 @@ import { recordOf } from '@protocol/fields'
 import { markLiveSession } from '@/lib/live/liveSession'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { readCheckout } from '../../records/selling/checkout'
+import { UnfinishedForms } from '../UnfinishedForms'
 import { shownRun } from './after-purchase/shownRun'
 import { Cart } from './Cart'
 import { Checkout } from './Checkout'
@@ -11,7 +12,6 @@ import CheckoutStage from './CheckoutStage'
 import { openOrderMemory } from './orderMemory'
 import { ConfirmationStep } from './panel/ConfirmationStep'
 import { unfinishedCheckout } from './unfinishedCheckout'
-import { UnfinishedOrder } from './UnfinishedOrder'
 
 const PUBLIC = '/commerce/public'
 const STARTED = {
@@ -509,7 +509,7 @@ it('keeps the order that somebody is filling in for the page after the session',
   fireEvent.click(await screen.findByRole('button', { name: 'Continue to payment' }))
   fireEvent.change(screen.getByLabelText(/^Email/), { target: { value: 'gus@example.com' } })
   stageView.unmount()
-  render(<UnfinishedOrder isOffered />)
+  render(<UnfinishedForms isOffered />)
   expect((await screen.findByLabelText<HTMLInputElement>(/^Email/)).value).toBe('gus@example.com')
   fireEvent.click(screen.getByRole('button', { name: 'Close checkout' }))
   expect(screen.queryByLabelText(/^Email/)).toBeNull()
@@ -517,6 +517,6 @@ it('keeps the order that somebody is filling in for the page after the session',
   // Somebody who has left before the end must not find it after another session.
   showOnStage().unmount()
   expect(unfinishedCheckout.get()).not.toBeNull()
-  render(<UnfinishedOrder isOffered={false} />).unmount()
+  render(<UnfinishedForms isOffered={false} />).unmount()
   expect(unfinishedCheckout.get()).toBeNull()
 })

@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { dismissedElements, heldElements } from '../../layer/dismissals'
 import { loadLeadCaptureRecord } from '../../records/lead-form/leadCapture'
 import type { LeadReward } from '../../records/lead-form/leadReward'
+import { UnfinishedForms } from '../UnfinishedForms'
 import LeadCaptureStageForm from './LeadCaptureStageForm'
 
 const opened = vi.hoisted(() => vi.fn(() => true))
@@ -55,6 +56,25 @@ it('does nothing more when it was closed while its request ran', async () => {
   fillAndSend({ downloadTrigger: true }, slowly).unmount()
   await pass(5_000)
   expect(opened).not.toHaveBeenCalled()
+})
+
+it('keeps the form that somebody is filling in for the page after the session', async () => {
+  const element = { id: 'late', type: 'lead_capture', data: { ...loadLeadCaptureRecord({}) } }
+  const sent = vi.fn(async () => ({ downloadUrl: '', redirectUrl: '' }))
+  const actions = { submitLead: sent, submitLeadLater: () => sent }
+  const stage = { view: 'attendee', isPlaybackAuthority: false, actions } as const
+  const onStage = render(<LeadCaptureStageForm element={element} isStaged={false} stage={stage} />)
+  const email = () => screen.getByLabelText<HTMLInputElement>('Email Address')
+  fireEvent.change(email(), { target: { value: 'gus@example.com' } })
+  onStage.unmount()
+
+  const exitPage = render(<UnfinishedForms isOffered />)
+  await vi.waitFor(() => expect(email().value).toBe('gus@example.com'))
+  fireEvent.submit(screen.getByRole('button', { name: 'Get Access' }))
+  await pass(0)
+  expect(sent).toHaveBeenCalledWith(element, { email: 'gus@example.com' }, false)
+  fireEvent.click(screen.getByRole('button', { name: 'Close' }))
+  expect(exitPage.container.textContent).toBe('')
 })
 
 it('keeps the answers when they were not stored', async () => {

@@ -1,5 +1,5 @@
 import { X } from 'lucide-react'
-import { type CSSProperties, useEffect, useMemo, useState } from 'react'
+import { type CSSProperties, useEffect, useMemo, useRef, useState } from 'react'
 import type { AnyRecord } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
@@ -16,6 +16,7 @@ import type { LeadReward } from '../../records/lead-form/leadReward'
 import { panelTheme } from '../panelTheme'
 import { LeadForm } from './LeadForm'
 import { LeadThanks } from './LeadThanks'
+import { type LeadEntries, unfinishedLead } from './unfinishedLead'
 
 function widthOf(size: string) {
   if (size === 'small') return 'max-w-88'
@@ -33,11 +34,20 @@ function themeOf({ branding, display }: LeadCapturePayload) {
 /** Thanks without a link cover the stage only this long once the host has taken the form off it. */
 const THANKS_MS = 6_000
 
+const NOTHING_ENTERED: LeadEntries = { answers: new Map(), consentGiven: false }
+
+interface LeadCaptureStageFormProps extends ElementRendererProps {
+  /** What was entered before the session ended. */
+  entered?: LeadEntries
+}
+
 /** A classic lead form over the dimmed stage. */
-export default function LeadCaptureStageForm({ element, isStaged, stage, onClose }: ElementRendererProps) {
+export default function LeadCaptureStageForm(props: LeadCaptureStageFormProps) {
+  const { element, isStaged, stage, entered, onClose } = props
   const t = useTranslation()
   const form = useMemo(() => readLeadCapture(element.data), [element.data])
   const [reward, setReward] = useState<LeadReward | null>(null)
+  const [entries, setEntries] = useState(entered ?? NOTHING_ENTERED)
   const [hasBegun, setBegun] = useState(false)
   const hasLink = Boolean(reward?.downloadUrl || reward?.redirectUrl || form.formConfig.calendarUrl)
   const isThanksAlone = reward !== null && !hasLink
@@ -47,18 +57,40 @@ export default function LeadCaptureStageForm({ element, isStaged, stage, onClose
     return () => clearTimeout(timer)
   }, [isThanksAlone])
   useHeldElement(element.id, hasBegun, reward !== null)
-  const { submitLead } = stage.actions
+  const { submitLead, submitLeadLater } = stage.actions
+  const isUnfinished = hasBegun && reward === null && !isStaged
+  // Taken along while they fill it in: at the end, the page forgets how they came in.
+  const submitLater = useRef<ReturnType<NonNullable<typeof submitLeadLater>>>(undefined)
+  useEffect(() => {
+    const submit = submitLater.current
+    if (submit) unfinishedLead.set(isUnfinished ? { element, entries, submit } : null)
+  }, [element, entries, isUnfinished])
   const send =
     submitLead && !isStaged
       ? (answers: AnyRecord, consentGiven: boolean) => submitLead(element, answers, consentGiven)
       : undefined
 
+  function enter(change: (before: LeadEntries) => LeadEntries) {
+    submitLater.current = submitLeadLater?.()
+    setBegun(true)
+    setEntries(change)
+  }
   function thank(earned: LeadReward) {
     setReward(earned)
     if (form.submitBehavior.downloadTrigger) openLinkInNewWindow(safeLink(earned.downloadUrl))
   }
   // Only a host's close button removes the form from the room, never a stray click or a timer.
-  const hide = () => (stage.view === 'attendee' ? dismissElement(element.id) : setReward(null))
+  function hide() {
+    if (entered) onClose?.()
+    else if (stage.view === 'attendee') dismissElement(element.id)
+    else setReward(null)
+  }
+  const close =
+    onClose &&
+    (() => {
+      unfinishedLead.set(null)
+      onClose()
+    })
 
   const theme = themeOf(form)
   const [picture, logo] = [safeLink(form.branding.imageUrl), safeLink(form.branding.logoUrl)]
@@ -70,7 +102,7 @@ export default function LeadCaptureStageForm({ element, isStaged, stage, onClose
           'absolute inset-0 bg-black/55 backdrop-blur-sm',
           stage.view === 'attendee' && 'pointer-events-auto',
         )}
-        onClick={onClose}
+        onClick={close}
       />
       <StageInsets className="max-sm:p-2">
         <section
@@ -82,13 +114,13 @@ export default function LeadCaptureStageForm({ element, isStaged, stage, onClose
             'pointer-events-auto relative flex max-h-full w-full flex-col place-self-center overflow-hidden border bg-background text-foreground shadow-float motion-safe:animate-rise',
           )}
         >
-          {onClose && (
+          {close && (
             <Button
               variant="ghost"
               size="icon"
               aria-label={t('Close')}
               className="absolute top-3 right-3 z-1 rounded-full bg-background/70"
-              onClick={onClose}
+              onClick={close}
             >
               <X aria-hidden />
             </Button>
@@ -107,7 +139,7 @@ export default function LeadCaptureStageForm({ element, isStaged, stage, onClose
               {reward ? (
                 <LeadThanks form={form} reward={reward} onClose={hide} />
               ) : (
-                <LeadForm form={form} send={send} onBegun={() => setBegun(true)} onSent={thank} />
+                <LeadForm form={form} send={send} entries={entries} onEnter={enter} onSent={thank} />
               )}
             </div>
           </div>

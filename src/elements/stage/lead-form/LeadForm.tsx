@@ -15,12 +15,14 @@ import type { LeadCapturePayload } from '../../records/lead-form/leadCapture'
 import type { LeadReward } from '../../records/lead-form/leadReward'
 import { askedFields, type LeadFormErrors, validateLeadForm } from '../../records/lead-form/validateLeadForm'
 import { heightOf, LeadCaptureFieldInput, Tick } from './LeadCaptureFieldInput'
+import type { LeadEntries } from './unfinishedLead'
 
 interface LeadFormProps {
   form: LeadCapturePayload
   /** Stores the answers. Missing in a preview, which only checks them. */
   send?: (answers: AnyRecord, consentGiven: boolean) => Promise<LeadReward>
-  onBegun: () => void
+  entries: LeadEntries
+  onEnter: (change: (before: LeadEntries) => LeadEntries) => void
   /** Not called when the form was closed while its request ran. */
   onSent: (reward: LeadReward) => void
 }
@@ -43,17 +45,15 @@ function ConsentText({ consent }: Pick<LeadCapturePayload, 'consent'>) {
 }
 
 /** The questions of a lead form and its button. */
-export function LeadForm({ form, send, onBegun, onSent }: LeadFormProps) {
+export function LeadForm({ form, send, entries, onEnter, onSent }: LeadFormProps) {
   const t = useTranslation()
-  const [answers, setAnswers] = useState<ReadonlyMap<string, string | boolean>>(new Map())
-  const [consentGiven, setConsentGiven] = useState(false)
+  const { answers, consentGiven } = entries
   const [errors, setErrors] = useState(NO_ERRORS)
   const { type, formConfig, consent, display } = form
   const worded = (sentence?: string) => sentence && t(sentence)
 
   function answer(name: string, value: string | boolean) {
-    onBegun()
-    setAnswers((held) => new Map(held).set(name, value))
+    onEnter((before) => ({ ...before, answers: new Map(before.answers).set(name, value) }))
     setErrors((held) => ({ ...held, fields: new Map([...held.fields].filter(([other]) => other !== name)) }))
   }
 
@@ -109,7 +109,7 @@ export function LeadForm({ form, send, onBegun, onSent }: LeadFormProps) {
           checked={consentGiven}
           error={worded(errors.consent)}
           onChange={(checked) => {
-            setConsentGiven(checked)
+            onEnter((before) => ({ ...before, consentGiven: checked }))
             setErrors((held) => ({ ...held, consent: undefined }))
           }}
         />
