@@ -31,7 +31,7 @@ export const BLANK_SETTINGS = {
 }
 
 /** Whether the room has a waiting room, under any of the names and spellings that say so. */
-function isWaitingRoomEnabled(room: Room): boolean {
+export function isWaitingRoomEnabled(room: Room): boolean {
   const webinar = recordOf(room.webinar_settings)
   const flat = [
     room.waitingRoom,

@@ -2,6 +2,7 @@ import type { KeyboardEvent, ReactNode } from 'react'
 import { ChoiceField } from '@/components/ui/ChoiceField'
 import { Field } from '@/components/ui/Field'
 import { Textarea } from '@/components/ui/Textarea'
+import { isWaitingRoomEnabled } from '@/dashboard/rooms/editor/roomForm'
 import { getRoomName, isRecordingAllowed, isRoomProtected, type Room } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import { useTranslation } from '@/lib/language/translate'
@@ -48,12 +49,16 @@ export function OptionalChoiceField(props: ValueProps & { choices: readonly Choi
   return <ChoiceField placeholder={t('Not set')} {...props} />
 }
 
-/** Chooses one of the host's rooms; `withoutRoom` names the choice of none. */
-export function RoomField({
-  rooms,
-  withoutRoom,
-  ...field
-}: Omit<ValueProps, 'label'> & { rooms: readonly Room[]; withoutRoom?: string }) {
+interface RoomFieldProps extends Omit<ValueProps, 'label'> {
+  rooms: readonly Room[]
+  /** Names the choice of none. */
+  withoutRoom?: string
+  /** For a webinar in a room that was not made for it: the room's waiting room stays on there. */
+  tellsOfLobby?: boolean
+}
+
+/** Chooses one of the host's rooms. */
+export function RoomField({ rooms, withoutRoom, tellsOfLobby, ...field }: RoomFieldProps) {
   const t = useTranslation()
   const choices = rooms.map((room): Choice => [getUnifiedRoomId(room), getRoomName(room)])
   const chosen = rooms.find((room) => getUnifiedRoomId(room) === field.value)
@@ -61,6 +66,9 @@ export function RoomField({
     isRoomProtected(chosen) &&
       t("Guests need this room's password. Tell it to them yourself: no email contains it."),
     !isRecordingAllowed(chosen) && t('This room does not allow recording.'),
+    tellsOfLobby &&
+      isWaitingRoomEnabled(chosen) &&
+      t('This room has its own waiting room: attendees wait there until you let them in.'),
   ]
   return (
     <OptionalChoiceField

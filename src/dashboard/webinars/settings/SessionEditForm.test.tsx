@@ -119,3 +119,15 @@ it.each([
   press('Emails')
   screen.getByText(words)
 })
+
+it.each([
+  ['r', 1],
+  ['own', 0],
+])('says that attendees wait where room "%s" keeps a waiting room of its own', (room_id, times) => {
+  const rooms = ['r', 'own'].map((id) => ({ id, name: id, waitingRoom: true }))
+  const held = { ...session, room_id, ownRoomId: 'own' }
+  render(<SessionEditForm session={held} rooms={rooms} onSave={async () => undefined} />, {
+    wrapper: WithQueries,
+  })
+  expect(screen.queryAllByText(/^This room has its own waiting room/)).toHaveLength(times)
+})

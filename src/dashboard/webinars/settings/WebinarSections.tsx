@@ -35,7 +35,11 @@ function Basics({ session, rooms, ...fields }: Props) {
       <TitleFields {...fields} />
       <StartFields {...fields} />
       <div className="grid gap-4 sm:grid-cols-2">
-        <RoomField rooms={rooms} {...Fields.textFor(fields, 'room_id')} />
+        <RoomField
+          rooms={rooms}
+          tellsOfLobby={fields.values.room_id !== session.ownRoomId}
+          {...Fields.textFor(fields, 'room_id')}
+        />
         <TextField
           autoComplete="off"
           label={t('Internal name')}

@@ -92,6 +92,7 @@ export function DetailsStep({
       />
       <div className="grid gap-4 sm:grid-cols-2">
         <RoomField
+          tellsOfLobby={values.room_id !== webinar?.ownRoomId}
           rooms={allowDedicatedRoom || webinar ? rooms : delegatedRooms}
           withoutRoom={allowDedicatedRoom && !webinar ? t('A new room of its own') : undefined}
           {...Fields.textFor(fields, 'room_id')}
