@@ -182,8 +182,21 @@ const OF_SIGNERS = ['signature_data', 'user_name', 'user_id', 'seen_signature'].
   (field) => `signatures.${field}`,
 )
 
+/** Who is asked to sign. */
+const OF_RECEIVER = ['sent_to_name', 'sent_to_participant_id', 'sent_to_user_id']
+
+/** Empties these fields. Pages add changes to what they have, and would keep the receiver before. */
+const withoutReceiver = (fields: Fields): Fields =>
+  Object.fromEntries(
+    Object.entries(fields).map(([name, value]) => {
+      if (OF_RECEIVER.includes(toSnakeCase(name))) return [name, null]
+      return [name, SETTINGS_BLOCKS.includes(name) && isFields(value) ? withoutReceiver(value) : value]
+    }),
+  )
+
 /** A contract's fields without its signers. The people in an audience don't know each other. */
-export const withoutSigners = (fields: Fields): Fields => withoutInAnyBlock(fields, OF_SIGNERS)
+export const withoutSigners = (fields: Fields): Fields =>
+  withoutInAnyBlock(withoutReceiver(fields), OF_SIGNERS)
 
 /** An element as a whole audience sees it. */
 export const elementForAudience = (element: StageElement) =>

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { expect, it } from 'vitest'
 import { screenShareUidFor } from '@protocol/mediaUids'
 import { shareIdOf } from '@/realtime/room/records/stage/screenShare'
@@ -241,6 +242,39 @@ it('shows nobody in a webinar’s audience who else has signed the contract on s
     expect(await readBy(page)).toContain('"status":"signed"')
     expect(await readBy(page)).not.toMatch(/Gus/)
   }
+})
+
+it('shows nobody in a webinar’s audience who is asked to sign a contract', async () => {
+  const { platform } = test
+  const token = await platform.signIn()
+  const ask = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { token, body })).body
+  const plan = { title: 'Show', session_type: 'webinar', scheduled_start: new Date().toISOString() }
+  const { id: scheduledMeetingId, roomId: room } = await ask('POST', '/entities/scheduled-meeting', plan)
+  const [{ elements }] = await ask('GET', '/element/shared-bundles')
+  const sourceElementId = elements.find(({ type }: { type: string }) => type === 'contract').id
+  const copy = { sourceElementId, roomId: room, stage: '', label: 'Today' }
+  const { element } = await ask('POST', '/element/shared-contract-copy', copy)
+  const hana = await test.host({ room, join: { scheduledMeetingId } }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const enter = (name: string) => test.page(name, { room, participantId: `guest-${randomUUID()}` }).enter()
+  const [gus, stranger] = [await enter('Gustav'), await enter('Ada')]
+  const { id: contractId, name, data } = element
+  const shown = { id: contractId, type: 'contract', name, data }
+  await hana.ask('meeting-state:element-add', { element: shown, stageScope: '' })
+  const sendTo = ({ participantId: recipientParticipantId }: TestPage) =>
+    hana.ask('meeting-state:contract-update', { contractId, send: true, recipientParticipantId })
+  await sendTo(gus)
+
+  const readBy = async (page: TestPage) => {
+    const changes = await page.all('meeting-state:element-runtime-changed')
+    return JSON.stringify([changes.at(-1), (await page.ask('meeting-state:stage-sync')).elements])
+  }
+  expect(await readBy(gus)).toContain('"sent_to_name":"Gustav"')
+  expect(await readBy(stranger)).not.toMatch(new RegExp(`Gustav|${gus.participantId}`))
+  // The page of the one before no longer takes the contract for its own.
+  await sendTo(stranger)
+  expect(await readBy(gus)).toContain('"sent_to_participant_id":null')
 })
 
 it('shows strangers no meeting for invited people because a landing page names its room', async () => {

@@ -1,18 +1,21 @@
+import { textOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { signatureOfParty } from '@/elements/records/contract'
 import type { Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 
 /**
- * Who has signed a contract as its participant, if only that person and the host's team may read it;
- * null otherwise. The people in the audience of a webinar or live stream don't know each other.
+ * Who has signed a contract as its participant, or is asked to, if only that person and the host's
+ * team may read it; null otherwise. The people in the audience of a webinar or live stream don't
+ * know each other.
  */
 export function hiddenSignerOf({ sessionType }: RoomState, { type, data }: StageElement): string | null {
   if (sessionType === 'meeting' || type !== 'contract') return null
   const signature = signatureOfParty(data, 'participant')
-  return signature ? (signature.user_id ?? '') : null
+  if (signature) return signature.user_id ?? ''
+  return textOf(data.sent_to_user_id) || textOf(data.sent_to_participant_id) || null
 }
 
-/** Whether a signature names this participant. */
+/** Whether a contract names this participant as its signer. */
 export const isSigner = (signerId: string, { person }: Participant): boolean =>
   signerId === (person.accountUserId ?? person.participantId)
