@@ -35,6 +35,12 @@ export interface OwnLiveCopy {
   displaySize?: ContractSettings['displaySize']
 }
 
+/** A launched contract with those who are there, have not signed it, and have left no address to send it to. */
+export interface UnsignedLaunch {
+  title: string
+  names: readonly string[]
+}
+
 /** A copy as somebody sees it who runs the room and does not sign. */
 export type CohostContractView = Pick<
   ContractRecipientView,

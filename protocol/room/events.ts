@@ -1,4 +1,5 @@
 import type { ClinicRoomNotices, ClinicRoomRequests } from '../clinic'
+import type { UnsignedLaunch } from '../contracts/live'
 import type { OxaRoomNotices, OxaRoomRequests } from '../oxa/live'
 import type { AuctionBidResult, AuctionRoomRequests } from './auctions'
 import type { CaptionRoomNotices, CaptionRoomRequests } from './captions'
@@ -421,6 +422,8 @@ interface RoomRequests
   >
   'meeting-state:contract-share-view': Tell<ContractPosition>
   'meeting-state:contract-signers': Ask<{ groupId: string }, { participantIds?: string[] }>
+  /** By hosts, before they end the session. */
+  'meeting-state:contracts-unsigned': Ask<unknown, RequestAnswer & { unsigned?: readonly UnsignedLaunch[] }>
   'meeting-state:contract-signature': Ask<
     { contractId: string; contractRunId?: string; signature: Record<string, unknown> },
     RequestAnswer & { contract?: Record<string, unknown> }

@@ -1,18 +1,20 @@
-import { contractMarksIdOf, type ContractShareView } from '@protocol/contracts/live'
+import { isContractExpired } from '@protocol/contracts/expiry'
+import { contractMarksIdOf, type ContractShareView, type UnsignedLaunch } from '@protocol/contracts/live'
 import { type AnyRecord, numberOf, textOf } from '@protocol/fields'
 import { clamp } from '@/lib/numbers'
 import { companySince } from '../../live/clinic/currentVisit'
 import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import { runsRoom } from '../../live/rooms/roles'
+import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
 import { Denied, notThere } from '../../live/socket/denied'
 import { type Handlers, needManager, type RoomCaller, shortText } from '../../live/socket/roomCaller'
 import type { IsFormer } from '../../live/stage/clearForNextGuest'
 import { needStage } from '../../live/stage/needStage'
 import type { Platform } from '../../platform'
+import { hasSigned } from '../copies/copyLife'
 import { COPIES } from '../copies/copyRecord'
-import { findLaunch, scopeOf, signersOf } from './launches'
+import { findLaunch, findOwnParty, patientSince, scopeOf, signersOf } from './launches'
 
 interface OnStage {
   scope: string
@@ -77,6 +79,31 @@ function lead(caller: RoomCaller, { scope, stage }: OnStage, groupId: string, po
   caller.room.tell('meeting-state:contract-share-view', { ...view, _stageScope: scope })
 }
 
+/**
+ * The launches that guests can sign only while the session runs. Once it is over they would need a
+ * link, and nobody knows an address of theirs.
+ */
+function listUnsigned(caller: RoomCaller): UnsignedLaunch[] {
+  const { live, room, state } = caller
+  const { records, clock } = live.platform
+  const copies = records.of(COPIES).list({ sessionId: state.sessionId, roomId: room.key, isDeleted: false })
+  const unsigned = new Map<string, string[]>()
+  for (const copy of copies) {
+    const signer = copy.parties.find(
+      ({ participantId, email, roleId }) => participantId && !email && !hasSigned(copy, roleId),
+    )
+    const participantId = signer?.participantId ?? ''
+    const participant = room.participantOf(participantId)
+    if (!participant || runsRoom(state, participant) || isContractExpired(copy.expiresAt, clock.now()))
+      continue
+    const personKeys = state.personKeys[participantId] ?? []
+    const cameAt = patientSince(caller, participantId)
+    if (findOwnParty(copy, { participantId, personKeys, participant, cameAt }) === signer)
+      unsigned.set(copy.title, [...(unsigned.get(copy.title) ?? []), participant.person.name ?? ''])
+  }
+  return [...unsigned].map(([title, names]) => ({ title, names }))
+}
+
 /** A launch on a stage: those who run the room share and stop it, and one of them leads everybody's view. */
 export const contractShareHandlers: Handlers = {
   'meeting-state:contract-share': (request, caller) => {
@@ -103,6 +130,11 @@ export const contractShareHandlers: Handlers = {
     const mayLead = runsRoom(state, participant) && (share?.leaderParticipantId ?? id) === id
     if (share && mayLead && share.groupId === position.groupId)
       lead(caller, { scope, stage }, position.groupId, { ...position })
+  },
+
+  'meeting-state:contracts-unsigned': (_, caller) => {
+    needManager(caller)
+    return { ok: true, unsigned: seesAddresses(caller.state, caller.participant) ? listUnsigned(caller) : [] }
   },
 
   'meeting-state:contract-signers': ({ groupId }, caller) => {

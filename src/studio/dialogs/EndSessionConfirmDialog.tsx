@@ -1,10 +1,9 @@
 import { CircleStop, PhoneOff } from 'lucide-react'
 import { useEffect, useState } from 'react'
-import type { LeadingBidder, UnreachedWinner } from '@protocol/room/auctions'
 import { formatAuctionMoney } from '@/elements/stage/auction/auctionWords'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
+import { emitRoomRequest, type RoomReply } from '@/realtime/room/delivery/emitRoomRequest'
 import type { DialogProps } from '../places/Place'
 import { endMeetingForAll } from '../session/ending/endMeetingForAll'
 import { endWebinar } from '../session/ending/endWebinar'
@@ -19,31 +18,36 @@ interface EndSessionProps extends DialogProps {
   launchShown: number | null
 }
 
-interface OpenSales {
-  winners?: readonly UnreachedWinner[]
-  leaders?: readonly LeadingBidder[]
-}
-
-/**
- * The auctions that the end of the session affects. A guest who has won one can't be sent a way to
- * pay later, so the host must know while the winner is still there.
- */
-function useOpenSales(isAsked: boolean): OpenSales {
+/** What the room answers while the question is open. */
+function useRoomAnswer<Name extends 'auction:unreached-winners' | 'meeting-state:contracts-unsigned'>(
+  name: Name,
+  isAsked: boolean,
+): Partial<RoomReply<Name>> {
   const { room } = useStudio()
-  const [sales, setSales] = useState<OpenSales>({})
+  const [answer, setAnswer] = useState<Partial<RoomReply<Name>>>({})
   useEffect(() => {
     if (!isAsked) return undefined
     let isWanted = true
     const { socket, meetingId } = room.get()
-    const request = emitRoomRequest(socket, 'auction:unreached-winners', { meetingId: meetingId ?? '' })
-    void request.then((answer) => isWanted && setSales(answer))
+    void emitRoomRequest(socket, name, { meetingId: meetingId ?? '' }).then(
+      (reply) => isWanted && setAnswer(reply),
+    )
     return () => {
       isWanted = false
-      setSales({})
+      setAnswer({})
     }
-  }, [room, isAsked])
-  return sales
+  }, [room, name, isAsked])
+  return answer
 }
+
+const NAMES_SHOWN = 5
+
+/** The names of some people, of whom there may be many. */
+const listSome = (names: readonly string[]): string =>
+  [
+    ...names.slice(0, NAMES_SHOWN),
+    ...(names.length > NAMES_SHOWN ? [`+${names.length - NAMES_SHOWN}`] : []),
+  ].join(', ')
 
 /** Asks before the webinar or the whole session ends for everybody. */
 export default function EndSessionConfirmDialog({
@@ -57,7 +61,10 @@ export default function EndSessionConfirmDialog({
   const count = Math.max(0, liveAttendeeCount)
   const { isStream } = useStudioRole()
   const isWebinar = kind === 'webinar'
-  const { winners = [], leaders = [] } = useOpenSales(dialog.isOpen)
+  // A guest who has won an auction can't be sent a way to pay later, nor one without an address the
+  // contract that they have yet to sign. The host must know while they are still there.
+  const { winners = [], leaders = [] } = useRoomAnswer('auction:unreached-winners', dialog.isOpen)
+  const { unsigned = [] } = useRoomAnswer('meeting-state:contracts-unsigned', dialog.isOpen)
   const isPlanned = useLive(heldEventOf(studio)) !== ''
   const ofWebinar = isStream
     ? {
@@ -121,6 +128,14 @@ export default function EndSessionConfirmDialog({
                 { name, item },
               )
             : t('{name} has won {item}, and is gone without having paid or left an address.', { name, item })}
+        </span>
+      ))}
+      {unsigned.map(({ title, names }) => (
+        <span key={title} className="mt-2 block font-medium text-warning">
+          {t('{names} can sign {contract} only until then: there is no email address to send it to.', {
+            names: listSome(names),
+            contract: title,
+          })}
         </span>
       ))}
     </QuestionDialog>
