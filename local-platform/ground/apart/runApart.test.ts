@@ -5,6 +5,7 @@ import { join } from 'node:path'
 import { expect, it, vi } from 'vitest'
 import { BadFile } from './BadFile'
 import { runApart } from './runApart'
+import { shareProcesses } from './shareProcesses'
 
 const jobOf = (code: string, timeLimitMs?: number) => ({
   module: new URL(`data:text/javascript,export const work = ${code}`),
@@ -31,6 +32,24 @@ it('lets nobody hold up others with files that take long', async () => {
   const endless = Array.from({ length: 5 }, () => start('flood', '() => { for (;;); }'))
   await Promise.all([...endless, start('Ida', '() => 42'), start('Gus', '() => 42')])
   expect(ended.slice(0, 4)).toEqual(expect.arrayContaining(['Gus', 'Ida']))
+})
+
+it('lets short work through while several accounts have work that takes long, which then goes on', async () => {
+  const runInTurn = shareProcesses(100)
+  const ended: string[] = []
+  const start = (account: string, ms: number) =>
+    runInTurn(account, () => {
+      let end = () => {}
+      const done = new Promise<void>((resolve, reject) => {
+        setTimeout(resolve, ms)
+        end = () => reject(new Error('It was ended.'))
+      })
+      return { done, end }
+    }).then(() => ended.push(account))
+  const long = ['one', 'two', 'three', 'four', 'five', 'six'].map((account) => start(account, 600))
+  await start('Ida', 1)
+  expect(ended).toEqual(['Ida'])
+  await Promise.all(long)
 })
 
 it('counts the time of the work alone, not how long a busy machine takes to load its program', async () => {

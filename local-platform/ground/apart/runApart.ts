@@ -2,6 +2,7 @@ import { fork } from 'node:child_process'
 import { createRequire } from 'node:module'
 import { fileURLToPath, pathToFileURL } from 'node:url'
 import { BadFile } from './BadFile'
+import { shareProcesses } from './shareProcesses'
 
 /** An exported function of a module, and what it is called with. Arguments and result must be plain data. */
 export interface Job {
@@ -16,6 +17,10 @@ export type JobOutcome = { result: unknown } | { failure: string; isBadFile?: bo
 /** Comes once the module is loaded, and before the work begins. */
 export const IS_LOADED = 'loaded'
 
+/**
+ * Most jobs take some seconds. Those that may take longer name their own limit, and give way to
+ * others after this time.
+ */
 const TIME_LIMIT_MS = 20_000
 /**
  * On a busy machine, starting the program may take longer than the work. This says nothing about
@@ -23,27 +28,8 @@ const TIME_LIMIT_MS = 20_000
  */
 const LOADING_LIMIT_MS = 120_000
 const MEMORY_LIMIT_MB = 512
-/** How many jobs run at a time. An account without a running job may start one more. */
-const MAX_AT_ONCE = 2
 
-/**
- * The accounts of running and waiting jobs. The account with the fewest running jobs is next, so
- * that nobody's files delay all others.
- */
-const running: string[] = []
-const waiting: { account: string; begin: () => void }[] = []
-
-function beginNext() {
-  const countOf = (account: string) => running.filter((one) => one === account).length
-  const [next] = waiting.toSorted((one, other) => countOf(one.account) - countOf(other.account))
-  if (!next) return
-  // One more may run for an account that has none.
-  const places = countOf(next.account) === 0 ? MAX_AT_ONCE + 1 : MAX_AT_ONCE
-  if (running.length >= places) return
-  waiting.splice(waiting.indexOf(next), 1)
-  running.push(next.account)
-  next.begin()
-}
+const runInTurn = shareProcesses(TIME_LIMIT_MS)
 
 interface Wish {
   module: URL
@@ -64,19 +50,12 @@ export function runApart<Work extends (...values: never[]) => unknown>(
   { module, name, timeLimitMs = TIME_LIMIT_MS, memoryLimitMb = MEMORY_LIMIT_MB, account }: Wish,
   ...values: Parameters<Work>
 ): Promise<Awaited<ReturnType<Work>>> {
-  const owner = account ?? ''
-  const turn = new Promise<void>((begin) => waiting.push({ account: owner, begin }))
-  beginNext()
-  const done = turn
-    .then(() => run({ module: module.href, name, values }, timeLimitMs, memoryLimitMb))
-    .finally(() => {
-      running.splice(running.indexOf(owner), 1)
-      beginNext()
-    })
+  const job = { module: module.href, name, values }
+  const done = runInTurn(account ?? '', () => start(job, timeLimitMs, memoryLimitMb))
   return done as Promise<Awaited<ReturnType<Work>>>
 }
 
-function run(job: Job, timeLimitMs: number, memoryLimitMb: number): Promise<unknown> {
+function start(job: Job, timeLimitMs: number, memoryLimitMb: number) {
   const loader = pathToFileURL(createRequire(import.meta.url).resolve('tsx')).href
   const child = fork(fileURLToPath(new URL('doJob.ts', import.meta.url)), [String(process.pid)], {
     cwd: fileURLToPath(new URL('../../..', import.meta.url)),
@@ -84,9 +63,10 @@ function run(job: Job, timeLimitMs: number, memoryLimitMb: number): Promise<unkn
     serialization: 'advanced',
     stdio: ['ignore', 'ignore', 'ignore', 'ipc'],
   })
-  const endAfter = (limitMs: number) => setTimeout(() => child.kill('SIGKILL'), limitMs)
+  const end = () => void child.kill('SIGKILL')
+  const endAfter = (limitMs: number) => setTimeout(end, limitMs)
   let limit = endAfter(LOADING_LIMIT_MS)
-  return new Promise((resolve, reject) => {
+  const done = new Promise<unknown>((resolve, reject) => {
     child.on('message', (outcome: JobOutcome | typeof IS_LOADED) => {
       clearTimeout(limit)
       if (outcome === IS_LOADED) {
@@ -95,7 +75,7 @@ function run(job: Job, timeLimitMs: number, memoryLimitMb: number): Promise<unkn
       }
       if ('result' in outcome) resolve(outcome.result)
       else reject(outcome.isBadFile ? new BadFile(outcome.failure) : new Error(outcome.failure))
-      child.kill('SIGKILL')
+      end()
     })
     child.on('error', reject)
     child.once('exit', () => {
@@ -104,4 +84,5 @@ function run(job: Job, timeLimitMs: number, memoryLimitMb: number): Promise<unkn
     })
     child.send(job)
   })
+  return { done, end }
 }
