@@ -120,7 +120,7 @@ export function clipRoutes(api: FastifyInstance, platform: Platform, cutter: Cli
       version: 1,
     })
     announce('record.created', clip)
-    cutter.wake()
+    cutter.wake(clip)
     void reply.code(201)
     return showClip(platform, clip, caller)
   })
@@ -135,7 +135,7 @@ export function clipRoutes(api: FastifyInstance, platform: Platform, cutter: Cli
     const folderId = readFolderId(platform, fields, clip)
     const changed = clips.update(clip.id, { ...readClipDetails(fields), folderId, ...newCut })
     announce('record.updated', changed)
-    if (newCut) cutter.wake()
+    if (newCut) cutter.wake(changed)
     return showClip(platform, changed, caller)
   })
 

@@ -16,6 +16,7 @@ import { HOUR_MS } from '@protocol/durations'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { measureMedia } from '../recordings/capture/measureMedia'
 import { RECORDINGS } from '../recordings/recordingRecords'
+import { CLIPS } from './clipRecords'
 import { cutMedia } from './cutting/cutMedia'
 
 const CLIP = '/entities/repurposed-clip'
@@ -231,4 +232,15 @@ test('a cut that a restart interrupts is continued', CUTTING, async () => {
   await ask('PUT', `${CLIP}/${id}`, { status: 'pending' })
   await platform.restart()
   expect((await whenCut(id)).status).toBe('ready')
+})
+
+test("nobody's clips wait for those of another account", CUTTING, async () => {
+  const clips = platform.records.of(CLIPS)
+  const { fileKey: _, ...clip } = clips.need((await seeded()).id)
+  const addPending = (ownerId: string | null) => clips.create({ ...clip, ownerId, status: 'pending' }).id
+  const ofHost = Array.from({ length: 12 }, () => addPending(clip.ownerId))
+  const ofOther = addPending(platform.records.nextId())
+  await platform.restart()
+  await expect.poll(() => platform.records.of(CLIPS).need(ofOther).status, CUTTING).toBe('ready')
+  expect(platform.records.of(CLIPS).need(ofHost.at(-1)!).status).toBe('pending')
 })

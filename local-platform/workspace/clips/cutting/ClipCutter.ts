@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { mkdtemp, rm, stat } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { text } from '@/lib/language/text'
@@ -33,11 +33,15 @@ export function removeClipFile(platform: Platform, { fileKey }: Pick<Clip, 'file
   if (file) removeFile(platform, file)
 }
 
-/** Cuts the pending clips, oldest first. One at a time, so that a dozen drafts leave room for other work on files. */
+/**
+ * Cuts the pending clips, oldest first. One at a time for each account, so that a dozen drafts leave
+ * room for other people's clips, and for other work on files.
+ */
 export class ClipCutter {
   readonly #platform: Platform
   readonly #failures = new Map<string, number>()
-  #working: Promise<void> = Promise.resolve()
+  /** The accounts whose clips are being cut. */
+  readonly #accounts = new Set<string | null>()
   #isClosed = false
 
   constructor(platform: Platform) {
@@ -52,13 +56,14 @@ export class ClipCutter {
   resume(): void {
     for (const { id } of this.#clips.list({ status: 'processing' }))
       this.#clips.update(id, { status: 'pending' })
-    this.wake()
+    for (const clip of this.#clips.list({ status: 'pending' })) this.wake(clip)
   }
 
-  /** A clip has become pending. */
-  wake(): void {
-    this.#working = this.#working
-      .then(() => this.#cutPending())
+  /** A clip of this account has become pending. */
+  wake({ ownerId }: Pick<StoredClip, 'ownerId'>): void {
+    // Later, because the clip is only stored when its request has been handled.
+    Promise.resolve()
+      .then(() => this.#cutPending(ownerId))
       .catch((error) => console.error('Clips could not be cut:', error))
   }
 
@@ -66,20 +71,30 @@ export class ClipCutter {
     this.#isClosed = true
   }
 
-  async #cutPending() {
-    while (!this.#isClosed) {
-      const clip = this.#clips.find({ status: 'pending' })
-      if (!clip) return
-      this.#clips.update(clip.id, { status: 'processing' })
-      await this.#cut(clip).catch((error: unknown) => {
-        if (this.#isClosed) return
-        console.warn(`Clip ${clip.id} could not be cut:`, String(error))
-        const isLastTry = error instanceof BadFile || this.#countFailure(clip) === MAX_TRIES
-        const errorMessage = clip.fileKey ? CUT_ANEW_FAILED : CUT_FAILED
-        if (isLastTry) this.#finish(clip, { status: 'failed', errorMessage })
-        else this.#tryLater(clip)
-      })
+  async #cutPending(ownerId: string | null) {
+    if (this.#accounts.has(ownerId)) return
+    this.#accounts.add(ownerId)
+    try {
+      while (!this.#isClosed) {
+        const clip = this.#clips.find({ ownerId, status: 'pending' })
+        if (!clip) return
+        await this.#cutNext(clip)
+      }
+    } finally {
+      this.#accounts.delete(ownerId)
     }
+  }
+
+  async #cutNext(clip: StoredClip) {
+    this.#clips.update(clip.id, { status: 'processing' })
+    await this.#cut(clip).catch((error: unknown) => {
+      if (this.#isClosed) return
+      console.warn(`Clip ${clip.id} could not be cut:`, String(error))
+      const isLastTry = error instanceof BadFile || this.#countFailure(clip) === MAX_TRIES
+      const errorMessage = clip.fileKey ? CUT_ANEW_FAILED : CUT_FAILED
+      if (isLastTry) this.#finish(clip, { status: 'failed', errorMessage })
+      else this.#tryLater(clip)
+    })
   }
 
   /** The outcome of an earlier cut, or for a deleted clip, is thrown away. */
@@ -101,8 +116,7 @@ export class ClipCutter {
   #tryLater({ id, version }: StoredClip) {
     this.#platform.clock.after(RETRY_AFTER_MS, () => {
       if (!this.#clips.find({ id, version, status: 'processing' })) return
-      this.#clips.update(id, { status: 'pending' })
-      this.wake()
+      this.wake(this.#clips.update(id, { status: 'pending' }))
     })
   }
 
@@ -115,7 +129,14 @@ export class ClipCutter {
     const folder = await mkdtemp(join(tmpdir(), 'halvo-clip-'))
     try {
       const path = join(folder, 'clip.mp4')
-      await runApart<typeof cutMedia>(CUT_JOB, files.pathOf(source), path, startTimeSeconds, endTimeSeconds)
+      await runApart<typeof cutMedia>(
+        { ...CUT_JOB, account: ownerId },
+        files.pathOf(source),
+        path,
+        startTimeSeconds,
+        endTimeSeconds,
+      )
+      files.needSpace((await stat(path)).size)
       await files.save('clip.mp4', createReadStream(path), ownerId, { isGuarded: true }, ({ key }) =>
         this.#finish(clip, { status: 'ready', fileKey: key }),
       )
