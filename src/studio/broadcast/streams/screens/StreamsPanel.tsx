@@ -6,6 +6,7 @@ import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { isStreamActive } from '@/lib/streamPlatforms'
+import { useHasJustMoved } from '@/lib/time/useHasJustMoved'
 import { ControlPlace, StudioControl } from '../../../controls/StudioControl'
 import { useStudio } from '../../../state/useStudio'
 import { streamsOf } from '../LiveStreams'
@@ -41,10 +42,11 @@ function UnlistedStreams({ endsWithWebinar }: { endsWithWebinar: boolean }) {
 }
 
 /** A destination that can only be stopped here: its settings are on the page that started it. */
-function OtherStreamRow({ stream }: { stream: OtherStream }) {
+function OtherStreamRow({ stream, place }: { stream: OtherStream; place: number }) {
   const t = useTranslation()
   const list = streamsOf(useStudio())
   const { isBusy } = useLive(list)
+  const hasJustMoved = useHasJustMoved(place)
   return (
     <li className="flex items-center gap-3 rounded-xl border bg-card p-3">
       <StreamPlatformTile platform={stream.platform} />
@@ -57,7 +59,7 @@ function OtherStreamRow({ stream }: { stream: OtherStream }) {
         size="sm"
         aria-label={t('Stop {name}', { name: stream.name })}
         disabled={isBusy}
-        onClick={() => void list.stopOther(stream)}
+        onClick={() => void (hasJustMoved || list.stopOther(stream))}
       >
         {t('Stop')}
       </Button>
@@ -137,7 +139,10 @@ export default function StreamsPanel() {
                 onOpenConfig={({ platform }) => configure(platform)}
               />
             ))}
-            {isRoomLive && others.map((other) => <OtherStreamRow key={other.converterId} stream={other} />)}
+            {isRoomLive &&
+              others.map((other, index) => (
+                <OtherStreamRow key={other.converterId} stream={other} place={index} />
+              ))}
           </ul>
         </section>
         <Button variant="outline" onClick={() => configure()}>
