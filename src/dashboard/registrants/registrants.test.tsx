@@ -83,6 +83,14 @@ it('imports names in one column or two, and nobody without an e-mail column', ()
   expect(parseRegistrantCsv('Name,E-Mail\n"Ada van Dam",ada@x.org')).toEqual([
     { firstName: 'Ada', lastName: 'van Dam', email: 'ada@x.org', phone: '', rowNumber: 2 },
   ])
+  expect(parseRegistrantCsv('Name;Email\nEze, Bo;bo@x.org\nAda Lee, MD;ada@x.org')).toMatchObject([
+    { firstName: 'Bo', lastName: 'Eze' },
+    { firstName: 'Ada', lastName: 'Lee, MD' },
+  ])
+  expect(parseRegistrantCsv('Name,First name,Email\nEze,Bo,bo@x.org\nAda Lee,Ada,ada@x.org')).toMatchObject([
+    { firstName: 'Bo', lastName: 'Eze' },
+    { firstName: 'Ada', lastName: 'Lee' },
+  ])
   expect(parseRegistrantCsv('Last,First,Email\nEze,Bo,')).toMatchObject([
     { firstName: 'Bo', lastName: 'Eze', email: '' },
   ])

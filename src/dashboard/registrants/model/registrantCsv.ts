@@ -19,6 +19,19 @@ const LAST_NAME_HEADERS = ['lastname', 'last name', 'last', 'apellidos', 'apelli
 const FULL_NAME_HEADERS = ['name', 'full name', 'nombre completo', 'nome completo', 'nombre', 'nome']
 const PHONE_HEADERS = ['phone', 'phone number', 'mobile', 'teléfono', 'telefone', 'celular']
 
+/** The last name in a column that holds the full name, or only the last one beside a column of first names. */
+const lastNameBeside = (firstName: string, name: string) =>
+  name === firstName || name.startsWith(`${firstName} `) ? name.slice(firstName.length + 1) : name
+
+/** Lists of members are often sorted by last names: "Eze, Bo". Mails greet people by their first name. */
+function splitFullName(name: string): Pick<ImportRow, 'firstName' | 'lastName'> {
+  const [firstWord = '', ...otherWords] = name.split(' ')
+  const others = otherWords.join(' ')
+  return firstWord.endsWith(',') && others
+    ? { firstName: others, lastName: firstWord.slice(0, -1) }
+    : { firstName: firstWord, lastName: others }
+}
+
 /** The people of a CSV text; none without an email column. Rows without an address stay: the server judges them. */
 export function parseRegistrantCsv(csv: string): ImportRow[] {
   const [head, ...rows] = parseNumberedCsv(csv)
@@ -29,13 +42,13 @@ export function parseRegistrantCsv(csv: string): ImportRow[] {
     const lastName = read(...LAST_NAME_HEADERS)
     // "Nombre" and "nome" mean the first name if last names have a column, else the full name.
     const firstName = read('firstname', 'first name', 'first') || (lastName && read('nombre', 'nome'))
-    const [firstWord = '', ...otherWords] = read(...FULL_NAME_HEADERS).split(' ')
-    const name =
-      firstName || !firstWord
-        ? { firstName, lastName }
-        : { firstName: firstWord, lastName: otherWords.join(' ') }
+    const name = read(...FULL_NAME_HEADERS)
+    const names =
+      firstName || !name
+        ? { firstName, lastName: lastName || lastNameBeside(firstName, name) }
+        : splitFullName(name)
     return {
-      ...name,
+      ...names,
       email: read(...EMAIL_HEADERS),
       phone: read(...PHONE_HEADERS),
       rowNumber: line,
