@@ -4,6 +4,7 @@ import { EARLY_START_MS } from '@/public/model/event-state/nextRecurringOccurren
 import type { PlatformEvent } from '../ground/events'
 import { noneOf } from '../ground/storage/conditions'
 import { liveOf } from '../live/live'
+import { attendanceOf } from '../live/people/recognise'
 import type { RoomState } from '../live/rooms/roomState'
 import { hasHadAudience, isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
 import type { Platform } from '../platform'
@@ -156,14 +157,10 @@ function isAnybodyMissing(platform: Platform, session: EventRecord): boolean {
   return registrations.count(seated) > registrations.count({ ...seated, attendedLive: true })
 }
 
-/** Everybody who has come into a session: an account is one person, on however many pages. */
-const listPeople = ({ attendance, identities }: RoomState) =>
-  new Set(Object.keys(attendance).map((id) => identities[id] ?? id))
-
-function hasHadGuests(state: RoomState): boolean {
-  const { attendance, identities, seats } = state
-  const people = listPeople(state)
-  const hasOnlyWatched = (id: string) => isViewerId(id) && !people.has(identities[id] ?? id)
+function hasHadGuests({ attendance, identities, owners, seats }: RoomState): boolean {
+  const accountsInside = Object.keys(owners).map((id) => identities[id])
+  const hasOnlyWatched = (id: string) =>
+    isViewerId(id) && !(identities[id] && accountsInside.includes(identities[id]))
   return (
     Object.values(attendance).some(({ isHostOf }) => !isHostOf) ||
     Object.keys(identities).some(hasOnlyWatched) ||
@@ -209,7 +206,11 @@ function wasHeld(
   if (!isDue) return false
   // If the host has waited long enough, registrants who didn't come have missed the session.
   const hasWaited = endedAt >= startMs + SHORTEST_WAIT_MS
-  return isRecorded || listPeople(state).size > 1 || (hasWaited && needsRegistration(platform, session))
+  return (
+    isRecorded ||
+    Object.keys(state.attendance).length > 1 ||
+    (hasWaited && needsRegistration(platform, session))
+  )
 }
 
 /**
@@ -238,12 +239,13 @@ function takeBackStart(platform: Platform, { data }: PlatformEvent) {
  */
 function completeAppointments(platform: Platform, { data }: PlatformEvent) {
   const room = liveOf(platform).rooms.byId(textOf(data.roomId))
-  const { attendance = {}, eventId } = room?.state ?? {}
+  const { state } = room ?? {}
   // Those who have left before may have got another date since.
   const present = Array.from(room?.participants.values() ?? [], ({ person }) => person.participantId)
   for (const id of data.participantId ? [textOf(data.participantId)] : present) {
-    const { appointmentId = '', stays = [], isHostOf } = attendance[id] ?? {}
-    const session = isHostOf || appointmentId === eventId ? null : sessionsIn(platform).get(appointmentId)
+    const { appointmentId = '', stays = [], isHostOf } = (state && attendanceOf(state, id)) ?? {}
+    const session =
+      isHostOf || appointmentId === state?.eventId ? null : sessionsIn(platform).get(appointmentId)
     if (!session || ['draft', 'cancelled'].includes(readFirstText(session, 'status'))) continue
     // Somebody who comes on the wrong day is sent away, and expected at their time.
     if (endOf(platform, data) < (readSchedule(session).startMs ?? 0) - EARLY_START_MS) continue

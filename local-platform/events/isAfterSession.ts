@@ -28,20 +28,20 @@ const GOODBYE_MS = 3 * 60_000
  * haven't.
  */
 function goodbyeBefore({ attendance, awayUntil }: RoomState, nextGuestAt: number): number {
-  const guests = Object.entries(attendance).filter(
-    ([, { isHostOf, stays }]) => !isHostOf && (stays[0]?.from.at ?? nextGuestAt) < nextGuestAt - GOODBYE_MS,
+  const guests = Object.values(attendance).filter(
+    ({ isHostOf, stays }) => !isHostOf && (stays[0]?.from.at ?? nextGuestAt) < nextGuestAt - GOODBYE_MS,
   )
-  const startedAt = Math.min(...guests.map(([, { stays }]) => stays[0]?.from.at ?? Infinity))
+  const startedAt = Math.min(...guests.map(({ stays }) => stays[0]?.from.at ?? Infinity))
   const endedAt = Math.max(
-    ...guests.map(([, { stays }]) => {
+    ...guests.map(({ stays }) => {
       const before = stays.filter(({ from }) => from.at < nextGuestAt)
       // Somebody who comes back within minutes had left by mistake.
       const graceMs = before.length < stays.length ? BACK_WITHIN_MS : 0
       return (before.at(-1)?.to?.at ?? Infinity) + graceMs
     }),
   )
-  const hasLeft = ([id, { otherIds = [], stays }]: (typeof guests)[number]) =>
-    [id, ...otherIds].some((one) => hasSaidGoodbye({ awayUntil }, one)) ||
+  const hasLeft = ({ pages, stays }: (typeof guests)[number]) =>
+    pages.some((one) => hasSaidGoodbye({ awayUntil }, one)) ||
     // Most people just close the page, so the end of their last stay counts, too.
     (stays.at(-1)?.to?.at ?? Infinity) <= nextGuestAt
   const haveAllLeft = guests.length > 0 && guests.every(hasLeft)

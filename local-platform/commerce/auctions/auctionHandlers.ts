@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { pickFields } from '@protocol/contracts/readers'
 import { choiceOf, numberOf, recordOf } from '@protocol/fields'
+import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
 import type { AuctionPayment, BidderView, BidderTerms, WonLot } from '@protocol/room/auctions'
 import { HIGHEST_AUCTION_AMOUNT, readAuction } from '@/elements/records/auction/auction'
 import {
@@ -13,7 +14,7 @@ import {
 import type { Stored } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutAssignments'
 import { registrationIdIn } from '../../live/people/personKey'
-import { isNameOfOne } from '../../live/people/talks'
+import { attendanceOf } from '../../live/people/recognise'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { Denied, notAllowed, notThere } from '../../live/socket/denied'
 import { type Handlers, type RoomCaller, shortText } from '../../live/socket/roomCaller'
@@ -98,9 +99,9 @@ function hasWon({ state, id, participant }: RoomCaller, run: Stored<AuctionRun>)
   if (winner === null || !isBidder(state, id, winner)) return false
   // Several people may use one computer, each under their own name. Only an account certainly
   // belongs to the winner.
-  const names = state.attendance[id]?.names ?? [participant.person.name]
+  const names = attendanceOf(state, id)?.names ?? [participant.person.name]
   const isTheirAccount = !isGuestBidder(winner) && bidderIdIn(state, id) === winner
-  return isTheirAccount || isNameOfOne(names, run.highestBidderName)
+  return isTheirAccount || names.some((name) => mayBeNamesOfOne(name, run.highestBidderName))
 }
 
 const withoutAddresses = (payment: AuctionPayment): AuctionPayment => ({

@@ -1,8 +1,9 @@
 import { textOf } from '@protocol/fields'
+import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
 import { readAuction } from '@/elements/records/auction/auction'
 import { isAuctionOver } from '@/elements/records/auction/bidding'
 import { liveOf } from '../../live/live'
-import { isNameOfOne } from '../../live/people/talks'
+import { attendanceOf } from '../../live/people/recognise'
 import type { Family, Platform, Seed } from '../../platform'
 import { drawPicture } from '../../services/integrations/drawPicture'
 import { entityKind } from '../../workspace/entities/entityRules'
@@ -62,11 +63,11 @@ function blockRemoved(platform: Platform, roomId: string, participantId: string)
       ({ socket, person }) =>
         socket && person.participantId !== participantId && isBidder(state, person.participantId, bidderId),
     )
-  const names = state.attendance[participantId]?.names ?? []
+  const names = attendanceOf(state, participantId)?.names ?? []
   // Several people may bid from one computer, so the name must match, too.
   const isTheirs = (bidderId: string, name: string) =>
     bidderIdIn(state, participantId) === bidderId ||
-    (isBidder(state, participantId, bidderId) && isNameOfOne(names, name))
+    (isBidder(state, participantId, bidderId) && names.some((one) => mayBeNamesOfOne(one, name)))
   for (const run of records.of(AUCTION_RUNS).list({ roomId, roomSessionId: state.sessionId })) {
     if (isAuctionOver(run)) continue
     for (const { id, userId, userName, terms } of bidders.list({ sessionId: run.id }))

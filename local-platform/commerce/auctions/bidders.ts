@@ -1,4 +1,5 @@
 import { pickFields } from '@protocol/contracts/readers'
+import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
 import type { AuctionParticipant, BidderTerms } from '@protocol/room/auctions'
 import {
   mergeAuctionParticipants,
@@ -9,7 +10,7 @@ import { oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { otherIdsOf } from '../../live/people/carryDecisions'
 import { registrationIdIn } from '../../live/people/personKey'
-import { isNameOfOne } from '../../live/people/talks'
+import { attendanceOf } from '../../live/people/recognise'
 import type { Participant } from '../../live/rooms/participant'
 import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
@@ -45,8 +46,8 @@ export function bidderAt({ live, state, participant, id }: RoomCaller, run: Stor
   const userId = oneOf(otherIdsOf(state, id).map((other) => bidderIdIn(state, other)))
   const formers = bidders.list({ sessionId: run.id, userId }, { descending: true })
   // Somebody who comes back stays the same bidder. Otherwise they could outbid themselves.
-  const names = state.attendance[id]?.names ?? [participant.person.name]
-  const same = formers.find(({ userName }) => isNameOfOne(names, userName))
+  const names = attendanceOf(state, id)?.names ?? [participant.person.name]
+  const same = formers.find(({ userName }) => names.some((name) => mayBeNamesOfOne(name, userName)))
   if (same) return { ...showBidder(same), user_name: row.user_name, ...who }
   return { ...(formers[0] ? newPageRow(participant, showBidder(formers[0])) : row), ...who }
 }
@@ -83,6 +84,6 @@ export function setBidder(
   // Several people may bid from one computer, so only records with the same name count.
   const own = bidders
     .list({ sessionId: run.id, userId })
-    .filter((other) => isNameOfOne([bidder.userName], other.userName))
+    .filter((other) => mayBeNamesOfOne(bidder.userName, other.userName))
   for (const { id } of [bidder, ...own]) bidders.update(id, { terms })
 }

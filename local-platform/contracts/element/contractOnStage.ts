@@ -1,5 +1,6 @@
 import { publicFields } from '@protocol/elementViews'
 import { type AnyRecord, choiceOf, idText, recordOf, textOf } from '@protocol/fields'
+import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
 import type { StageElement } from '@protocol/room/records'
 import {
   canSignStageContract,
@@ -18,7 +19,7 @@ import {
 import { text } from '@/lib/language/text'
 import { isShutOut } from '../../accounts/invites/mailLimits'
 import { USERS } from '../../accounts/users/users'
-import { isSameGuest } from '../../live/people/talks'
+import { attendanceOf, personAt } from '../../live/people/recognise'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
 import { Denied } from '../../live/socket/denied'
@@ -98,9 +99,10 @@ export function changeContract(caller: RoomCaller, shown: ShownContract, changes
  * left out: in a later meeting, or at a shared computer, another person can have the receiver's id.
  */
 export function signerOf({ id, participant, state }: RoomCaller, contract: ContractElement) {
-  const { sent_to_device: device, sent_to_name: name = '', sent_for_signature_at: sentAt = '' } = contract
-  const isOnDevice = state.personKeys[id]?.some((key) => key === device)
-  const isReceiver = !device || (isOnDevice && isSameGuest(participant, name, Date.parse(sentAt)))
+  const { sent_to_device: device, sent_to_name: name = '' } = contract
+  const { personKeys = [], names = [] } = attendanceOf(state, id) ?? {}
+  const isOnDevice = personKeys.some((key) => key === device)
+  const isReceiver = !device || (isOnDevice && names.some((one) => mayBeNamesOfOne(one, name)))
   return { participantId: isReceiver ? id : null, userId: participant.person.accountUserId }
 }
 
@@ -112,12 +114,12 @@ const signerIdOf = ({ id, participant }: RoomCaller) => participant.person.accou
  */
 function isOwnSignature(
   caller: RoomCaller,
-  { user_id, user_name, session_id = '', signed_at }: ContractSignature,
+  { user_id, session_id = '', signed_at }: ContractSignature,
 ): boolean {
   if (user_id !== signerIdOf(caller)) return false
-  if (caller.participant.person.accountUserId) return true
-  const isOfMeeting = session_id === caller.state.sessionId
-  return isOfMeeting && isSameGuest(caller.participant, user_name, Date.parse(signed_at))
+  const { state, id, participant } = caller
+  if (participant.person.accountUserId) return true
+  return session_id === state.sessionId && personAt(state, id, Date.parse(signed_at)) === personAt(state, id)
 }
 
 /** Whether somebody else has signed as the participant. */

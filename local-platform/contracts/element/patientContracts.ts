@@ -1,14 +1,34 @@
 import { textOf } from '@protocol/fields'
-import { signatureOfParty } from '@/elements/records/contract'
+import { normalizeSpokenName } from '@protocol/oxa/spokenNames'
+import { type ContractSignature, signatureOfParty } from '@/elements/records/contract'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { USERS } from '../../accounts/users/users'
-import { areOfTwoAppointments, isOfVisit } from '../../live/clinic/currentVisit'
-import { personKeysOf } from '../../live/people/personKey'
-import { isOfFormerGuest } from '../../live/people/talks'
+import { companyIn, isOfCompany } from '../../live/people/companies'
+import type { PersonId } from '../../live/people/recognise'
+import { isWithin } from '../../live/people/stays'
+import { formerGuests } from '../../live/people/talks'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
+import type { RoomState } from '../../live/rooms/roomState'
 import { takeOffStage } from '../../live/stage/changeStage'
+import type { IsFormer } from '../../live/stage/clearForNextGuest'
 import type { Platform } from '../../platform'
 import { readContractData } from './contractTerms'
+
+/**
+ * Whether somebody has given a signature, perhaps in an earlier session. At a clinic's tablet, the next
+ * patient may have the same id and name.
+ */
+function hasSigned(
+  { attendance, sessionId }: RoomState,
+  person: PersonId,
+  { user_id: id = '', user_name: name, session_id, signed_at }: ContractSignature,
+): boolean {
+  const { pages = [], personKeys = [], names = [], stays = [] } = attendance[person] ?? {}
+  const isSameName = (one: string) => normalizeSpokenName(one) === normalizeSpokenName(name)
+  const isOfPage = pages.includes(id) || personKeys.includes(`account:${id}`)
+  const wasThere = session_id !== sessionId || isWithin(stays, 'at', Date.parse(signed_at))
+  return isOfPage && wasThere && names.some(isSameName)
+}
 
 /**
  * Whether somebody who isn't here has signed the contract. In a clinic that is another patient,
@@ -17,37 +37,36 @@ import { readContractData } from './contractTerms'
 export function namesAnotherPatient({ records }: Platform, room: LiveRoom, data: unknown): boolean {
   const signature = signatureOfParty(readContractData(data), 'participant')
   if (!signature || !isClinicTelehealthAccount(records.of(USERS).get(room.ownerId))) return false
-  const { user_id: signerId = '', user_name: name } = signature
-  const { personKeys = {}, attendance = {}, currentVisit, talks } = room.state ?? {}
-  // At a clinic's tablet, the next patient may have the same name.
-  if (areOfTwoAppointments(attendance[signerId]?.appointmentId, currentVisit?.appointmentId)) return true
-  const isAccount = !(signerId in personKeys)
-  const keys = isAccount ? personKeysOf({ participantId: '', accountUserId: signerId }) : personKeys[signerId]
-  const present = room.isForPatients() ? (currentVisit ?? talks?.at(-1)) : undefined
-  if (present) return !isOfVisit(present, keys ?? [], name)
-  return !Object.values(personKeys).some((known) => known.some((key) => keys?.includes(key)))
+  const { state } = room
+  if (!state) return true
+  const isVisit = room.isForPatients() && companyIn(state) !== undefined
+  const isHere = (person: PersonId) => !isVisit || isOfCompany(state, person)
+  return !Object.keys(state.attendance).some(
+    (person) => isHere(person) && hasSigned(state, person, signature),
+  )
 }
 
 /**
  * Before the next guest or patient comes, takes contracts off the stage that an earlier one has
  * signed or was sent.
  */
-export function clearFormerContracts(platform: Platform, room: LiveRoom) {
-  const { personKeys = {}, currentVisit } = room.state ?? {}
-  const isFormer = (id: string, name: string) =>
-    currentVisit ? !isOfVisit(currentVisit, personKeys[id] ?? [], name) : isOfFormerGuest(room, id, name)
-  const hasSigned = (data: unknown) => {
-    if (currentVisit) return namesAnotherPatient(platform, room, data)
-    const { user_id: signerId, user_name: name = '' } =
-      signatureOfParty(readContractData(data), 'participant') ?? {}
-    return !!signerId && isFormer(signerId, name)
+export function clearFormerContracts(
+  platform: Platform,
+  room: LiveRoom,
+  state: RoomState,
+  isFormer: IsFormer,
+) {
+  const former = [...formerGuests(room)]
+  const isSigned = (data: unknown) => {
+    if (room.isForPatients()) return namesAnotherPatient(platform, room, data)
+    const signature = signatureOfParty(readContractData(data), 'participant')
+    return signature !== undefined && former.some((person) => hasSigned(state, person, signature))
   }
-  for (const [scope, stage] of Object.entries(room.state?.stages ?? {}))
+  for (const [scope, stage] of Object.entries(state.stages))
     for (const { id, type, data } of stage.elements) {
       if (type !== 'contract') continue
-      const { sent_to_participant_id: receiver, sent_to_name: name } = readContractData(data)
-      const wasSentTo = !!receiver && isFormer(textOf(receiver), textOf(name))
-      if (wasSentTo || hasSigned(data))
+      const receiver = textOf(readContractData(data).sent_to_participant_id)
+      if ((receiver && isFormer(receiver)) || isSigned(data))
         takeOffStage(room, { scope, stage }, (element) => element.id === id, { elementId: id })
     }
 }

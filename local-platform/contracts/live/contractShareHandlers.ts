@@ -2,8 +2,8 @@ import { isContractExpired } from '@protocol/contracts/expiry'
 import { contractMarksIdOf, type ContractShareView, type UnsignedLaunch } from '@protocol/contracts/live'
 import { type AnyRecord, numberOf, textOf } from '@protocol/fields'
 import { clamp } from '@/lib/numbers'
-import { companySince } from '../../live/clinic/currentVisit'
 import { liveOf } from '../../live/live'
+import { companySince } from '../../live/people/companies'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
@@ -14,7 +14,7 @@ import { needStage } from '../../live/stage/needStage'
 import type { Platform } from '../../platform'
 import { hasSigned } from '../copies/copyLife'
 import { COPIES } from '../copies/copyRecord'
-import { findLaunch, findOwnParty, patientSince, scopeOf, signersOf } from './launches'
+import { findLaunch, findOwnParty, scopeOf, signersOf } from './launches'
 
 interface OnStage {
   scope: string
@@ -68,7 +68,7 @@ export function endFormerShares({ records }: Platform, room: LiveRoom, isFormer:
     if (!stage.contractShare) continue
     const copies = records.of(COPIES).list({ groupId: textOf(stage.contractShare.groupId) })
     const receivers = copies.flatMap(({ parties }) => parties.filter(({ participantId }) => participantId))
-    if (receivers.every(({ participantId, name }) => isFormer(participantId ?? '', name)))
+    if (receivers.every(({ participantId }) => isFormer(participantId ?? '')))
       setShare(room, { scope, stage }, null)
   }
 }
@@ -96,9 +96,7 @@ function listUnsigned(caller: RoomCaller): UnsignedLaunch[] {
     const participant = room.participantOf(participantId)
     if (!participant || runsRoom(state, participant) || isContractExpired(copy.expiresAt, clock.now()))
       continue
-    const personKeys = state.personKeys[participantId] ?? []
-    const cameAt = patientSince(caller, participantId)
-    if (findOwnParty(copy, { participantId, personKeys, participant, cameAt }) === signer)
+    if (findOwnParty(copy, state, participantId) === signer)
       unsigned.set(copy.title, [...(unsigned.get(copy.title) ?? []), participant.person.name ?? ''])
   }
   return [...unsigned].map(([title, names]) => ({ title, names }))
@@ -140,7 +138,7 @@ export const contractShareHandlers: Handlers = {
   'meeting-state:contract-signers': ({ groupId }, caller) => {
     const { platform } = caller.live
     const launch = findLaunch(platform, caller, shortText(groupId, 64))
-    return { participantIds: launch ? signersOf(platform, caller.room, launch.groupId) : [] }
+    return { participantIds: launch ? signersOf(platform, caller.state, launch.groupId) : [] }
   },
 }
 
@@ -155,7 +153,7 @@ export function tellRoomsOfContracts(platform: Platform) {
     if (Object.values(state.stages).some(({ contractShare }) => contractShare?.groupId === groupId))
       room.tell('meeting-state:contract-signers-changed', {
         groupId,
-        participantIds: signersOf(platform, room, groupId),
+        participantIds: signersOf(platform, state, groupId),
       })
   })
 }

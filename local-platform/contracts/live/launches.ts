@@ -6,8 +6,7 @@ import type { Caller } from '../../accounts/users/callers'
 import { holding, within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutAssignments'
-import { isSamePerson, ownKeysOf, type PersonKey } from '../../live/people/personKey'
-import { isOneGuest, isSameGuest } from '../../live/people/talks'
+import { attendanceOf, pagesOf, personAt } from '../../live/people/recognise'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Participant } from '../../live/rooms/participant'
 import { runsRoom } from '../../live/rooms/roles'
@@ -43,68 +42,30 @@ const getsCopy = (dispatch: Dispatch, state: RoomState, participant: Participant
   !runsRoom(state, participant) &&
   !dispatch.parties.some(({ userId }) => userId && userId === participant.person.accountUserId)
 
-/** Somebody in a room, as they were let in. */
-export interface LaunchGuest {
-  participantId: string
-  personKeys: readonly PersonKey[]
-  participant: Participant | null
-  /** As `patientSince` says. */
-  cameAt: number
-}
-
-/** When a clinic's patient first came; 0 in other rooms. */
-export const patientSince = ({ room, state }: Session, participantId: string): number =>
-  room.isForPatients() ? (state.attendance[participantId]?.stays[0]?.from.at ?? Infinity) : 0
-
-const participantAt = (session: Session, participant: Participant): LaunchGuest => {
-  const { participantId } = participant.person
-  const personKeys = session.state.personKeys[participantId] ?? []
-  return { participantId, personKeys, participant, cameAt: patientSince(session, participantId) }
-}
-
 /**
- * Whether a clinic launched a copy before this patient came. Then it is another one's, who may have
- * had the same name at the same tablet. An account or a registration proves that it is theirs.
+ * The role that somebody signs on a copy in the room, on whichever page. The next guest at a shared
+ * computer is another person, and doesn't get it.
  */
-const isOfFormerPatient = (
-  { createdAt, personKeys: known }: StoredCopy,
-  { personKeys, cameAt }: Pick<LaunchGuest, 'personKeys' | 'cameAt'>,
-) => Date.parse(createdAt) < cameAt && !isSamePerson(known, ownKeysOf(personKeys))
-
-const receiverOf = ({ personKeys = [] }: StoredCopy, { name }: StoredCopy['parties'][number]) => ({
-  personKeys,
-  names: [name],
-})
-
-/**
- * The role that somebody signs on a copy in the room. With an account or a registration, they find
- * it on every page and under every name. With only the same browser, they need the same name, so
- * that the next guest at a shared computer doesn't get it.
- */
-export function findOwnParty(copy: StoredCopy, guest: LaunchGuest) {
-  if (isOfFormerPatient(copy, guest)) return undefined
-  const { participantId, personKeys, participant } = guest
-  const isKnown = (party: Party) =>
-    isOneGuest(receiverOf(copy, party), personKeys, participant?.person.name ?? '')
-  const isOnSamePage = (party: Party) =>
-    party.participantId === participantId &&
-    (!participant || isSameGuest(participant, party.name, Date.parse(copy.createdAt)))
-  return copy.parties.find((party) => party.participantId && (isKnown(party) || isOnSamePage(party)))
+export function findOwnParty({ parties, createdAt }: StoredCopy, state: RoomState, participantId: string) {
+  const person = personAt(state, participantId)
+  const isTheirs = ({ participantId: receiver }: Party) =>
+    !!receiver && personAt(state, receiver, Date.parse(createdAt)) === person
+  return person ? parties.find(isTheirs) : undefined
 }
 
 /** Finds the copies that may be somebody's: `findOwnParty` decides. */
-export const mayBeOf = ({ participantId, personKeys }: LaunchGuest) => ({
+export const mayBeOf = (state: RoomState, participantId: string) => ({
   anyOf: [
     { creationKey: within({ from: participantId, before: `${participantId}!` }) },
-    { personKeys: holding(personKeys) },
+    { personKeys: holding(attendanceOf(state, participantId)?.personKeys ?? []) },
   ],
 })
 
-const findCopyFor = ({ records }: Platform, groupId: string, participant: LaunchGuest) =>
+const findCopyFor = ({ records }: Platform, groupId: string, state: RoomState, participantId: string) =>
   records
     .of(COPIES)
-    .list({ groupId, ...mayBeOf(participant) })
-    .find((copy) => findOwnParty(copy, participant))
+    .list({ groupId, ...mayBeOf(state, participantId) })
+    .find((copy) => findOwnParty(copy, state, participantId))
 
 function giveCopy(platform: Platform, dispatch: Dispatch, state: RoomState, participant: Participant) {
   const { participantId, name } = participant.person
@@ -148,7 +109,7 @@ export function launchContract(
   const { groupId } = dispatch
   const items = recipients.map((participant) => {
     // Somebody may be there with two devices.
-    const known = findCopyFor(platform, groupId, participantAt({ room, state }, participant))
+    const known = findCopyFor(platform, groupId, state, participant.person.participantId)
     return { ok: true, copyId: (known ?? giveCopy(platform, dispatch, state, participant)).id }
   })
   return { groupId, created: new Set(items.map(({ copyId }) => copyId)).size, failed: 0, items }
@@ -165,7 +126,7 @@ export function joinLaunch(
   const isOnStage = state.stages[scopeOf(state, participant)]?.contractShare?.groupId === groupId
   const launch = isOnStage && findLaunch(platform, session, groupId)
   if (!launch) return false
-  const known = findCopyFor(platform, groupId, participantAt(session, participant))
+  const known = findCopyFor(platform, groupId, state, participant.person.participantId)
   // A copy that the host has deleted is not handed out again.
   refuseUnless(known ? !known.isDeleted : getsCopy(launch, state, participant), 'recipient_not_authorized')
   if (known) return true
@@ -176,27 +137,13 @@ export function joinLaunch(
   return true
 }
 
-/** The participants who have signed their copy of a launch. Of two at the same computer, the second one counts. */
-export function signersOf({ records }: Platform, room: LiveRoom, groupId: string): string[] {
-  const { participants, state } = room
-  const present = [...participants.values()].map(({ person }) => person)
+/** The participants who have signed their copy of a launch, with all of their pages. */
+export function signersOf({ records }: Platform, state: RoomState, groupId: string): string[] {
   const copies = records.of(COPIES).list({ groupId, isDeleted: false })
-  const haveSigned = new Map(
-    copies.flatMap((copy) =>
-      copy.parties.flatMap((party) => {
-        if (!party.participantId) return []
-        const isReceiver = ({ participantId, name }: Participant['person']) =>
-          isOneGuest(receiverOf(copy, party), state?.personKeys[participantId] ?? [], name)
-        const pages = [party.participantId, ...present.filter(isReceiver).map((one) => one.participantId)]
-        const isTheirs = (id: string) =>
-          !state ||
-          !isOfFormerPatient(copy, {
-            personKeys: state.personKeys[id] ?? [],
-            cameAt: patientSince({ room, state }, id),
-          })
-        return pages.filter(isTheirs).map((id) => [id, hasSigned(copy, party.roleId)] as const)
-      }),
-    ),
+  const signers = copies.flatMap((copy) =>
+    copy.parties
+      .filter(({ roleId }) => hasSigned(copy, roleId))
+      .flatMap(({ participantId }) => pagesOf(state, participantId ?? '', Date.parse(copy.createdAt))),
   )
-  return [...haveSigned.keys()].filter((participantId) => haveSigned.get(participantId))
+  return [...new Set(signers)]
 }

@@ -10,7 +10,6 @@ import { visitStartOf } from '../../live/clinic/currentVisit'
 import { readGrant } from '../../live/doors/admissionGrants'
 import { isGrantGood } from '../../live/doors/isGrantGood'
 import { liveOf } from '../../live/live'
-import { personKeysOf } from '../../live/people/personKey'
 import { wasThere } from '../../live/people/stays'
 import { isHostSince } from '../../live/people/talks'
 import { runsRoom } from '../../live/rooms/roles'
@@ -24,7 +23,7 @@ import { prepareTemplate } from '../library/documents'
 import { readSent, refuseUnless } from '../refusals'
 import { headerOf, keyedByManager, needContractManager, once, pageOf, paramOf } from '../requests'
 import { recipientRoutes, sendSignatureImage, type Signer } from '../signing/signingRoutes'
-import { findOwnParty, joinLaunch, launchContract, mayBeOf, patientSince, type Session } from './launches'
+import { findOwnParty, joinLaunch, launchContract, mayBeOf, type Session } from './launches'
 
 const OWN_COPIES_PAGE = 50
 const MAX_COHOST_COPIES = 60
@@ -65,12 +64,7 @@ function needParticipant(platform: Platform, request: FastifyRequest) {
   const participant = session.room.participantOf(participantId)
   const isGood = isGrantGood(liveOf(platform), session.room, grant, participant?.standing ?? null)
   refuseUnless(isGood, 'recipient_not_authorized')
-  const cameAt = patientSince(session, participantId)
-  // A clinic's patient may have got the contract on another device.
-  const personKeys = [
-    ...new Set([...personKeysOf(grant), ...(session.state.personKeys[participantId] ?? [])]),
-  ]
-  return { ...session, participantId, personKeys, participant, cameAt }
+  return { ...session, participantId, participant }
 }
 
 function needSessionCopy({ records }: Platform, { room, state }: Session, copyId: string): StoredCopy {
@@ -112,7 +106,7 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
   function needSigner(request: FastifyRequest): Signer {
     const asker = needParticipant(platform, request)
     const copy = needSessionCopy(platform, asker, paramOf(request, 'id'))
-    const party = findOwnParty(copy, asker)
+    const party = findOwnParty(copy, asker.state, asker.participantId)
     refuseUnless(party, 'recipient_not_authorized')
     refuseUnless(!copy.isDeleted, 'copy_deleted')
     const account = platform.records.of(USERS).get(asker.participant?.person.accountUserId ?? '')
@@ -132,20 +126,19 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
   })
 
   api.get('/live/copies', (request) => {
-    const asker = needParticipant(platform, request)
-    const { room, state } = asker
+    const { room, state, participantId } = needParticipant(platform, request)
     const cursor = readSent(read.optional(read.recordId), recordOf(request.query).cursor)
     const session = { sessionId: state.sessionId, roomId: room.key, isDeleted: false }
     const found = platform.records.of(COPIES).list(
       {
         ...session,
-        ...mayBeOf(asker),
+        ...mayBeOf(state, participantId),
         ...(cursor && { id: within({ before: cursor }) }),
       },
       { descending: true, limit: OWN_COPIES_PAGE + 1 },
     )
     const shown = found.slice(0, OWN_COPIES_PAGE)
-    const copies = shown.filter((copy) => findOwnParty(copy, asker)).map(showOwnCopy)
+    const copies = shown.filter((copy) => findOwnParty(copy, state, participantId)).map(showOwnCopy)
     return { copies, nextCursor: found.length > shown.length ? shown.at(-1)?.id : null }
   })
 

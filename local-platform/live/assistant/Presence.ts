@@ -76,7 +76,9 @@ function wasThereSince(stays: readonly Stay[], { id }: OxaPresenceState): boolea
 function noteAttendance(room: LiveRoom, state: RoomState): Pick<OxaMeeting, 'stays' | 'hostUserIds'> {
   const stays: Record<string, readonly Stay[]> = {}
   const hostUserIds = new Set<string>()
-  for (const [id, attendance] of Object.entries(state.attendance)) {
+  for (const attendance of Object.values(state.attendance)) {
+    // They may have signed out since.
+    const id = attendance.pages.findLast((page) => state.identities[page]) ?? ''
     const { [id]: userId } = state.identities
     if (!userId) continue
     const own = staysToRead(room, state, id)

@@ -1,6 +1,7 @@
 import type { RoomNoticeName, RoomNotices } from '@protocol/room/events'
 import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
 import { isSamePerson, type PersonKey } from '../people/personKey'
+import { pagesOf } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { isOnlyCounted } from '../rooms/personForOthers'
@@ -135,12 +136,9 @@ export function leaveBreakouts(room: LiveRoom, participant: Participant, keepsSe
   const { state } = room
   const breakouts = state?.breakouts
   const { agoraUid, participantId } = participant.person
-  // Whether the same person has come on a new page, which has a seat of its own.
-  const isBack =
-    !!breakouts &&
-    [...room.participants.values()].some(({ person }) =>
-      state.attendance[person.participantId]?.otherIds?.includes(participantId),
-    )
+  const pages = state ? pagesOf(state, participantId) : []
+  // Whether the same person has come on a newer page, which has a seat of its own.
+  const isBack = pages.slice(pages.indexOf(participantId) + 1).some((id) => room.participantOf(id))
   if (state && !isBack && !runsRoom(state, participant)) {
     const left = breakoutOf(state, participant)
     if (left) state.leftBreakouts = { ...state.leftBreakouts, [participantId]: left.roomId }
@@ -173,13 +171,6 @@ export function changeBreakoutSeat(
   Object.assign(member, changes)
   tellOfPlaces(room)
 }
-
-/** The ids of all pages of one person. Only the later page's entry names the earlier one. */
-export const pagesOf = ({ attendance }: RoomState, participantId: string): string[] => [
-  participantId,
-  ...(attendance[participantId]?.otherIds ?? []),
-  ...Object.keys(attendance).filter((id) => attendance[id]?.otherIds?.includes(participantId)),
-]
 
 /**
  * Puts somebody who opens a new page back into their breakout room. Otherwise they could open the

@@ -1,12 +1,13 @@
 import { listOf, numberOrNull, recordOf } from '@protocol/fields'
 import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
 import type { LivePlatform } from '../live'
+import { pagesOf } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { rightsOf } from '../rooms/snapshot'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, needSize, type RoomCaller } from '../socket/roomCaller'
-import { breakoutOf, breakoutsFor, pagesOf, tellOfBreakouts, tellOfPlaces } from './breakoutAssignments'
+import { breakoutOf, breakoutsFor, tellOfBreakouts, tellOfPlaces } from './breakoutAssignments'
 import { closeBreakouts, closeStage, runTimers } from './breakoutTimers'
 
 const MAX_ROOMS = 100

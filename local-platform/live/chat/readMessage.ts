@@ -3,6 +3,7 @@ import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import { chatFileTypeOf, isChatImage } from '@protocol/room/chatFiles'
 import type { ChatRecord } from '@protocol/room/records'
 import { isViewerId } from '@protocol/room/viewers'
+import { attendanceOf } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { KeptMessage } from '../rooms/roomState'
@@ -62,7 +63,8 @@ function readQuote(
 
 /** How somebody is called in the room, or was when they left. */
 const nameIn = (room: LiveRoom, participantId: string): string | undefined =>
-  room.anyParticipantOf(participantId)?.person.name ?? room.state?.attendance[participantId]?.names.at(-1)
+  room.anyParticipantOf(participantId)?.person.name ??
+  (room.state && attendanceOf(room.state, participantId))?.names.at(-1)
 
 /**
  * The room's record of a new message. The page only says what was written; who wrote it, and when,

@@ -1,7 +1,7 @@
-import { textOf } from '@protocol/fields'
 import type { ChatRecord } from '@protocol/room/records'
+import { personAt } from '../people/recognise'
 import { hadCome, wasThere } from '../people/stays'
-import { isNameOfOne, isOfFormerGuest } from '../people/talks'
+import { formerGuests } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { maySend } from '../rooms/rights'
 import type { KeptMessage } from '../rooms/roomState'
@@ -15,11 +15,11 @@ export const isForAll = ({ recipientId, isHidden }: KeptMessage): boolean => !re
  * A pinned message of a guest who has gone is not for them. In a clinic nothing is, because the
  * next to come is another patient.
  */
-function isForComers(room: LiveRoom, { id, isPinned, userId, userName = '' }: KeptMessage): boolean {
+function isForComers(room: LiveRoom, { id, isPinned, userId, serverTs }: KeptMessage): boolean {
   const { state } = room
-  const isShown =
-    id === state?.featuredMessageId || (isPinned === true && !isOfFormerGuest(room, userId, userName))
-  return isShown && !room.isForPatients()
+  if (!state || room.isForPatients()) return false
+  const isOfFormer = () => formerGuests(room).has(personAt(state, userId, serverTs))
+  return id === state.featuredMessageId || (isPinned === true && !isOfFormer())
 }
 
 export const wasOnAir = ({ state }: LiveRoom, { isOnAir, serverTs }: KeptMessage): boolean =>
@@ -44,20 +44,20 @@ const wasSpokenTo = (room: LiveRoom, participantId: string | null, at: number): 
   wasThere(room, participantId, at) && isSpokenTo(room, participantId)
 
 /**
- * Whether the id and the name in a message mean this participant. In a new tab, or on another
- * device, people have another id. At a shared computer, the next guest may have the same one.
+ * Whether the id in a message means this participant. In a new tab, or on another device, people have
+ * another id. At a shared computer, the next guest may have the same one.
  */
-function isPerson({ state }: LiveRoom, participantId: string, id = '', name = ''): boolean {
-  const { names, otherIds = [] } = state?.attendance[participantId] ?? {}
-  // Attendees in the Viewer, and people in sessions of earlier versions, have no names here.
-  return (id === participantId || otherIds.includes(id)) && (!names || isNameOfOne(names, name))
+function isPerson({ state }: LiveRoom, participantId: string, id: string, at: number): boolean {
+  const person = state && personAt(state, participantId)
+  // Attendees in the Viewer are known by their ids alone.
+  return person ? personAt(state, id, at) === person : id === participantId
 }
 
-export const isWrittenBy = (room: LiveRoom, { userId, userName }: KeptMessage, participantId: string) =>
-  isPerson(room, participantId, userId, userName)
+export const isWrittenBy = (room: LiveRoom, { userId, serverTs }: KeptMessage, participantId: string) =>
+  isPerson(room, participantId, userId, serverTs)
 
-export const isWrittenTo = (room: LiveRoom, kept: KeptMessage, participantId: string) =>
-  !!kept.recipientId && isPerson(room, participantId, kept.recipientId, textOf(kept.recipientName))
+export const isWrittenTo = (room: LiveRoom, { recipientId, serverTs }: KeptMessage, participantId: string) =>
+  !!recipientId && isPerson(room, participantId, recipientId, serverTs)
 
 /**
  * Whether a participant may read a message. Null stands for somebody who runs the room from

@@ -1,16 +1,14 @@
-import type { Platform } from '../../platform'
+import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
 import { timeTogether } from '../doors/endedFor'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
-import { isSamePerson } from '../people/personKey'
-import { staysOf } from '../people/stays'
-import { beginNextTalk, isNameOfOne, nextMoment } from '../people/talks'
+import { personAt, type PersonId } from '../people/recognise'
+import { beginNextTalk, nextMoment } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Participant } from '../rooms/participant'
-import type { RoomState } from '../rooms/roomState'
+import { isExpected, type Participant } from '../rooms/participant'
 import { tellSession } from '../session/tellSession'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
-import { goOnWithout, shutOutFormerPatients } from './currentVisit'
+import { GOODBYE_MS, goOnWithout, haveComeTogether, shutOutFormerPatients } from './currentVisit'
 import { listPatients } from './handoffs'
 
 /**
@@ -30,7 +28,7 @@ export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Part
   if (!room.state) return
   live.nextPatientCame.emit(room, patient)
   room.state.talkSince = nextMoment(live, room.state)
-  shutOutFormerPatients(platform, room, room.state)
+  shutOutFormerPatients(platform, room, room.state, room.state.currentVisit?.people)
   callAfterRoom(live, room)
   clearForNextGuest(live, room)
   room.tell('telehealth:handoff-changed', undefined)
@@ -42,72 +40,58 @@ export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Part
  */
 const OUT_FOR_A_MOMENT_MS = 2 * 60_000
 
-/** A doctor may let in the next patient while the one before says goodbye. */
-const GOODBYE_MS = 3 * 60_000
-
 /**
- * Whether two people were with the doctor together, such as a patient and their interpreter: for longer
- * than a goodbye, and by the link of one appointment.
+ * Finds the people who stay after a patient has gone, if one of them came later. That may be the next
+ * patient, who was let in while the one before said goodbye, and comes first here. If it is a relative,
+ * they only lose what was shown and drawn.
  */
-export function haveComeTogether(state: RoomState, one: string, other: string): boolean {
-  const [appointmentId, ofOther] = [one, other].map((id) => state.attendance[id]?.appointmentId)
-  const isOfOne = appointmentId !== undefined && appointmentId === ofOther
-  return isOfOne && timeTogether(staysOf(state, one), staysOf(state, other)) > GOODBYE_MS
-}
-
-/**
- * Finds somebody who has stayed and came after the patient who has gone. It may be the next
- * patient, who was let in while they said goodbye. If it is a relative, they only lose what was
- * shown and drawn.
- */
-function findPatientAfter(platform: Platform, room: LiveRoom, goneId: string): Participant | null {
+function findPatientsAfter({ platform }: LivePlatform, room: LiveRoom, gone: PersonId): Participant[] {
   const { state } = room
-  const known = state?.currentVisit?.memberIds ?? []
-  if (!state || !known.includes(goneId)) return null
-  const { attendance, personKeys } = state
-  const cameAt = (id: string) => attendance[id]?.stays[0]?.from.id ?? ''
-  const staying = listPatients(platform, room).filter(({ socket }) => socket !== null)
+  const known = state?.currentVisit?.people ?? []
+  if (!state || !known.includes(gone)) return []
+  const personOf = ({ person }: Participant) => personAt(state, person.participantId)
+  const cameAt = (person: PersonId) => state.attendance[person]?.stays[0]?.from.id ?? ''
+  const now = platform.clock.now()
+  const staying = listPatients(platform, room).filter((patient) => isExpected(patient, now))
   // The patient has only closed one of their pages.
-  if (staying.some(({ person }) => isSamePerson(personKeys[person.participantId], personKeys[goneId])))
-    return null
-  const isLater = (id: string) =>
-    id !== known[0] && cameAt(id) > cameAt(goneId) && !haveComeTogether(state, id, goneId)
-  return staying.find(({ person }) => isLater(person.participantId)) ?? null
+  if (staying.some((one) => personOf(one) === gone)) return []
+  const isLater = (person: PersonId) =>
+    person !== known[0] && cameAt(person) > cameAt(gone) && !haveComeTogether(state, person, gone)
+  const next = staying.find((one) => isLater(personOf(one)))
+  return next ? [next, ...staying.filter((one) => one !== next)] : []
 }
 
 /** Ends the visit of a patient who has gone, unless they are back by now. */
-function endVisit(live: LivePlatform, room: LiveRoom, goneId: string) {
-  const { platform } = live
-  const next = findPatientAfter(platform, room, goneId)
+function endVisit(live: LivePlatform, room: LiveRoom, gone: PersonId) {
+  const staying = findPatientsAfter(live, room, gone)
+  const [next] = staying
   if (!next || !room.state) return
-  goOnWithout(platform, room, room.state, goneId, next)
+  goOnWithout(live, room.state, gone, staying)
   beginNextVisit(live, room, next)
 }
 
-function endVisitLater(live: LivePlatform, room: LiveRoom, goneId: string) {
+function endVisitLater(live: LivePlatform, room: LiveRoom, gone: PersonId) {
   const { state } = room
-  live.platform.clock.after(OUT_FOR_A_MOMENT_MS, () => room.state === state && endVisit(live, room, goneId))
+  live.platform.clock.after(OUT_FOR_A_MOMENT_MS, () => room.state === state && endVisit(live, room, gone))
 }
 
 /**
  * Begins a talk of their own for a patient in a doctor's personal room who was let in while the one
  * before said goodbye. Somebody who was there with them for longer has come along.
  */
-function endTalkOf(live: LivePlatform, room: LiveRoom, goneId: string) {
+function endTalkOf(live: LivePlatform, room: LiveRoom, gone: PersonId) {
   const { state } = room
   const guests = [...room.participants.values()].filter(({ standing, socket }) => !standing && socket)
   const [next] = guests
   if (!state?.talks || !next || guests.length > 1 || !room.isForPatients()) return
-  const { participantId, name } = next.person
-  const { personKeys, attendance, talks } = state
-  const { [participantId]: keys = [] } = personKeys
-  const isOnOtherPage =
-    isSamePerson(keys, personKeys[goneId]) || isNameOfOne(attendance[goneId]?.names ?? [], name)
-  const [ofGone, ofNext] = [staysOf(state, goneId), staysOf(state, participantId)]
+  const person = personAt(state, next.person.participantId)
+  const [ofGone = [], ofNext = []] = [gone, person].map((one) => state.attendance[one]?.stays)
   const hasComeLater = (ofNext[0]?.from.at ?? 0) > (ofGone[0]?.from.at ?? 0)
-  if (isOnOtherPage || !hasComeLater || timeTogether(ofGone, ofNext) > GOODBYE_MS) return
+  // They may have gone on at another device.
+  const isNamesake = state.attendance[gone]?.names.some((name) => mayBeNamesOfOne(name, next.person.name))
+  if (person === gone || isNamesake || !hasComeLater || timeTogether(ofGone, ofNext) > GOODBYE_MS) return
   beginNextTalk(live, room, state)
-  state.talks = [...talks, { since: nextMoment(live, state), personKeys: keys, names: [name] }]
+  state.talks = [...state.talks, { since: nextMoment(live, state), people: [person] }]
   forgetFormerGuests(room, state)
   callAfterRoom(live, room)
   clearForNextGuest(live, room)
@@ -123,20 +107,20 @@ export function endVisitOf(
   { person, standing }: Participant,
   isLost: boolean,
 ) {
-  const { participantId } = person
   const { state } = room
-  if (standing) return undefined
-  if (!state?.currentVisit) return endTalkOf(live, room, participantId)
-  const next = isLost ? findPatientAfter(live.platform, room, participantId) : null
-  if (!next) return endVisit(live, room, participantId)
+  if (standing || !state) return undefined
+  const gone = personAt(state, person.participantId)
+  if (!state.currentVisit) return endTalkOf(live, room, gone)
+  const next = isLost ? findPatientsAfter(live, room, gone)[0] : undefined
+  if (!next) return endVisit(live, room, gone)
   // Tells the recording at once: from now on it may show the next patient.
   live.nextPatientCame.emit(room, next)
-  const { lostIds = [] } = state.currentVisit
-  state.currentVisit = { ...state.currentVisit, lostIds: [...lostIds, participantId] }
-  endVisitLater(live, room, participantId)
+  const { lost = [] } = state.currentVisit
+  state.currentVisit = { ...state.currentVisit, lost: [...lost, gone] }
+  endVisitLater(live, room, gone)
 }
 
 /** After a restart. Otherwise the next patient would stay in the visit of the one before. */
 export function endLostVisits(live: LivePlatform, room: LiveRoom) {
-  for (const id of room.state?.currentVisit?.lostIds ?? []) endVisitLater(live, room, id)
+  for (const gone of room.state?.currentVisit?.lost ?? []) endVisitLater(live, room, gone)
 }

@@ -4,7 +4,8 @@ import { SPECIALIST_ACTIVE_STATUSES } from '@/lib/studio/specialistRequest'
 import { digestOf } from '../../ground/oneTimeSecrets'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { isSamePerson, type PersonKey } from '../people/personKey'
+import type { PersonKey } from '../people/personKey'
+import { personAt } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 
@@ -64,27 +65,20 @@ export function listPatients(platform: Platform, room: LiveRoom): Participant[] 
   )
 }
 
-/**
- * Whether this participant is the request's patient, also on another page than the one the doctor has
- * chosen. Somebody who has come since may be the next patient at the same tablet.
- */
+/** Whether this participant is the request's patient, also on another page than the one the doctor has chosen. */
 export function isItsPatient(
   { patientId, createdAt }: StoredHandoff,
   { state }: LiveRoom,
   participantId: string,
 ): boolean {
-  const { personKeys = {}, attendance = {} } = state ?? {}
-  const cameAt = attendance[participantId]?.stays[0]?.from.at ?? 0
-  const isTheirs =
-    participantId === patientId || isSamePerson(personKeys[participantId], personKeys[patientId])
-  return isTheirs && cameAt <= Date.parse(createdAt)
+  const person = state && personAt(state, participantId)
+  return !!person && person === personAt(state, patientId, Date.parse(createdAt))
 }
 
-/** The patient for whom this participant was called as a specialist. Null if they were not. */
-export function patientOf(platform: Platform, room: LiveRoom, participantId: string) {
+/** The request on which this participant was called as a specialist. Null if they were not. */
+export function requestFor(platform: Platform, room: LiveRoom, participantId: string): StoredHandoff | null {
   const handoff = currentHandoffOf(platform, room)
-  if (handoff?.claim?.participantId !== participantId) return null
-  return { id: handoff.patientId, name: handoff.patientName }
+  return handoff?.claim?.participantId === participantId ? handoff : null
 }
 
 export const showHandoff = ({

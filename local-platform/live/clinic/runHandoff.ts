@@ -9,7 +9,7 @@ import { keepSession } from '../../workspace/history/savedSessions'
 import type { LivePlatform } from '../live'
 import { changeHost } from '../people/changeHost'
 import { type PersonKey, personKeysOf } from '../people/personKey'
-import { isOneGuest } from '../people/talks'
+import { attendanceOf, fits, isPutOut } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { applyRole } from '../rooms/roles'
 import { endMeeting } from '../session/endMeeting'
@@ -17,7 +17,7 @@ import { personOfGuest } from '../waiting-room/guestProofs'
 import { admitGuest } from '../waiting-room/reviewWaitingRoom'
 import type { WaitingEntry } from '../waiting-room/waitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
-import { areOfTwoAppointments, keysOfSameInvitee, visitStartOf } from './currentVisit'
+import { visitStartOf } from './currentVisit'
 import {
   type HandoffStep,
   nextHandoffStep,
@@ -147,22 +147,12 @@ function whereIs(room: LiveRoom, { claim, status }: Handoff): Whereabouts {
 /** Whether somebody is one of the visit’s people, whom the doctor has not put out, or has let in again since. */
 function mayComeBack(
   { state }: LiveRoom,
-  { guest: { odName }, appointmentId, invitee }: WaitingEntry,
-  known: readonly PersonKey[],
+  { guest: { odName: name }, appointmentId, invitee }: WaitingEntry,
+  personKeys: readonly PersonKey[],
 ): boolean {
-  const { attendance = {}, personKeys = {}, removals = [], currentVisit } = state ?? {}
-  const ofSameInvitee = keysOfSameInvitee(
-    { attendance, personKeys },
-    { appointmentId, invitee, name: odName },
-  )
-  return (currentVisit?.memberIds ?? []).some((id) => {
-    const { names, stays = [], appointmentId: theirs } = attendance[id] ?? {}
-    const cameAt = stays.at(-1)?.from.at ?? 0
-    const isOut = removals.some(({ participantId, at }) => participantId === id && at >= cameAt)
-    // At a clinic's tablet, the next patient may have the same name.
-    if (isOut || areOfTwoAppointments(theirs, appointmentId)) return false
-    return isOneGuest({ personKeys: personKeys[id] ?? [], names }, [...known, ...ofSameInvitee], odName)
-  })
+  const newcomer = { personKeys, name, appointmentId, invitee }
+  const known = state?.currentVisit?.people.flatMap((person) => state.attendance[person] ?? []) ?? []
+  return known.some((one) => state !== null && !isPutOut(state, one) && fits(one, newcomer, true))
 }
 
 /** Lets the patient back in on another page while no doctor is there to do it. */
@@ -185,7 +175,8 @@ const isPatientPresent = ({ platform }: LivePlatform, room: LiveRoom, handoff: S
  */
 function wasLostBeforeNext(room: LiveRoom, { claim, createdAt }: StoredHandoff): boolean {
   const nextSince = visitStartOf(room)
-  const lostAt = room.state?.attendance[claim?.participantId ?? '']?.stays.at(-1)?.to?.at ?? Infinity
+  const specialist = room.state && attendanceOf(room.state, claim?.participantId ?? '')
+  const lostAt = specialist?.stays.at(-1)?.to?.at ?? Infinity
   return nextSince > Date.parse(createdAt) && lostAt < nextSince
 }
 

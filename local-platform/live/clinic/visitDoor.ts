@@ -185,7 +185,10 @@ export const isWithAnother = (
   room: LiveRoom,
   personKeys: readonly PersonKey[],
 ): boolean =>
-  listPatients(platform, room).length > 0 && !isSamePerson(personKeys, room.state?.currentVisit?.personKeys)
+  listPatients(platform, room).length > 0 &&
+  !room.state?.currentVisit?.people.some((person) =>
+    isSamePerson(personKeys, room.state?.attendance[person]?.personKeys),
+  )
 
 interface VisitVisitor {
   participantId: string

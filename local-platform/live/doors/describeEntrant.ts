@@ -1,8 +1,8 @@
-import { areOfTwoAppointments } from '../clinic/currentVisit'
-import { patientOf } from '../clinic/handoffs'
+import { requestFor } from '../clinic/handoffs'
 import { isWithAnother } from '../clinic/visitDoor'
 import type { LivePlatform } from '../live'
 import { isSamePerson, type KnownPerson, type PersonKey, personKeysOf } from '../people/personKey'
+import { isOfOtherAppointment } from '../people/recognise'
 import { peopleOf } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
@@ -46,7 +46,7 @@ export function isMeantBy(
   const shared = (removal.personKeys ?? personKeysOf(removal)).find((key) => keys.includes(key))
   if (!shared?.startsWith('device:')) return shared !== undefined
   // At a clinic's tablet, it may be the next patient.
-  if (standing !== null || areOfTwoAppointments(removal.appointmentId, appointmentId)) return false
+  if (standing !== null || isOfOtherAppointment(removal, { appointmentId })) return false
   // Two people may share a browser. A ban keeps out both. A removal spares the one who was let in
   // by themselves, or has to knock anyway.
   const isSpared = admittedIds.includes(participantId) || hostControls?.waitingRoomEnabled === true
@@ -158,7 +158,7 @@ export function refusalSinceEntry(
   // A page comes back by itself. If its phone has slept, the next patient may be there by then.
   const mustWait =
     record?.kind === 'visit' &&
-    !patientOf(live.platform, room, person.participantId) &&
+    !requestFor(live.platform, room, person.participantId) &&
     isWithAnother(live.platform, room, personKeysOf(person))
   return entryRefusal(entrant, describeDoor(live, room, { mustWait }))
 }

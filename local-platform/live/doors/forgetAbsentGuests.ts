@@ -1,6 +1,6 @@
 import { canPresentRole, isManagerRole } from '@protocol/roles'
 import type { LivePlatform } from '../live'
-import { isSamePerson } from '../people/personKey'
+import { personAt } from '../people/recognise'
 import { isForAllWhoCome } from '../people/talks'
 import { setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -47,14 +47,14 @@ export function forgetThoseGone(room: LiveRoom, state: RoomState) {
  * was only shut could wake up in the new talk.
  */
 export function forgetFormerGuests(room: LiveRoom, state: RoomState) {
-  const { talks = [], personKeys } = state
+  const { talks = [] } = state
   const talk = talks.at(-1)
   if (!talk || talks.length < 2 || isForAllWhoCome(talk)) return
   const present = listPresent(room)
   for (const { enteredAs } of waitingRoomOf(room).entries.values()) if (enteredAs) present.add(enteredAs)
   // Colleagues need no admission. People who only watched the talk before lose theirs, too.
   state.admittedIds = state.admittedIds.filter(
-    (id) => present.has(id) || isSamePerson(talk.personKeys, personKeys[id]),
+    (id) => present.has(id) || talk.people.includes(personAt(state, id)),
   )
 }
 

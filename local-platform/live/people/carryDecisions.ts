@@ -7,6 +7,7 @@ import type { RoomState } from '../rooms/roomState'
 import { idsWith } from './idsOfPeople'
 import { moveRole } from './moveRole'
 import { isSamePerson, ownKeysOf } from './personKey'
+import { personAt } from './recognise'
 
 const LIMITS = ['lockedParticipants', 'greenRoomParticipants', 'shadowBannedParticipants'] as const
 
@@ -31,22 +32,23 @@ export function changeList(room: LiveRoom, state: RoomState, list: PeopleList, i
 /**
  * Gives a person's new page what the hosts have decided about them: backstage, silenced, or a role.
  * An account or a registration brings everything along. Several people may use one browser, so it
- * hands on limits alone, and none to the next patient at a clinic's tablet, whom `mayBe` tells apart.
+ * hands on limits alone, and none to the next patient at a clinic's tablet.
  */
 export function carryDecisions(
   room: LiveRoom,
   state: RoomState,
   { person: { participantId }, standing }: Participant,
-  mayBe: (formerId: string) => boolean,
 ) {
+  const isPatient = standing === null && room.isForPatients()
+  const isThem = (id: string) => personAt(state, id) === personAt(state, participantId)
   const ownKeys = ownKeysOf(state.personKeys[participantId])
   const before = listsOf(state, participantId)
   for (const former of otherIdsOf(state, participantId)) {
-    const isSurelyThem =
-      (standing !== null || mayBe(former)) && isSamePerson(state.personKeys[former], ownKeys)
+    if (isPatient && !isThem(former)) continue
+    const isSurelyThem = isSamePerson(state.personKeys[former], ownKeys)
     if (isSurelyThem && !room.anyParticipantOf(former)) moveRole(state, former, participantId)
     // Somebody who runs the room by account does not get the limits of a guest in the same browser.
-    else if (isSurelyThem || (!standing && mayBe(former))) copyLimits(state, former, participantId)
+    else if (isSurelyThem || !standing) copyLimits(state, former, participantId)
   }
   tellLists(room, state, participantId, before)
 }

@@ -10,7 +10,8 @@ import type { RoomState } from '../rooms/roomState'
 import { isOnAir } from '../session/kinds'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
 import { leaveRoom } from './leaveRoom'
-import { guestsOfTalks, isOfFormerGuest } from './talks'
+import { findPerson, personAt } from './recognise'
+import { formerGuests } from './talks'
 
 /**
  * Puts out people who have left their talk and only watch: they would hear the next one, unseen by
@@ -20,10 +21,14 @@ function endWatchingOfFormerGuests(live: LivePlatform, room: LiveRoom, state: Ro
   if (state.sessionType !== 'meeting') return
   // A show on air may have one guest after the other, and anybody may watch.
   const watching = isOnAir(state) ? [] : room.audience.seats.values()
+  const former = formerGuests(room)
   for (const seat of watching) {
-    const { id, participant } = seat
-    const mayStay = !isDoorShut(state) || participant.standing !== null
-    if (!mayStay || isOfFormerGuest(room, id, participant.person.name)) putOffViewer(live, room, state, seat)
+    const { standing, person } = seat.participant
+    const { participantId, name } = person
+    const mayStay = !isDoorShut(state) || standing !== null
+    const who = { participantId, personKeys: state.personKeys[participantId] ?? [], name }
+    const isFormer = former.has(findPerson(state, { ...who, isHost: standing !== null }))
+    if (!mayStay || isFormer) putOffViewer(live, room, state, seat)
   }
   forgetFormerGuests(room, state)
 }
@@ -46,8 +51,7 @@ export function clearFormerGuests(live: LivePlatform, room: LiveRoom) {
   clearForNextGuest(live, room)
   if (state.sessionType !== 'meeting') return
   // Somebody who was co-host of their own talk is a guest when they come back into the next one.
-  const isOfGuest = guestsOfTalks(room)
-  for (const id of Object.keys(state.personKeys))
-    if (isOfGuest(id) && !room.participantOf(id)?.socket && isManagerRole(roleOf(state, id)))
-      dropRole(state, id)
+  const former = formerGuests(room)
+  for (const id of Object.keys(state.owners))
+    if (former.has(personAt(state, id)) && isManagerRole(roleOf(state, id))) dropRole(state, id)
 }

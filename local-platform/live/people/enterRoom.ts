@@ -11,7 +11,7 @@ import { personKeysOf } from './personKey'
 import { pictureOf } from './pictureOf'
 import { provedEmailOf } from './provedEmail'
 import { hostLimitsOf } from './standingOfAccount'
-import { noteGuest } from './talks'
+import { type Comer, noteGuest } from './talks'
 
 /** The event for which a host has come, if the room holds another one. */
 function awaitedEventOf(live: LivePlatform, entrant: Entrant, payload: JoinPayload): string | undefined {
@@ -19,23 +19,29 @@ function awaitedEventOf(live: LivePlatform, entrant: Entrant, payload: JoinPaylo
   return id !== entrant.room.state?.eventId ? id : undefined
 }
 
+/** How somebody is called who comes in. A name that they have changed in the room stays. */
+export const nameOnEntry = ({ participantName }: JoinPayload, before: Participant | null): string =>
+  (before?.person.nameUpdatedAt && before.person.name) ||
+  cleanDisplayName(participantName) ||
+  before?.person.name ||
+  'Guest'
+
 /** Seats a person, or seats them again with all that the room knew of them. */
 export function enterRoom(
   live: LivePlatform,
   entrant: Entrant,
   payload: JoinPayload,
-  { before, mayBe }: { before: Participant | null; mayBe: (formerId: string) => boolean },
+  { before, ...comer }: Comer & { before: Participant | null },
 ): Participant {
   const { room, grant, caller, standing } = entrant
+  const { name } = comer
   const { participantId, agoraUid } = grant
   if (before && before.person.agoraUid !== agoraUid) {
     leaveRoom(live, room, before, 'account_uid_rekey')
     changeBreakoutSeat(room, before.person.agoraUid, { odId: agoraUid })
   }
   const known = before?.person
-  const sentName = cleanDisplayName(payload.participantName) || known?.name || 'Guest'
-  const name = known?.nameUpdatedAt ? known.name : sentName
-  noteGuest(live, { room, grant, standing }, { name, mayBe })
+  noteGuest(live, entrant, comer)
   before?.cancelDeparture?.()
   const record = live.rooms.find(room.id)?.record
   const now = live.platform.clock.now()

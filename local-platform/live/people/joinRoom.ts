@@ -4,9 +4,9 @@ import { sessionsIn } from '../../events/eventRecords'
 import { isForOne, titleOf } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
 import { returnToBreakout } from '../breakouts/breakoutAssignments'
-import { beginNextVisit, callAfterRoom, haveComeTogether } from '../clinic/beginNextVisit'
-import { earlierSelves, keysOfSameInvitee, noteVisitor } from '../clinic/currentVisit'
-import { patientOf } from '../clinic/handoffs'
+import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
+import { noteVisitor } from '../clinic/currentVisit'
+import { requestFor } from '../clinic/handoffs'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
 import { setEntry } from '../rooms/entries'
@@ -27,14 +27,16 @@ import { arrived, askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { clearFormerGuests } from './clearFormerGuests'
-import { enterRoom } from './enterRoom'
+import { enterRoom, nameOnEntry } from './enterRoom'
 import { muteOnEntry } from './forceMutes'
 import { identifyEntrant } from './identifyEntrant'
 import { noteKeys } from './idsOfPeople'
 import { leaveRoom } from './leaveRoom'
-import { isSamePerson, personKeysOf } from './personKey'
+import { personKeysOf } from './personKey'
+import { attendanceOf, recognise } from './recognise'
 import { removeClosedPages, removeOtherPages } from './removeOtherPages'
 import { noteArrival } from './stays'
+import { nextMoment } from './talks'
 import { welcome } from './welcome'
 
 /** Lets a page into the room that its grant is for. Throws `Denied` with the reason for the page. */
@@ -61,11 +63,10 @@ export function joinRoom(
   const talkBefore = state.talks?.at(-1)
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   const { appointmentId, invitee } = grant
-  const mayBe =
-    isVisit || (!standing && room.isForPatients())
-      ? earlierSelves(room, participantId, { before, appointmentId, now: live.platform.clock.now() })
-      : () => true
-  const participant = enterRoom(live, entrant, payload, { before, mayBe })
+  const name = nameOnEntry(payload, before)
+  const known = { personKeys: personKeysOf(grant), appointmentId, invitee }
+  const person = recognise(live, room, state, { ...known, participantId, name, isHost: standing !== null })
+  const participant = enterRoom(live, entrant, payload, { before, name, person })
   // Hosts who were there already may not notice the new event. By `cameFor` they are asked again
   // before they end it.
   if (sessionBefore && state.eventId !== eventBefore) participant.cameFor = state.eventId ?? undefined
@@ -79,16 +80,18 @@ export function joinRoom(
   // yet.
   room.uidOwners.set(grant.agoraUid, participantId)
   setEntry(state.identities, participantId, grant.accountUserId)
-  const { name } = participant.person
-  noteKeys(state, participantId, [
-    ...personKeysOf(grant),
-    ...keysOfSameInvitee(state, { appointmentId, invitee, name }),
-  ])
+  // What is decided about a patient who goes on by their mail holds for both devices.
+  const ofOtherDevices = (invitee && state.attendance[person]?.personKeys) || []
+  noteKeys(state, participantId, [...new Set([...known.personKeys, ...ofOtherDevices])])
   if (grant.signInId && grant.signInRenewals)
     setEntry(state.signInRenewals, grant.signInId, grant.signInRenewals)
-  if (!before) carryDecisions(room, state, participant, mayBe)
-  const calledFor = patientOf(live.platform, room, participantId)
-  noteArrival(live, room, state, { participant, before, calledFor, mayBe, appointmentId, invitee })
+  const request = requestFor(live.platform, room, participantId)
+  const calledFor = request
+    ? attendanceOf(state, request.patientId, Date.parse(request.createdAt))
+    : undefined
+  const at = nextMoment(live, state)
+  noteArrival(live, room, state, { ...known, person, at, participant, before, calledFor })
+  if (!before) carryDecisions(room, state, participant)
   if (!state.admittedIds.includes(participantId)) state.admittedIds = [...state.admittedIds, participantId]
   if (state.letInAt) delete state.letInAt[participantId]
   forgetFormerGuests(room, state)
@@ -102,9 +105,7 @@ export function joinRoom(
   if (!before) muteOnEntry(state, participant)
   if (isVisit) {
     const visitBefore = state.currentVisit?.since
-    const cameAlong = (id: string) => haveComeTogether(state, id, participantId)
-    const visitor = { participant, appointmentId, mayBe, cameAlong }
-    for (const former of noteVisitor(live.platform, room, state, visitor))
+    for (const former of noteVisitor(live.platform, room, state, { participant, at, appointmentId }))
       leaveRoom(live, room, former, 'connection_lost')
     const visitNow = state.currentVisit?.since
     if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room, participant)
@@ -115,7 +116,7 @@ export function joinRoom(
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)
   const isFirstGuest = beginsTalk && !talkBefore
-  const wasInOtherTalk = !!talkBefore && !isSamePerson(talkBefore.personKeys, personKeysOf(grant))
+  const wasInOtherTalk = !!talkBefore && !talkBefore.people.includes(person)
   const isNextGuest = isFirstGuest ? isOfOtherLink(live, room, payload) : beginsTalk || wasInOtherTalk
   const nextName = (beginsTalk ? nameForNextGuest(live, room, state) : null) ?? state.nextSessionName
   const isRenamed = !standing && isNextGuest && Boolean(nextName)

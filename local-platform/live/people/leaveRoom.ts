@@ -15,8 +15,9 @@ import { clearPersonFromStages } from '../stage/clearPersonFromStages'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { passHostOn } from './changeHost'
+import { personAt } from './recognise'
 import { noteDeparture } from './stays'
-import { isOfFormerTalk } from './talks'
+import { formerGuests } from './talks'
 
 /** How long a place is kept for somebody whose connection was lost. */
 const KEPT_PLACE_MS = 30_000
@@ -40,7 +41,7 @@ export function loseLink(live: LivePlatform, room: LiveRoom, participant: Partic
   participant.socket = null
   person.connectionState = 'disconnected'
   person.disconnectedAt = live.platform.clock.now()
-  if (room.state) noteDeparture(live, room.state, participant)
+  if (room.state) noteDeparture(live, room, room.state, participant)
   const { agoraUid, participantId, connectionState, disconnectedAt } = person
   room.tell('meeting-state:participant-connection', {
     agoraUid,
@@ -94,7 +95,7 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
   const lastSeenAt =
     (reason === 'connection_lost' && participant.person.disconnectedAt) || live.platform.clock.now()
   state.lastSeenAt = Math.max(state.lastSeenAt ?? 0, lastSeenAt)
-  noteDeparture(live, state, participant)
+  noteDeparture(live, room, state, participant)
   noteAbsence(state, participantId, participant, reason === 'left' ? null : lastSeenAt)
   forgetFormerGuests(room, state)
   if (reason === 'connection_lost' && hasLeftPatients(live, room, participant))
@@ -109,7 +110,10 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
   if (participantId === state.hostId) {
     passHostOn(room, participant)
     // The next guest has come while this place was kept. So this person comes back as a guest.
-    if (isOfFormerTalk(room, participantId)) dropRole(state, participantId)
+    const person = personAt(state, participantId)
+    const { people = [] } = state.talks?.at(-1) ?? {}
+    if (people.length > 0 && !people.includes(person) && formerGuests(room).has(person))
+      dropRole(state, participantId)
   }
   endVisitOf(live, room, participant, reason === 'connection_lost')
   live.platform.events.announce('participant.left', room.ownerId, {

@@ -1,12 +1,12 @@
 import type { RoomParticipant } from '@protocol/room/records'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import { changeBreakoutSeat } from '../breakouts/breakoutAssignments'
-import { noteNewName } from '../clinic/currentVisit'
 import type { Participant } from '../rooms/participant'
 import { personForOthers } from '../rooms/personForOthers'
 import { seesAddresses } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type RoomCaller } from '../socket/roomCaller'
+import { noteNewName } from './stays'
 
 function setMicrophone({ room }: RoomCaller, { person }: Participant, micMuted: unknown) {
   if (typeof micMuted !== 'boolean' || micMuted === person.micMuted) return

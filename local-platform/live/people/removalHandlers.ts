@@ -20,6 +20,7 @@ import { removalNotice } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { needNoStandIn } from './needNoHost'
 import { isSamePerson, type PersonKey, personKeysOf } from './personKey'
+import { attendanceOf } from './recognise'
 
 function needRemovable(
   caller: RoomCaller,
@@ -60,7 +61,7 @@ const removalOf = (
   personKeys: state.personKeys[target.person.participantId] ?? [target.personKey],
   reason,
   at: live.platform.clock.now(),
-  appointmentId: state.attendance[target.person.participantId]?.appointmentId,
+  appointmentId: attendanceOf(state, target.person.participantId)?.appointmentId,
 })
 
 /** Puts a page out, keeps the door shut for its person. Its media end with its place. */

@@ -11,6 +11,7 @@ import { tellLists } from './carryDecisions'
 import type { Entrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { moveRole } from './moveRole'
+import { pagesOf } from './recognise'
 
 const REMEMBERED_PAGES = 20
 
@@ -71,7 +72,7 @@ export function removeClosedPages(
   state: RoomState,
   participantId: string,
 ) {
-  for (const id of state.attendance[participantId]?.otherIds ?? []) {
+  for (const id of pagesOf(state, participantId)) {
     const former = room.participantOf(id)
     if (former?.isPageClosed && !former.socket && !runsRoom(state, former))
       leaveRoom(live, room, former, 'joined_elsewhere')

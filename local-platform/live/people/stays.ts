@@ -1,10 +1,11 @@
 import type { LivePlatform } from '../live'
-import { removeEntry, setEntry } from '../rooms/entries'
+import { setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
-import { idsWith } from './idsOfPeople'
-import { isHostSince, isOneGuest, nameOnArrival, nextMoment } from './talks'
+import type { PersonKey } from './personKey'
+import { attendanceOf, pagesOf, personAt, type PersonId } from './recognise'
+import { isHostSince, nextMoment } from './talks'
 
 /**
  * Guests read what is written while they are in the room. The room cannot know who belongs
@@ -24,11 +25,13 @@ export interface Stay {
   to?: Moment
 }
 
-/** When somebody was there, and how they called themselves. */
+/** What a session knows of one person. */
 export interface RoomAttendance {
   names: readonly string[]
-  /** Under which other ids: in earlier tabs, and on other devices. */
-  otherIds?: readonly string[]
+  /** Their participant ids, one for each tab and device, the newest last. */
+  pages: readonly string[]
+  /** By these they were known on any of their pages. */
+  personKeys: readonly PersonKey[]
   stays: readonly Stay[]
   /** In a clinic, the appointment by whose link they came. */
   appointmentId?: string
@@ -67,30 +70,15 @@ function hostOf({
   return { isHostOf: isOfEventOnly ? 'event' : 'room' }
 }
 
-/** Several pages may know the same stay: each one is listed once. */
-function joined(stays: readonly Stay[]): Stay[] {
-  const byStart = new Map<string, Stay>()
-  for (const stay of stays.toSorted(({ from: one }, { from: other }) => (one.id < other.id ? -1 : 1))) {
-    const known = byStart.get(stay.from.id)
-    const isLonger = known?.to && (!stay.to || stay.to.id > known.to.id)
-    if (!known || isLonger) byStart.set(stay.from.id, stay)
-  }
-  return [...byStart.values()]
-}
-
-interface Arrival {
+interface Arrival extends Pick<RoomAttendance, 'appointmentId' | 'invitee' | 'personKeys'> {
+  /** As `recognise` says. */
+  person: PersonId
+  at: number
   participant: Participant
   /** Their place, if it was still kept for them. */
   before: Participant | null
-  /**
-   * The patient for whom a specialist was called. The specialist reads what that one has written
-   * before.
-   */
-  calledFor?: { id: string; name: string } | null
-  /** Whether they may be the one who had an id, as far as browser and name tell. */
-  mayBe?: (id: string) => boolean
-  appointmentId?: string
-  invitee?: string
+  /** The patient for whom a specialist was called, who reads what that one has written before. */
+  calledFor?: RoomAttendance
 }
 
 /** Somebody has come, or is back: what they could read before they still can, also on another page. */
@@ -98,73 +86,69 @@ export function noteArrival(
   live: LivePlatform,
   room: LiveRoom,
   state: RoomState,
-  { participant, before, calledFor, mayBe = () => true, appointmentId, invitee }: Arrival,
+  { person, at, participant, before, calledFor, ...arrival }: Arrival,
 ) {
-  const { attendance, personKeys, identities } = state
   const { participantId, name } = participant.person
-  const now = momentNow(live, state)
-  const listOf = (person: string, called: string) =>
-    idsWith(personKeys, personKeys[person]).flatMap((id): [string, RoomAttendance][] => {
-      const { [id]: one } = attendance
-      const isThem =
-        one && isOneGuest({ ...one, personKeys: personKeys[id] ?? [] }, personKeys[person] ?? [], called)
-      return isThem ? [[id, one]] : []
-    })
-  const own = listOf(participantId, nameOnArrival(state, participantId, name)).filter(([id]) => mayBe(id))
-  const ownIds = own.map(([id]) => id)
-  const { [participantId]: former } = attendance
-  // At one computer, somebody else was there under the same id.
-  if (former && !ownIds.includes(participantId))
-    setEntry(attendance, `${participantId} ${former.stays[0]?.from.id}`, former)
-  const ofPatient = calledFor ? listOf(calledFor.id, calledFor.name) : []
-  // In sessions of earlier versions nobody has noted when they came.
-  const unnoted = before && !attendance[participantId] ? [{ from: momentAt(before.cameAt ?? now.at) }] : []
-  const known = joined([...unnoted, ...[...own, ...ofPatient].flatMap(([, { stays }]) => stays)])
-  const last = known.at(-1)
+  const now = { id: live.platform.records.nextId(), at }
+  const { [person]: known } = state.attendance
+  const { stays = calledFor?.stays.map((stay) => ({ to: now, ...stay })) ?? [] } = known ?? {}
+  const last = known?.stays.at(-1)
   // A page that is reloaded, or has lost its connection for a moment, was there all the time.
-  const mayBeKept = unnoted.length > 0 ? [participantId, ...ownIds] : ownIds
-  const isKept = mayBeKept.some((id) => {
+  const isKept = known?.pages.some((id) => {
     const kept = id === participantId ? before : room.participantOf(id)
-    return kept !== null && isExpected(kept, now.at)
+    return kept !== null && personAt(state, id) === person && isExpected(kept, now.at)
   })
-  const stays =
-    last && isKept
-      ? [...known.slice(0, -1), { from: last.from }]
-      : [...known.map((stay) => ({ to: now, ...stay })), { from: now }]
-  const names = new Set([...own.flatMap(([, one]) => one.names), name])
-  const otherIds = new Set(own.flatMap(([id, one]) => [id, ...(one.otherIds ?? [])]))
-  // Somebody who was signed in before, and is not now, needs the old entry: by it, that account may
-  // read the recap.
-  const isNeeded = (id: string) =>
-    room.participantOf(id) !== null || (!!identities[id] && identities[id] !== identities[participantId])
-  for (const id of ownIds) if (!isNeeded(id)) removeEntry(attendance, id)
-  setEntry(attendance, participantId, {
-    names: [...names],
-    otherIds: [...otherIds].slice(-MAX_STAYS),
-    stays: stays.slice(-MAX_STAYS),
-    ...(appointmentId && { appointmentId }),
-    ...(invitee && { invitee }),
+  const isHere = last && (!last.to || isKept)
+  if (personAt(state, participantId) !== person)
+    setEntry(state.owners, participantId, [...(state.owners[participantId] ?? []), { person, since: now.at }])
+  const { isHostOf: _, pages = [], names = [], personKeys = [], ...facts } = known ?? {}
+  setEntry(state.attendance, person, {
+    ...facts,
+    names: [...new Set([...names, name])],
+    pages: [...pages.filter((id) => id !== participantId), participantId].slice(-MAX_STAYS),
+    personKeys: [...new Set([...personKeys, ...arrival.personKeys])],
+    stays: (isHere ? [...stays.slice(0, -1), { from: last.from }] : [...stays, { from: now }]).slice(
+      -MAX_STAYS,
+    ),
+    ...(arrival.appointmentId && { appointmentId: arrival.appointmentId }),
+    ...(arrival.invitee && { invitee: arrival.invitee }),
     ...hostOf(participant),
   })
 }
+
+function change(state: RoomState, participantId: string, changes: Partial<RoomAttendance>) {
+  const person = personAt(state, participantId)
+  const { [person]: known } = state.attendance
+  if (known) setEntry(state.attendance, person, { ...known, ...changes })
+}
+
+/** A new name. Somebody who comes back with it is still the same. */
+export const noteNewName = (state: RoomState, { person: { participantId, name } }: Participant) =>
+  change(state, participantId, {
+    names: [...new Set([...(attendanceOf(state, participantId)?.names ?? []), name])],
+  })
 
 /**
  * Notes that somebody has gone or lost the connection. The platform may have been down for a night
  * since then.
  */
-export function noteDeparture(live: LivePlatform, state: RoomState, participant: Participant) {
+export function noteDeparture(
+  live: LivePlatform,
+  room: LiveRoom,
+  state: RoomState,
+  participant: Participant,
+) {
   const { participantId, disconnectedAt } = participant.person
-  const { [participantId]: known } = state.attendance
-  const last = known?.stays.at(-1)
-  if (!known || !last) return
+  const { stays = [] } = attendanceOf(state, participantId) ?? {}
+  const last = stays.at(-1)
+  const isOnOtherPage = pagesOf(state, participantId).some((id) => room.participantOf(id)?.socket)
+  if (!last || isOnOtherPage) return
   const now = momentNow(live, state)
   const wasCutOff = disconnectedAt && disconnectedAt < now.at
   const to = last.to ?? (wasCutOff ? momentAt(disconnectedAt) : now)
-  const { isHostOf: _, stays, ...who } = known
-  setEntry(state.attendance, participantId, {
-    ...who,
+  change(state, participantId, {
     stays: [...stays.slice(0, -1), { from: last.from, to }],
-    ...hostOf(participant),
+    isHostOf: hostOf(participant).isHostOf,
   })
 }
 
@@ -177,28 +161,24 @@ export function noteStageEntry(
   state: RoomState,
   { person: { participantId } }: Participant,
 ) {
-  const { [participantId]: known } = state.attendance
-  const [first] = known?.stays ?? []
-  if (!known || !first || state.onAirSince === undefined) return
+  const [first] = attendanceOf(state, participantId)?.stays ?? []
+  if (!first || state.onAirSince === undefined) return
   // What was written to them alone since they first came is still theirs.
-  const stays = [{ from: first.from, to: first.from }, { from: momentNow(live, state) }]
-  setEntry(state.attendance, participantId, { ...known, stays })
+  change(state, participantId, {
+    stays: [{ from: first.from, to: first.from }, { from: momentNow(live, state) }],
+  })
 }
 
 /**
  * For somebody who no longer runs the room. They read what a guest does, also of the time after
  * they had gone.
  */
-export function forgetHost(state: RoomState, participantId: string) {
-  const { [participantId]: known } = state.attendance
-  if (known) setEntry(state.attendance, participantId, { ...known, isHostOf: undefined })
-}
+export const forgetHost = (state: RoomState, participantId: string) =>
+  change(state, participantId, { isHostOf: undefined })
 
-/** When somebody was there, also by what they have brought along to another page. */
-export const staysOf = ({ attendance }: RoomState, participantId: string): Stay[] =>
-  Object.entries(attendance).flatMap(([id, { otherIds, stays }]) =>
-    id === participantId || otherIds?.includes(participantId) ? stays : [],
-  )
+/** When somebody was there, on any page. */
+export const staysOf = (state: RoomState, participantId: string): readonly Stay[] =>
+  attendanceOf(state, participantId)?.stays ?? []
 
 /** Whether somebody was there for any part of a time. */
 export const wasThereBetween = (stays: readonly Stay[], since: number, until: number): boolean =>
@@ -229,7 +209,7 @@ const staysOfEvent = ({ eventSince }: RoomState, stays: readonly Stay[]): Stay[]
  * the room by their account.
  */
 export function staysToRead(room: LiveRoom, state: RoomState, participantId: string): readonly Stay[] | null {
-  const { stays = [], isHostOf } = state.attendance[participantId] ?? {}
+  const { stays = [], isHostOf } = attendanceOf(state, participantId) ?? {}
   const participant = room.participantOf(participantId)
   const isHostNow = participant ? hostOf(participant).isHostOf : isHostOf
   if (isHostNow === 'room') return null
@@ -245,7 +225,7 @@ export function wasThere(room: LiveRoom, participantId: string | null, at: numbe
   const { state } = room
   const participant = room.anyParticipantOf(participantId)
   if (state && participant && isHostSince(state, participant, at)) return true
-  const stays = state?.attendance[participantId]?.stays
+  const stays = state && attendanceOf(state, participantId)?.stays
   // Attendees in the Viewer, and people in sessions of earlier versions, have no stays.
   return stays ? isWithin(stays, 'at', at) : (participant?.cameAt ?? Infinity) <= at
 }
@@ -254,14 +234,14 @@ export function wasThere(room: LiveRoom, participantId: string | null, at: numbe
  * Whether somebody had come by then, even if they had left again. Private messages to them wait.
  */
 export function hadCome(room: LiveRoom, participantId: string, at: number): boolean {
-  const first = room.state?.attendance[participantId]?.stays[0]
+  const [first] = room.state ? staysOf(room.state, participantId) : []
   return first ? first.from.at <= at : wasThere(room, participantId, at)
 }
 
 /** The last moment up to a time at which somebody was there; null when they had not come by then. */
 export function lastMomentThere(room: LiveRoom, participantId: string, at: number): number | null {
   if (wasThere(room, participantId, at)) return at
-  const stays = room.state?.attendance[participantId]?.stays ?? []
+  const stays = room.state ? staysOf(room.state, participantId) : []
   const ends = stays.flatMap(({ to }) => (to && to.at <= at ? to.at - 1 : []))
   return ends.length > 0 ? Math.max(...ends) : null
 }

@@ -1,18 +1,16 @@
-import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { sessionsIn } from '../../events/eventRecords'
 import { needsRegistration } from '../../events/eventSettings'
-import { type Company, companySince, extend } from '../clinic/currentVisit'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import { runsRoom } from '../rooms/roles'
-import { hasSaidGoodbye, type RoomState } from '../rooms/roomState'
-import { BACK_WITHIN_MS } from '../session/eventProgress'
+import type { RoomState } from '../rooms/roomState'
 import { isOffAir, isOnAir } from '../session/kinds'
 import { tellSession } from '../session/tellSession'
+import { type Company, companySince, withPerson } from './companies'
 import type { Entrant } from './identifyEntrant'
-import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personKey'
+import { personAt, type PersonId, wasCutOff } from './recognise'
 
 /**
  * Hosts who stay in their room may see one guest after the other. A guest who comes while no other
@@ -21,35 +19,8 @@ import { isSamePerson, ownKeysOf, type PersonKey, personKeysOf } from './personK
  */
 export type Talk = Company
 
-export const isNameOfOne = (names: readonly string[], name: string): boolean =>
-  names.some((one) => mayBeNamesOfOne(one, name))
-
-/**
- * Whether a guest is the one who had this name at that time. Two people may use the same computer
- * one after the other, and their page has one id for both.
- */
-export function isSameGuest({ person, cameAt = 0 }: Participant, name: string, at: number): boolean {
-  const isRenamed = cameAt <= at && at < (person.nameUpdatedAt ?? 0)
-  return isRenamed || mayBeNamesOfOne(person.name, name)
-}
-
-/**
- * Whether a guest is the one who is described. The same account or registration proves it. The same
- * browser does not without the name, because two guests may follow each other there.
- */
-export function isOneGuest(
-  { personKeys, names = [] }: Omit<Company, 'since'>,
-  known: readonly PersonKey[],
-  name: string,
-): boolean {
-  return (
-    isSamePerson(personKeys, ownKeysOf(known)) ||
-    (isSamePerson(personKeys, known) && isNameOfOne(names, name))
-  )
-}
-
 /** A webinar is one talk, also after a call in the same session. */
-export const isForAllWhoCome = ({ personKeys }: Talk) => personKeys.length === 0
+export const isForAllWhoCome = ({ people }: Talk) => people.length === 0
 
 /** Whether somebody is a host by their account, or a guest whom the host has made co-host. */
 export const isHost = (state: RoomState, participant: Participant) =>
@@ -63,10 +34,10 @@ const isGuestThere = ({ state, participants }: LiveRoom) =>
  * Whether a newcomer joins others: guests, or the guest whom the host has made co-host of their
  * meeting.
  */
-function isGoingOn(room: LiveRoom, { personKeys }: Talk): boolean {
+function isGoingOn(room: LiveRoom, state: RoomState, { people }: Talk): boolean {
   const present = [...room.participants.values()].filter(({ socket }) => socket !== null)
-  const known = present.flatMap(({ person }) => room.state?.personKeys[person.participantId] ?? [])
-  return isGuestThere(room) || (known.length > 0 && personKeys.every((key) => known.includes(key)))
+  const known = present.map(({ person }) => personAt(state, person.participantId))
+  return isGuestThere(room) || (known.length > 0 && people.every((person) => known.includes(person)))
 }
 
 /** The present time, but later than the last message. */
@@ -90,7 +61,7 @@ export function noteAudience(live: LivePlatform, room: LiveRoom): boolean {
   if (!state || !talk || isForAllWhoCome(talk)) return false
   beginNextTalk(live, room, state)
   tellSession(room, state)
-  state.talks = [...talks, { since: nextMoment(live, state), personKeys: [], names: [] }]
+  state.talks = [...talks, { since: nextMoment(live, state), people: [] }]
   return true
 }
 
@@ -122,19 +93,13 @@ function tellNextTalk(live: LivePlatform, room: LiveRoom, state: RoomState, now:
 }
 
 /**
- * Takes guests out of the last talk who have come for the next one, and only met its people. A talk
+ * Takes a guest out of the last talk who has come for the next one, and only met its people. A talk
  * that they had alone with the hosts stays theirs.
  */
-function withoutNext(talks: readonly Talk[], next: readonly PersonKey[]): readonly Talk[] {
+function withoutNext(talks: readonly Talk[], next: PersonId): readonly Talk[] {
   const talk = talks.at(-1)
-  const others = talk?.personKeys.filter((key) => !next.includes(key)) ?? []
-  return talk && others.length > 0 ? [...talks.slice(0, -1), { ...talk, personKeys: others }] : talks
-}
-
-interface Newcomer {
-  name: string
-  /** Whether an earlier id may be theirs, as `earlierSelves` says of a clinic's patients. */
-  mayBe: (formerId: string) => boolean
+  const others = talk?.people.filter((person) => person !== next) ?? []
+  return talk && others.length > 0 ? [...talks.slice(0, -1), { ...talk, people: others }] : talks
 }
 
 /** People who open the link too early, and find others there, leave again within this time. */
@@ -145,39 +110,31 @@ const LOOK_MS = 3 * 60_000
  * not only looked in before its end. Or they are back on another device after theirs has died. Then
  * the full name must fit, because the next guest may have the same first name.
  */
-function goesOn(
-  { attendance, awayUntil, personKeys: known }: RoomState,
-  talk: Talk,
-  { personKeys, name, mayBe, now }: Newcomer & { personKeys: readonly PersonKey[]; now: number },
-): boolean {
-  const guests = Object.entries(attendance)
-    .filter(([id, { isHostOf }]) => !isHostOf && isSamePerson(talk.personKeys, known[id]))
-    .map(([id, { names, stays }]) => ({
-      mayBeThem: mayBe(id),
-      isThem: isOneGuest({ personKeys: known[id] ?? [], names }, personKeys, name),
-      wasCalledSo: names.includes(name),
-      wasCutOff: !hasSaidGoodbye({ awayUntil }, id),
-      wasThereMs: stays.reduce((sum, { from, to = from }) => sum + to.at - from.at, 0),
-      leftAt: stays.at(-1)?.to?.at ?? now,
-    }))
-  if (!isOneGuest(talk, personKeys, name)) {
-    const isBackElsewhere = (one: (typeof guests)[number]) =>
-      one.wasCalledSo && one.wasCutOff && one.leftAt > now - BACK_WITHIN_MS
-    return name.includes(' ') && guests.some(isBackElsewhere)
+function goesOn(state: RoomState, talk: Talk, { person, name }: Comer, now: number): boolean {
+  const leftAt = (one: PersonId) => state.attendance[one]?.stays.at(-1)?.to?.at ?? now
+  if (!talk.people.includes(person)) {
+    const isBackElsewhere = (one: PersonId) =>
+      state.attendance[one]?.names.includes(name) === true && wasCutOff(state, one, now)
+    return name.includes(' ') && talk.people.some(isBackElsewhere)
   }
-  const endedAt = Math.max(...guests.map(({ leftAt }) => leftAt))
-  // They may have gone on at another device.
-  const own = guests.filter(({ mayBeThem, isThem, wasCalledSo }) => mayBeThem && (isThem || wasCalledSo))
-  return own.some(({ wasThereMs, leftAt }) => wasThereMs >= LOOK_MS || leftAt >= endedAt - LOOK_MS)
+  const { stays = [] } = state.attendance[person] ?? {}
+  const wasThereMs = stays.reduce((sum, { from, to = from }) => sum + to.at - from.at, 0)
+  return wasThereMs >= LOOK_MS || leftAt(person) >= Math.max(...talk.people.map(leftAt)) - LOOK_MS
+}
+
+export interface Comer {
+  /** As `recognise` says. */
+  person: PersonId
+  name: string
 }
 
 /** Notes in whose talk a guest is. Call it before the guest has a place. */
 export function noteGuest(
   live: LivePlatform,
-  { room, grant, standing }: Pick<Entrant, 'room' | 'grant' | 'standing'>,
-  newcomer: Newcomer,
+  { room, standing }: Pick<Entrant, 'room' | 'standing'>,
+  comer: Comer,
 ) {
-  const { name } = newcomer
+  const { person } = comer
   const { state } = room
   // A clinic's visits follow each other by rules of their own.
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
@@ -187,19 +144,15 @@ export function noteGuest(
     return
   }
   const now = nextMoment(live, state)
-  const personKeys = personKeysOf(grant)
   const { talks = [] } = state
   const talk = talks.at(-1)
-  if (talk && (isGoingOn(room, talk) || goesOn(state, talk, { ...newcomer, personKeys, now }))) {
-    state.talks = [...talks.slice(0, -1), extend(talk, personKeys, name)]
+  if (talk && (isGoingOn(room, state, talk) || goesOn(state, talk, comer, now))) {
+    state.talks = [...talks.slice(0, -1), withPerson(talk, person)]
     return
   }
   if (talk) tellNextTalk(live, room, state, now)
   // The first guest also gets what was prepared.
-  state.talks = [
-    ...(talk && isOneGuest(talk, personKeys, name) ? withoutNext(talks, personKeys) : talks),
-    { since: talk ? now : 0, personKeys, names: [name] },
-  ]
+  state.talks = [...withoutNext(talks, person), { since: talk ? now : 0, people: [person] }]
 }
 
 /**
@@ -213,15 +166,6 @@ export const isHostSince = (
 ): boolean => standing !== null && !isKeptFromVisits && (!isOfEventOnly || time >= eventSince)
 
 /**
- * The name under which somebody first came. Two people may share a browser. One who takes the
- * other's name later is still the one whom the hosts have let in.
- */
-export function nameOnArrival({ attendance }: RoomState, participantId: string, name: string): string {
-  const { names = [] } = attendance[participantId] ?? {}
-  return (isNameOfOne(names, name) && names[0]) || name
-}
-
-/**
  * Whether somebody was in a talk. People who run the room by their account were in all of them. An
  * event's co-host was in those since it began, and a guest who was made co-host in those since they
  * came.
@@ -233,8 +177,7 @@ export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boo
     return true
   const since = Math.max(talk.since, state.meetingStartedAt)
   if (participant && runsRoom(state, participant) && since >= (participant.cameAt ?? 0)) return true
-  const name = nameOnArrival(state, participantId, participant?.person.name ?? '')
-  return isOneGuest(talk, state.personKeys[participantId] ?? [], name)
+  return talk.people.includes(personAt(state, participantId))
 }
 
 /** When the talk of an earlier time began. Null if that talk still goes on. */
@@ -283,37 +226,12 @@ export function pastTalks(room: LiveRoom): Talk[] {
   return talks.filter((talk) => talk !== current && !isForAllWhoCome(talk) && !wereAllIn(talk))
 }
 
-/**
- * Makes a test for whether somebody was a guest of any talk, even if they are gone. It prepares the
- * keys once, because a session may have had thousands of guests.
- */
-export function guestsOfTalks({ state }: LiveRoom): (participantId: string) => boolean {
-  const keys = new Set(state?.talks?.flatMap(({ personKeys }) => personKeys))
-  return (participantId) => state?.personKeys[participantId]?.some((key) => keys.has(key)) === true
-}
-
-/** Whether somebody was a guest of the hosts, who see another one by now. */
-export function isOfFormerTalk(room: LiveRoom, participantId: string): boolean {
-  const { talks = [], personKeys = {} } = room.state ?? {}
-  const talk = talks.at(-1)
-  if (!talk || isForAllWhoCome(talk)) return false
-  return !isSamePerson(talk.personKeys, personKeys[participantId]) && guestsOfTalks(room)(participantId)
-}
-
-/**
- * Whether something was left by a guest who is there no more. `authorId` is an account's id or a participant's; at one
- * computer, two guests may have the same one.
- */
-export function isOfFormerGuest({ state, participants }: LiveRoom, authorId: string, name: string): boolean {
-  const { talks = [], personKeys: known = {} } = state ?? {}
-  const personKeys = known[authorId] ?? personKeysOf({ participantId: authorId, accountUserId: authorId })
-  const author = { since: 0, personKeys, names: [name] }
-  const isAuthor = ({ socket, person }: Participant) =>
-    socket !== null && isOneGuest(author, known[person.participantId] ?? [], person.name)
-  return (
-    talks.some((talk) => isSamePerson(talk.personKeys, personKeys)) &&
-    ![...participants.values()].some(isAuthor)
-  )
+/** Everybody who was a guest of the hosts, and is there no more. */
+export function formerGuests({ state, participants }: LiveRoom): ReadonlySet<PersonId> {
+  const former = new Set(state?.talks?.flatMap(({ people }) => people))
+  for (const { socket, person } of participants.values())
+    if (state && socket !== null) former.delete(personAt(state, person.participantId))
+  return former
 }
 
 /** Whether hosts are among themselves, after one guest and before the next. */

@@ -14,6 +14,7 @@ import { tellHostPresence } from '../waiting-room/hostPresence'
 import { otherIdsOf } from './carryDecisions'
 import { passHostOn } from './changeHost'
 import { leaveRoom } from './leaveRoom'
+import { attendanceOf } from './recognise'
 import { idsOf, applyNewRole } from './roleHandlers'
 import { presentStandingOf } from './standingOfAccount'
 import { forgetHost } from './stays'
@@ -64,7 +65,7 @@ function forgetEntryByAccount(
   ids: readonly string[],
 ) {
   // Attendees in the Viewer have no `attendance`.
-  const hasRunIt = ids.some((id) => isViewerId(id) || state.attendance[id]?.isHostOf)
+  const hasRunIt = ids.some((id) => isViewerId(id) || attendanceOf(state, id)?.isHostOf)
   if (!hasRunIt || ids.some((id) => room.anyParticipantOf(id) !== null)) return
   // The door knows people who watch a meeting by another id.
   const isTheirs = (id: string) => ids.includes(id) || ids.includes(attendeeIdOf(platform, id))

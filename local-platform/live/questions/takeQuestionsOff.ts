@@ -12,8 +12,8 @@ import { announceQuestion, QUESTIONS, questionsOfSession } from './questions'
  */
 export function takeQuestionsOff(live: LivePlatform, room: LiveRoom, isFormer: IsFormer) {
   for (const question of questionsOfSession(live, room)) {
-    const { id, stagePublicationId, askerParticipantId, askerName } = question
-    if (!isFormer(askerParticipantId ?? '', askerName)) continue
+    const { id, stagePublicationId, askerParticipantId } = question
+    if (!isFormer(askerParticipantId ?? '')) continue
     for (const [scope, stage] of Object.entries(room.state?.stages ?? {}))
       if (stage.elements.some((element) => element.id === id && element.type === QA_STAGE_ELEMENT_TYPE))
         takeOffStage(room, { scope, stage }, (element) => element.id === id, { elementId: id })

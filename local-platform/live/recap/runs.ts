@@ -3,6 +3,7 @@ import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { LivePlatform } from '../live'
 import { registrationIdIn } from '../people/personKey'
+import { attendanceOf, pagesOf } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 
@@ -51,13 +52,14 @@ export const hasHadSeveralTalks = ({ meetingStartedAt, talkSince }: RoomState, s
  * Who is behind each id of a session. An account or a registration is one person on however many
  * devices, a guest without either in however many tabs of one browser.
  */
-export function peopleOf({ identities, seats, attendance }: RoomState): Map<string, string> {
+export function peopleOf(state: RoomState): Map<string, string> {
+  const { identities, seats } = state
   const registrations = new Map(
     Object.entries(seats).flatMap(([id, { heldBy = [] }]) => heldBy.map((holder) => [holder, id] as const)),
   )
   const people = new Map<string, string>()
   for (const [id, userId] of Object.entries(identities)) {
-    const inEarlierTab = attendance[id]?.otherIds?.find((other) => people.has(other))
+    const inEarlierTab = pagesOf(state, id).find((other) => people.has(other))
     people.set(id, userId ?? registrations.get(id) ?? people.get(inEarlierTab ?? '') ?? id)
   }
   return people
@@ -65,10 +67,10 @@ export function peopleOf({ identities, seats, attendance }: RoomState): Map<stri
 
 /** How many people run the session or speak in it: they belong to no audience. */
 function countTeam(platform: Platform, state: RoomState): number {
-  const { attendance, personKeys, eventId, formerEventId } = state
+  const { personKeys, eventId, formerEventId } = state
   const speakers = speakersIn(platform).list({ webinarId: eventId ?? formerEventId ?? '' })
   const isOfTeam = (id: string) =>
-    attendance[id]?.isHostOf !== undefined ||
+    attendanceOf(state, id)?.isHostOf !== undefined ||
     speakers.some((speaker) => speaker.id === registrationIdIn(personKeys[id]))
   return new Set([...peopleOf(state)].flatMap(([id, person]) => (isOfTeam(id) ? person : []))).size
 }

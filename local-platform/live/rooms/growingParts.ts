@@ -1,5 +1,5 @@
 import { recordOf } from '@protocol/fields'
-import type { PersonKey } from '../people/personKey'
+import type { PersonId } from '../people/recognise'
 import type { Talk } from '../people/talks'
 import { listUnsaved, markSaved } from './entries'
 import { type KeptMessage, nobodyYet, type RoomState } from './roomState'
@@ -29,9 +29,8 @@ export type ReadParts = (kind: string) => readonly { key: string; value: unknown
 const MESSAGE = 'message'
 const ADMITTED = 'admitted'
 const TALK = 'talk'
-const TALK_KEY = 'talk-key'
-const TALK_NAME = 'talk-name'
-const KINDS = new Set<string>([...BY_PERSON, MESSAGE, ADMITTED, TALK, TALK_KEY, TALK_NAME])
+const TALK_PERSON = 'talk-person'
+const KINDS = new Set<string>([...BY_PERSON, MESSAGE, ADMITTED, TALK, TALK_PERSON])
 export const isGrowing = (kind: string): boolean => KINDS.has(kind)
 
 /** Lists mostly grow at their end. An item that has changed is another one. */
@@ -53,15 +52,14 @@ function changesOfList<Item>(
 
 /** A session forgets none of its talks. */
 function changesOfTalks(before: readonly Talk[] = [], now: readonly Talk[] = []): Change[] {
-  const nameIn = (kind: string, index: number) => (one: string) => `${kind} ${JSON.stringify([index, one])}`
   return now.flatMap((talk, index) => {
     const known = before[index]
     if (known === talk) return []
-    const { personKeys, names = [], ...facts } = talk
+    const { people, ...facts } = talk
+    const nameOf = (person: PersonId) => `${TALK_PERSON} ${JSON.stringify([index, person])}`
     return [
       [`${TALK} ${index}`, JSON.stringify(facts)],
-      ...changesOfList(known?.personKeys ?? [], personKeys, nameIn(TALK_KEY, index)),
-      ...changesOfList(known?.names ?? [], names, nameIn(TALK_NAME, index)),
+      ...changesOfList(known?.people ?? [], people, nameOf),
     ]
   })
 }
@@ -85,21 +83,16 @@ export function markGrowingSaved(growing: Growing): () => void {
 }
 
 function readTalks(parts: ReadParts): Talk[] | undefined {
-  const listsOf = <Item>(kind: string) => {
-    const lists = new Map<string, Item[]>()
-    for (const { key, value } of parts(kind)) {
-      const [index] = JSON.parse(key) as [number, string]
-      const list = lists.get(`${index}`) ?? []
-      lists.set(`${index}`, list)
-      list.push(value as Item)
-    }
-    return lists
+  const people = new Map<string, PersonId[]>()
+  for (const { key, value } of parts(TALK_PERSON)) {
+    const [index] = JSON.parse(key) as [number, PersonId]
+    const list = people.get(`${index}`) ?? []
+    people.set(`${index}`, list)
+    list.push(value as PersonId)
   }
-  const [keys, names] = [listsOf<PersonKey>(TALK_KEY), listsOf<string>(TALK_NAME)]
   const talks = parts(TALK).map(({ key, value }) => ({
     ...(recordOf(value) as unknown as Talk),
-    personKeys: keys.get(key) ?? [],
-    names: names.get(key) ?? [],
+    people: people.get(key) ?? [],
   }))
   return talks.length > 0 ? talks : undefined
 }

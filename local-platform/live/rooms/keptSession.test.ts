@@ -7,6 +7,7 @@ import { Clock } from '../../ground/clock'
 import { openDatabase } from '../../ground/storage/database'
 import { Records } from '../../ground/storage/records'
 import { SessionParts } from '../../ground/storage/sessionParts'
+import { personAt } from '../people/recognise'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
 import { removeEntry, setEntry } from './entries'
@@ -74,8 +75,13 @@ const beginSession = (sessionId: string) =>
   newRoomState({ sessionId, sittingId: '', startedAt: 1, sessionName: '', sessionType: 'meeting' })
 
 const keyOf = (name: string) => `device:${name}` as const
-const talkWith = (...names: string[]) => ({ since: names.length, personKeys: names.map(keyOf), names })
-const stayFrom = (at: number) => ({ names: ['Ann'], stays: [{ from: { id: `${at}`, at } }] })
+const talkWith = (...people: string[]) => ({ since: people.length, people })
+const stayFrom = (at: number) => ({
+  names: ['Ann'],
+  pages: [],
+  personKeys: [],
+  stays: [{ from: { id: `${at}`, at } }],
+})
 
 /** What happens in a session, and how its state changes with it. */
 const HAPPENS: readonly ((state: RoomState) => void)[] = [
@@ -155,4 +161,45 @@ it('restores a session as it was, also where storing was undone, or an earlier v
   room.state = beginSession('second')
   updated.save()
   expectRestored()
+})
+
+it('knows who was with whom in a session that an earlier version has stored', () => {
+  const store = openStore()
+  const session = new KeptSession(roomWith(beginSession('first')), store)
+  session.save()
+  const stays = [{ from: { id: '1', at: 1 } }]
+  const visit = { since: 5, personKeys: [keyOf('tablet')], names: ['Bo'], memberIds: ['bo'] }
+  const parts = {
+    'personKeys "ann"': [keyOf('tablet')],
+    'personKeys "bo"': [keyOf('tablet')],
+    'personKeys "host"': [keyOf('desk')],
+    // Ann has had the page of Bo before him.
+    'attendance "bo 1"': { names: ['Ann'], otherIds: ['ann', 'bo'], stays },
+    'attendance "bo"': { names: ['Bo'], stays: [{ from: { id: '5', at: 5 } }] },
+    'attendance "host"': { names: ['Hana'], stays, isHostOf: 'room' },
+    'talk 0': { since: 0 },
+    'talk-key [0,"device:tablet"]': keyOf('tablet'),
+    'field currentVisit': visit,
+  }
+  store.sessionParts.write(
+    'room',
+    Object.entries(parts).map(([name, value]) => [name, JSON.stringify(value)]),
+  )
+  const other = roomWith(null)
+  const restored = new KeptSession(other, store)
+  restored.restore()
+  const state = other.state!
+  expect([personAt(state, 'bo', 3), personAt(state, 'bo'), personAt(state, 'ann')]).toEqual([
+    'bo 1',
+    'bo',
+    'bo 1',
+  ])
+  expect(state).toMatchObject({
+    talks: [{ people: ['bo 1', 'bo'] }],
+    currentVisit: { since: 5, people: ['bo'] },
+  })
+  restored.save()
+  const again = roomWith(null)
+  new KeptSession(again, store).restore()
+  expect(again.state).toEqual(state)
 })

@@ -12,6 +12,7 @@ import {
   type ReadParts,
 } from './growingParts'
 import type { LiveRoom } from './liveRoom'
+import { notePeople } from './notePeople'
 import type { RoomState, Stage } from './roomState'
 
 /** A piece of a session that is stored by itself. */
@@ -159,6 +160,7 @@ export class KeptSession {
       stages: readStages(parts),
       ...fields,
     } as unknown as RoomState
+    notePeople(room.state, parts)
     room.key = room.state.key ?? room.key
     const waitingChats = new Map(parts('waiting-chat').map(({ key, value }) => [key, value]))
     for (const entry of room.state.waiting)

@@ -3,6 +3,7 @@ import type { LivePlatform } from '../live'
 import { passHostOn } from '../people/changeHost'
 import { standingOfAccount } from '../people/standingOfAccount'
 import { noteArrival } from '../people/stays'
+import { nextMoment } from '../people/talks'
 import { announceArrival } from '../people/welcome'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
@@ -72,7 +73,14 @@ export function goOnWith(
   for (const participant of staying) room.participants.set(participant.person.agoraUid, participant)
   for (const participant of staying) {
     participant.cameAt = next.meetingStartedAt
-    noteArrival(live, room, next, { participant, before: null })
+    const { participantId } = participant.person
+    noteArrival(live, room, next, {
+      person: live.platform.records.nextId(),
+      at: nextMoment(live, next),
+      personKeys: next.personKeys[participantId] ?? [],
+      participant,
+      before: null,
+    })
     applyRole(next, participant)
     room.subscribe(participant)
     announceArrival(live, room, participant)

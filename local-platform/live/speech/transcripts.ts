@@ -15,7 +15,7 @@ import {
   type SpokenLine,
 } from '../../workspace/recordings/recordingRecords'
 import { addSpokenLines, changeWords, summarize } from '../../workspace/recordings/words/recordingWords'
-import { companySince } from '../clinic/currentVisit'
+import { companySince } from '../people/companies'
 import type { LiveRoom } from '../rooms/liveRoom'
 
 interface StoredSegment {

@@ -4,7 +4,9 @@ import { assistantOf } from '../assistant/RoomAssistant'
 import { freeKeptAssignments } from '../breakouts/breakoutAssignments'
 import { featureComment } from '../chat/featureComment'
 import type { LivePlatform } from '../live'
-import { isOfFormerGuest } from '../people/talks'
+import { companySince, isOfCompany } from '../people/companies'
+import { personAt } from '../people/recognise'
+import { formerGuests } from '../people/talks'
 import { takeQuestionsOff } from '../questions/takeQuestionsOff'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { clearFormerDrawings } from './clearFormerDrawings'
@@ -12,8 +14,8 @@ import { clearFormerElements } from './clearFormerElements'
 import { clearFormerSpins } from './clearFormerSpins'
 import { clearFormerVotes } from './clearFormerVotes'
 
-/** Tells whether an author, by id and name, is somebody from before the present guests. */
-export type IsFormer = (authorId: string, name: string) => boolean
+/** Tells whether what a participant id has left is from somebody who is there no more. */
+export type IsFormer = (participantId: string) => boolean
 
 /**
  * Clears what earlier people have left, when hosts see the next guest, or a doctor the next
@@ -23,19 +25,22 @@ export type IsFormer = (authorId: string, name: string) => boolean
 export function clearForNextGuest(live: LivePlatform, room: LiveRoom) {
   const { state } = room
   if (!state) return
-  // In a clinic, also what the doctor has said, asked and drawn was about the patient before.
   const isClinic = room.isForPatients()
-  const isFormer: IsFormer = isClinic ? () => true : (authorId, name) => isOfFormerGuest(room, authorId, name)
+  const former = formerGuests(room)
+  // At the same computer, the next guest may have the id of the one before.
+  const authorOf = (id: string) => personAt(state, id, companySince(room) - 1)
+  const isGone: IsFormer = (id) => (isClinic ? !isOfCompany(state, authorOf(id)) : former.has(authorOf(id)))
+  // In a clinic, also what the doctor has said, asked and drawn was about the patient before.
+  const isFormer: IsFormer = (id) => isClinic || isGone(id)
   freeKeptAssignments(room)
-  clearFormerContracts(live.platform, room)
+  clearFormerContracts(live.platform, room, state, isGone)
   endFormerShares(live.platform, room, isFormer)
-  clearFormerVotes(live, room, state)
+  clearFormerVotes(live, room, state, isFormer)
   clearFormerSpins(room, state)
   if (isClinic) clearFormerElements(live, room, state)
-  clearFormerDrawings(room, state)
+  clearFormerDrawings(room, state, isFormer)
   const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
-  if (featured && isFormer(featured.userId, featured.userName ?? ''))
-    featureComment({ live, room, state }, null)
+  if (featured && isFormer(featured.userId)) featureComment({ live, room, state }, null)
   takeQuestionsOff(live, room, isFormer)
   assistantOf(live.platform, room).presence.clearStage()
 }

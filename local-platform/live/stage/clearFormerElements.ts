@@ -4,9 +4,10 @@ import { listOf, numberOf, recordOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { pauseRuns } from '../../commerce/auctions/auctionRuns'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
-import { areOfTwoAppointments, isOfVisit } from '../clinic/currentVisit'
 import { currentHandoffOf, listPatients } from '../clinic/handoffs'
 import type { LivePlatform } from '../live'
+import { isOfCompany } from '../people/companies'
+import { personAt } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { emptySurface, type RoomState } from '../rooms/roomState'
 import { showOnStage, takeOffStage } from './changeStage'
@@ -19,18 +20,6 @@ import { setShare } from './screenShares'
  */
 const FOR_EVERY_PATIENT = ['poll', 'spin_wheel', 'lead_capture']
 
-/**
- * Whether somebody is the present patient, or has come along. One who has come to another appointment
- * may still be there to say goodbye. At the same tablet, one who has left may have had the same name.
- */
-function isPresent({ currentVisit, talks, attendance, personKeys }: RoomState, id: string): boolean {
-  const present = currentVisit ?? talks?.at(-1)
-  const { names = [], appointmentId, stays = [] } = attendance[id] ?? {}
-  const isOfOther = areOfTwoAppointments(appointmentId, currentVisit?.appointmentId)
-  const hasLeftBefore = (stays.at(-1)?.to?.at ?? Infinity) <= (present?.since ?? 0)
-  return !isOfOther && !hasLeftBefore && names.some((name) => isOfVisit(present, personKeys[id] ?? [], name))
-}
-
 interface Stay {
   cameAt: number
   /** Somebody who is still there counts as Infinity. */
@@ -39,9 +28,9 @@ interface Stay {
 
 /** When each of the earlier patients has come and left. */
 function listFormerStays({ platform }: LivePlatform, room: LiveRoom, state: RoomState): Stay[] {
-  const specialistId = currentHandoffOf(platform, room)?.claim?.participantId
+  const specialist = personAt(state, currentHandoffOf(platform, room)?.claim?.participantId)
   const former = Object.entries(state.attendance).filter(
-    ([id, { isHostOf }]) => !isHostOf && id !== specialistId && !isPresent(state, id),
+    ([person, { isHostOf }]) => !isHostOf && person !== specialist && !isOfCompany(state, person),
   )
   return former.map(([, { stays }]) => ({
     cameAt: stays[0]?.from.at ?? Infinity,
@@ -132,7 +121,11 @@ export function clearFormerElements(live: LivePlatform, room: LiveRoom, state: R
       }
     }
     const { isSharing, presenterId, startedAt } = stage.screenShare
-    if (isSharing && (startedAt ?? 0) < seenUntil && !isPresent(state, presenterId ?? ''))
+    if (
+      isSharing &&
+      (startedAt ?? 0) < seenUntil &&
+      !isOfCompany(state, personAt(state, presenterId ?? undefined))
+    )
       setShare(room, on, { ...emptySurface().screenShare, hasEndedForNext: true })
   }
 }

@@ -1,9 +1,9 @@
 import type { StageElement } from '@protocol/room/records'
 import type { LivePlatform } from '../live'
-import { guestsOfTalks } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 import { showOnStage } from './changeStage'
+import type { IsFormer } from './clearForNextGuest'
 import { countVote, type Vote, voteMarkOf, votesOf } from './countVote'
 import { renewElement } from './renewElement'
 
@@ -20,23 +20,18 @@ function recount(poll: StageElement, votes: readonly Vote[]): StageElement {
  * Removes the votes of guests who have left from the polls on stage, in a clinic all votes. The
  * polls' results keep them.
  */
-export function clearFormerVotes({ platform }: LivePlatform, room: LiveRoom, state: RoomState) {
-  const isClinic = room.isForPatients()
-  const guestIds = Object.keys(state.personKeys).filter(guestsOfTalks(room))
+export function clearFormerVotes(
+  { platform }: LivePlatform,
+  room: LiveRoom,
+  state: RoomState,
+  isFormer: IsFormer,
+) {
+  const formerIds = Object.keys(state.owners).filter(isFormer)
   for (const [scope, stage] of Object.entries(state.stages))
     for (const poll of stage.elements.filter(({ type }) => type === 'poll')) {
-      const voters = new Map(
-        guestIds.flatMap((id) => [id, voteMarkOf(platform, poll, id)].map((by) => [by, id])),
-      )
+      const former = new Set(formerIds.flatMap((id) => [id, voteMarkOf(platform, poll, id)]))
       const votes = votesOf(poll)
-      const left = votes.filter(({ participantId, timestamp }) => {
-        if (isClinic) return false
-        const voterId = voters.get(participantId)
-        const participant = room.participantOf(voterId)
-        // At one computer, the next guest may have the id of the one before.
-        const isStillThere = !!participant?.socket && (participant.cameAt ?? 0) <= timestamp
-        return !voterId || isStillThere
-      })
+      const left = room.isForPatients() ? [] : votes.filter(({ participantId: by }) => !former.has(by))
       if (left.length < votes.length) showOnStage(room, { scope, stage }, recount(poll, left))
     }
 }

@@ -12,8 +12,9 @@ import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
 import type { Stored } from '../../../ground/storage/records'
 import { isForAll } from '../../../live/chat/readableMessages'
-import { companySince } from '../../../live/clinic/currentVisit'
 import { liveOf } from '../../../live/live'
+import { companySince } from '../../../live/people/companies'
+import { attendanceOf } from '../../../live/people/recognise'
 import { staysOf, wasThereBetween, wereHostsAlone } from '../../../live/people/stays'
 import { isBetweenGuests, isForAllWhoCome, nextCompanySince } from '../../../live/people/talks'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
@@ -94,8 +95,11 @@ function nameVisit(
   { roomName }: StoredRecording,
   people: readonly { uid?: string }[],
 ): Pick<Recording, 'name' | 'eventId'> {
-  const { attendance = {}, sessionName = roomName } = room.state ?? {}
-  const patients = people.map(({ uid = '' }) => attendance[uid]).filter((one) => one && !one.isHostOf)
+  const { state } = room
+  const { sessionName = roomName } = state ?? {}
+  const patients = people
+    .map(({ uid = '' }) => state && attendanceOf(state, uid))
+    .filter((one) => one && !one.isHostOf)
   const session = sessionsIn(platform).get(patients.find((one) => one?.appointmentId)?.appointmentId ?? '')
   const isNamedByDoctor = sessionName !== roomName
   return {
@@ -112,8 +116,8 @@ function nameVisit(
 function listViewers({ state }: LiveRoom, companySince: number | undefined): Pick<Recording, 'viewerIds'> {
   if (state?.sessionType !== 'meeting' || companySince === 0) return {}
   const since = companySince ?? Infinity
-  const viewers = Object.entries(state.attendance).flatMap(([id, { stays }]) =>
-    stays.some(({ to }) => !to || to.at > since) ? (state.identities[id] ?? []) : [],
+  const viewers = Object.values(state.attendance).flatMap(({ pages, stays }) =>
+    stays.some(({ to }) => !to || to.at > since) ? pages.flatMap((id) => state.identities[id] ?? []) : [],
   )
   return { viewerIds: [...new Set(viewers)] }
 }
@@ -121,22 +125,22 @@ function listViewers({ state }: LiveRoom, companySince: number | undefined): Pic
 /** The guests of a meeting who were there while it was captured, by the moments at which they first came. */
 function guestIdsOf({ state }: LiveRoom, startedAt: number, stoppedAt: number): Pick<Recording, 'guestIds'> {
   if (state?.sessionType !== 'meeting') return {}
-  const guests = Object.entries(state.attendance).filter(
-    ([, { isHostOf, stays }]) => !isHostOf && wasThereBetween(stays, startedAt, stoppedAt),
+  const guests = Object.values(state.attendance).filter(
+    ({ isHostOf, stays }) => !isHostOf && wasThereBetween(stays, startedAt, stoppedAt),
   )
-  const arrivals = guests.flatMap(([, { stays }]) => stays[0]?.from.id ?? [])
+  const arrivals = guests.flatMap(({ stays }) => stays[0]?.from.id ?? [])
   return { guestIds: [...new Set(arrivals)].toSorted() }
 }
 
 /** Whether a guest was there who had come before the event began, and for something else. */
 function hasEarlierGuest(platform: Platform, room: LiveRoom, startedAt: number, stoppedAt: number): boolean {
   const { eventId, eventSince = 0, attendance = {} } = room.state ?? {}
-  return Object.entries(attendance).some(
-    ([id, { isHostOf, stays }]) =>
+  return Object.values(attendance).some(
+    ({ isHostOf, pages, stays }) =>
       !isHostOf &&
       stays.some(({ from }) => from.at < eventSince) &&
       wasThereBetween(stays, startedAt, stoppedAt) &&
-      eventOfGuest(platform, room, id) !== eventId,
+      eventOfGuest(platform, room, pages.at(-1) ?? '') !== eventId,
   )
 }
 

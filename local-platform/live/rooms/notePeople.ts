@@ -1,0 +1,51 @@
+import type { CurrentVisit } from '../clinic/currentVisit'
+import { isSamePerson, type PersonKey } from '../people/personKey'
+import { personAt } from '../people/recognise'
+import type { RoomAttendance } from '../people/stays'
+import { setEntry } from './entries'
+import type { ReadParts } from './growingParts'
+import type { RoomState } from './roomState'
+
+type FormerVisit = CurrentVisit & { memberIds?: readonly string[]; lostIds?: readonly string[] }
+
+/**
+ * For a session that an earlier version has stored: it knew people by their pages, and talks by keys.
+ * Each page counts as a person until they come back.
+ */
+export function notePeople(state: RoomState, parts: ReadParts) {
+  const { attendance, owners, personKeys } = state
+  const isFromBefore = ([, { pages }]: [string, Partial<RoomAttendance>]) => !pages
+  const cameAt = ([, { stays }]: [string, RoomAttendance]) => stays[0]?.from.at ?? 0
+  const known = Object.entries(attendance)
+    .filter(isFromBefore)
+    .toSorted((one, other) => cameAt(one) - cameAt(other))
+  for (const [id, one] of known) {
+    const { otherIds = [], ...facts } = one as RoomAttendance & { otherIds?: readonly string[] }
+    const [page = id] = id.split(' ')
+    const pages = [...new Set([...otherIds.filter((other) => !attendance[other]), page])]
+    const keys = new Set(pages.flatMap((each) => personKeys[each] ?? []))
+    setEntry(attendance, id, { ...facts, pages, personKeys: [...keys] })
+    const owner = { person: id, since: cameAt([id, one]) }
+    for (const each of pages) setEntry(owners, each, [...(owners[each] ?? []), owner])
+  }
+  if (known.length === 0) return
+  const keysOfTalks = parts('talk-key').map(({ key, value }) => ({
+    index: (JSON.parse(key) as [number, PersonKey])[0],
+    key: value as PersonKey,
+  }))
+  state.talks = state.talks?.map((talk, index) => {
+    const keys = keysOfTalks.filter((one) => one.index === index).map(({ key }) => key)
+    const isTheirs = ([, one]: [string, RoomAttendance]) =>
+      !one.isHostOf && isSamePerson(one.personKeys, keys)
+    return {
+      ...talk,
+      people: Object.entries(attendance)
+        .filter(isTheirs)
+        .map(([id]) => id),
+    }
+  })
+  if (!state.currentVisit) return
+  const { since, appointmentId, memberIds, lostIds } = state.currentVisit as FormerVisit
+  const peopleOf = (ids: readonly string[] = []) => ids.map((id) => personAt(state, id))
+  state.currentVisit = { since, appointmentId, people: peopleOf(memberIds), lost: peopleOf(lostIds) }
+}
