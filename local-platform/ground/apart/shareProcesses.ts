@@ -22,7 +22,7 @@ interface Job {
 /** How many short jobs run at a time. An account without a running job may start one more. */
 const MAX_SHORT = 2
 /** How many long ones run beside them. */
-const MAX_LONG = 1
+const MAX_LONG = 2
 
 /**
  * Returns a function that runs jobs in their turn. A small file can take many minutes, and anybody
