@@ -1,5 +1,9 @@
+import type { StageElement } from '@protocol/room/records'
+import { translate } from '@/lib/language/translate'
 import { TILE_SELECTOR } from '@/stage/chrome'
-import type { DesignedLayerProps, StageView } from '../layer/ElementStage'
+import type { DesignedLayerProps, ElementStageActions, StageView } from '../layer/ElementStage'
+import { LIVE_ELEMENT_CONTENT_SCHEMAS } from '../records/designed/contentSchemas'
+import { unfinishedLead } from '../stage/lead-form/unfinishedLead'
 import type { LiveElementView } from './cards/LiveCardProps'
 import { answerMemoryKey } from './layer/answerMemory'
 import type { LiveElementActions } from './layer/liveRuntimes'
@@ -12,9 +16,25 @@ const CARD_VIEWS: Record<StageView, LiveElementView> = {
   preview: 'static',
 }
 
+/** If the session ends while somebody is typing their address, a classic form with the same words takes it. */
+function keepLead(
+  element: StageElement,
+  email: string,
+  submit: NonNullable<ElementStageActions['submitLead']>,
+) {
+  const { headline, tagline, buttonText, successMessage } = LIVE_ELEMENT_CONTENT_SCHEMAS.lead_capture(
+    element.data,
+  )
+  const fields = [{ name: 'email', type: 'email', label: translate('Email address'), required: true }]
+  const formConfig = { headline, subheadline: tagline, buttonText, fields }
+  const form = { ...element, data: { formConfig, submitBehavior: { successMessage } } }
+  const entries = { answers: new Map([['email', email]]), consentGiven: false }
+  unfinishedLead.set(email ? { element: form, entries, submit } : null)
+}
+
 /** Passes votes, clicks and sign-ups to the stage, except those on a private preview. */
 function cardActions({ entries, stage: { actions } }: DesignedLayerProps): LiveElementActions {
-  const { vote, clickCta, clickProduct, spin, submitLead } = actions
+  const { vote, clickCta, clickProduct, spin, submitLead, submitLeadLater } = actions
   const onLive =
     <Details extends unknown[], Result>(
       act: (element: (typeof entries)[number]['element'], ...details: Details) => Result,
@@ -28,6 +48,8 @@ function cardActions({ entries, stage: { actions } }: DesignedLayerProps): LiveE
     onLinkClick: clickCta && onLive(clickCta),
     onProductClick: clickProduct && onLive(clickProduct),
     onVote: onLive((element, option: number) => vote?.(element, [option]) ?? refuse()),
+    onLeadType:
+      submitLeadLater && onLive((element, email: string) => keepLead(element, email, submitLeadLater())),
     onLeadSubmit: onLive((element, email: string) => submitLead?.(element, { email }) ?? refuse()),
     onSpin: spin && onLive(spin),
   }

@@ -129,7 +129,8 @@ it('thanks for a sign-up only once it is stored', async () => {
     .fn<() => Promise<void>>()
     .mockRejectedValueOnce(new Error('Down'))
     .mockResolvedValue()
-  const stage = showStage({ elements: [designed('lead_capture', {})], actions: { onLeadSubmit } })
+  const onLeadType = vi.fn()
+  const stage = showStage({ elements: [designed('lead_capture', {})], actions: { onLeadType, onLeadSubmit } })
   const send = async (value: string) => {
     fireEvent.change(screen.getByLabelText('Email address'), { target: { value } })
     await press('Send it')
@@ -137,7 +138,9 @@ it('thanks for a sign-up only once it is stored', async () => {
   }
   expect(await send('')).toContain('Enter your email to sign up.')
   expect(await send('gus@example.com')).toContain("That didn't go through. Try again.")
+  expect(onLeadType).toHaveBeenLastCalledWith(expect.anything(), 'gus@example.com')
   expect(await send('gus@example.com')).toContain('Signed up with gus@example.com')
+  expect(onLeadType, 'nothing is left to finish').toHaveBeenLastCalledWith(expect.anything(), '')
   expect(onLeadSubmit).toHaveBeenCalledTimes(2)
   await press('Edit')
   expect(screen.getByLabelText<HTMLInputElement>('Email address').value).toBe('gus@example.com')

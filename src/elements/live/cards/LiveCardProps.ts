@@ -34,6 +34,8 @@ export interface LiveCardActions {
   onLinkClick?: (model: LiveElementModel) => void
   onProductClick?: (model: LiveElementModel, productId: string) => void
   onVote?: (model: LiveElementModel, optionIndex: number) => void
+  /** What stands in the form now; empty once it is sent or given up. */
+  onLeadType?: (model: LiveElementModel, address: string) => void
   onLeadSubmit?: (model: LiveElementModel, address: string) => Promise<void>
   onSpin?: (model: LiveElementModel, segmentCount: number) => void
 }

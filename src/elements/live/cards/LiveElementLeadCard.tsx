@@ -1,5 +1,5 @@
 import { Check, LoaderCircle } from 'lucide-react'
-import { use, useEffect, useId, useRef, useState, type SyntheticEvent } from 'react'
+import { use, useEffect, useEffectEvent, useId, useRef, useState, type SyntheticEvent } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { AutofillContext } from '@/components/ui/Input'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -21,12 +21,16 @@ const TYPING_MS = 60_000
 const THANKS_MS = 6_000
 
 /** Returns what keeps the card on this page for a while, even if the host takes its element off the stage. */
-function useHold(id: string) {
+function useHold(id: string, onOver: () => void) {
   const [hold, setHold] = useState<{ ms: number } | null>(null)
   useHeldElement(id, hold !== null)
+  const end = useEffectEvent(() => {
+    setHold(null)
+    onOver()
+  })
   useEffect(() => {
     if (!hold) return undefined
-    const timer = setTimeout(() => setHold(null), hold.ms)
+    const timer = setTimeout(end, hold.ms)
     return () => clearTimeout(timer)
   }, [hold])
   return (ms: number) => setHold({ ms })
@@ -36,7 +40,7 @@ interface LeadFormProps {
   buttonText: string
   /** The address that the person sent before and now corrects; empty at first. */
   earlier: string
-  onType: () => void
+  onType: (typed: string) => void
   send: (address: string) => Promise<void>
 }
 
@@ -49,7 +53,7 @@ function LeadForm({ buttonText, earlier, onType, send }: LeadFormProps) {
   const shownProblem = problem || (error && text("That didn't go through. Try again."))
 
   const type = (typed: string) => {
-    onType()
+    onType(typed)
     setAddress(typed)
     if (problem) setProblem(leadEmailProblem(typed, false))
     clearError()
@@ -132,11 +136,13 @@ export function LiveElementLeadCard({ model, view, level, runtime, actions }: Li
   const { kicker, headline, tagline, buttonText, successMessage } = model.content
   const [wasSentHere, setSentHere] = useState(false)
   const [isCorrecting, setCorrecting] = useState(false)
-  const hold = useHold(model.id)
+  const note = (address: string) => actions.onLeadType?.(model, address)
+  const hold = useHold(model.id, () => note(''))
   const done = isCorrecting ? null : runtime.leadDone
   const send = async (address: string) => {
     setSentHere(true)
     await actions.onLeadSubmit?.(model, address)
+    note('')
     hold(THANKS_MS)
     setCorrecting(false)
   }
@@ -145,7 +151,10 @@ export function LiveElementLeadCard({ model, view, level, runtime, actions }: Li
       <LeadForm
         buttonText={buttonText}
         earlier={runtime.leadDone ?? ''}
-        onType={() => hold(TYPING_MS)}
+        onType={(typed) => {
+          hold(TYPING_MS)
+          note(typed)
+        }}
         send={send}
       />
     ) : (

@@ -17,6 +17,7 @@ export interface LiveElementActions {
   onProductClick?: (model: LiveElementModel, productId: string) => void
   /** A rejection takes the vote back, unless its `code` is "ALREADY_VOTED". */
   onVote?: (model: LiveElementModel, optionIndex: number) => Promise<void> | void
+  onLeadType?: (model: LiveElementModel, address: string) => void
   onLeadSubmit?: (model: LiveElementModel, address: string) => Promise<unknown> | void
   onSpin?: (model: LiveElementModel, plan: SpinPlan) => void
 }
@@ -57,6 +58,7 @@ export class LiveElementRuntimes {
     onLinkClick: (model) => this.#facts.actions?.onLinkClick?.(model),
     onProductClick: (model, productId) => this.#facts.actions?.onProductClick?.(model, productId),
     onVote: (model, optionIndex) => void this.#vote(model, optionIndex),
+    onLeadType: (model, address) => this.#facts.actions?.onLeadType?.(model, address),
     onLeadSubmit: async (model, address) => {
       await this.#facts.actions?.onLeadSubmit?.(model, address)
       this.#change(model, { leadDone: address })
