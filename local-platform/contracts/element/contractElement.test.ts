@@ -327,6 +327,41 @@ it('shows a shared contract to other accounts without its signers', async () => 
   expect(shared).not.toContain('Gus')
 })
 
+it('asks the attendee to sign to whom a shared contract was sent last', async () => {
+  const { element } = await copyShared()
+  const { hana, update } = await showInRoom(element)
+  let shown = ''
+  const watch = async (name: string) => {
+    const page = test.page(name)
+    await page.askDoor()
+    await page.connect()
+    const seat = { viewerSessionId: page.participantId, admissionGrant: page.grant, name }
+    const { viewerState } = await page.ask('meeting-state:viewer-join', seat)
+    shown = JSON.stringify(viewerState.elements)
+    return page
+  }
+  const maySign = async ({ participantId }: TestPage) => {
+    const path = `/api/agora/meeting-state/demo/contracts?viewerSessionId=${participantId}`
+    return (await test.platform.call('GET', path)).body.contract?.canSign ?? false
+  }
+  const vera = await watch('Vera')
+  const will = await watch('Will')
+  for (const [receiver, other] of [
+    [vera, will],
+    [will, vera],
+  ] as const) {
+    const recipients: Any[] = await hana.ask('meeting-state:contract-recipients')
+    const { participantId } = recipients.find(({ name }) => name === receiver.name)
+    expect(await update(hana, { send: true, recipientParticipantId: participantId })).toMatchObject({
+      ok: true,
+    })
+    // Their page asks for the contract when the one on stage changes.
+    const isChange = ({ elements }: Any) => elements && JSON.stringify(elements) !== shown
+    shown = JSON.stringify((await receiver.next('meeting-state:viewer-state', isChange)).elements)
+    expect([await maySign(receiver), await maySign(other)]).toEqual([true, false])
+  }
+})
+
 it('lets one attendee read and sign the contract on stage, also after it was signed before', async () => {
   const element = await createOwn({ allow_proposals: true })
   await showInRoom(element)

@@ -72,8 +72,8 @@ function changeOfSending(caller: RoomCaller, contract: ContractElement, recipien
     )
   return {
     status: signatureOfParty(contract, 'host') ? 'signed' : 'pending',
-    sent_for_signature_at:
-      contract.sent_for_signature_at ?? new Date(caller.live.platform.clock.now()).toISOString(),
+    // The only part that an audience sees change when another receiver takes the place of the first.
+    sent_for_signature_at: new Date(caller.live.platform.clock.now()).toISOString(),
     sent_to_participant_id: recipient.participantId,
     sent_to_user_id: recipient.accountUserId,
     sent_to_device: caller.state.personKeys[recipient.participantId]?.find((key) =>
