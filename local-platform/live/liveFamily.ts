@@ -38,6 +38,7 @@ import { answerRecapWatchers, recapRoutes } from './recap/recapRoutes'
 import { installRoomSwitches } from './roomSwitches'
 import { saveSessionRoute } from './session/saveSessionRoute'
 import { sessionHandlers } from './session/sessionHandlers'
+import { showStageAgain } from './session/showStageAgain'
 import { answerConnection } from './socket/connection'
 import type { Handlers } from './socket/roomCaller'
 import { answerRoomRequests } from './socket/roomSocket'
@@ -120,6 +121,7 @@ export const liveFamily: Family = {
     setMediaRules(live)
     tellWatching(live)
     followThoseSentAway(live)
+    showStageAgain(live)
     installRoomSwitches(live)
     endWithSignIn(live)
     putOffUnregistered(live)

@@ -53,6 +53,20 @@ const PASSED_ON = new Set<RoomNoticeName>([
   'meeting-state:ended',
 ])
 
+/** What hosts do on stage. While a live stream is off air, that is not for its audience. */
+const OF_STAGE = new Set<RoomNoticeName>([
+  'meeting-state:scene-changed',
+  'meeting-state:stage-layout-changed',
+  'meeting-state:screen-share-changed',
+  'meeting-state:whiteboard-session-changed',
+  'meeting-state:laser-pointer-changed',
+  'laser-pointer:move',
+  'meeting-state:annotation-start',
+  'meeting-state:annotation-point',
+  'meeting-state:annotation-erase',
+  'meeting-state:annotation-clear',
+])
+
 /** Collects changes, such as a thousand votes, into a few pushes. */
 const PUSH_DELAY_MS = 150
 /** More than anybody can tell apart on a stage. */
@@ -147,7 +161,15 @@ export class Audience {
       return
     }
     if (name === 'meeting-state:reaction-broadcast' && !this.#reactions.allow(name)) return
-    this.tell(name, notice, except?.socket)
+    if (OF_STAGE.has(name)) this.#tellOfStage(name, notice, except?.socket)
+    else this.tell(name, notice, except?.socket)
+  }
+
+  #tellOfStage(name: string, notice: unknown, except?: Socket | null) {
+    if (!this.#isOffAir()) return this.tell(name, notice, except)
+    for (const { participant } of this.seats.values())
+      if (participant.standing !== null && participant.socket !== except)
+        participant.socket?.emit(name, notice)
   }
 
   clear() {
@@ -166,6 +188,6 @@ export class Audience {
       const text = JSON.stringify(value)
       return this.#pushed.get(part) !== text && this.#pushed.set(part, text)
     })
-    if (changed.length > 0) this.tell('meeting-state:viewer-state', Object.fromEntries(changed))
+    if (changed.length > 0) this.#tellOfStage('meeting-state:viewer-state', Object.fromEntries(changed))
   }
 }

@@ -14,6 +14,7 @@ import { personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, type Standing } from '../rooms/roomRecords'
 import { emptySurface, type RoomState, stageOf } from '../rooms/roomState'
+import { isRehearsal } from '../session/kinds'
 import { Denied } from '../socket/denied'
 import { type RoomCaller, shortText } from '../socket/roomCaller'
 import { readAdmissionToken, viewerIdOf } from './admissionTokens'
@@ -134,6 +135,8 @@ function join(live: LivePlatform, socket: Socket, payload: AnyRecord, answer: (a
   const seat = findSeat(live, joining)
   const { signInId, person } = seat.participant
   const standing = standingOf({ accountUserId: person.accountUserId ?? null, signInId })
+  // While a live stream is off air, its page waits at the door.
+  if (!standing && isRehearsal(state)) throw new Denied('door_changed')
   if (!standing && isSentAway(room, state.personKeys[seat.id])) {
     goAway(room, seat)
     // The page asks again, and gets in once the person has left the breakout room.

@@ -5,6 +5,7 @@ import { pagesOf } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { isOnlyCounted } from '../rooms/personForOthers'
+import { waitsForStream } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 
@@ -60,11 +61,12 @@ export const isBreakoutOpenTo = (state: RoomState, participant: Participant, roo
 
 /**
  * Whether a participant may use the main stage. From a breakout room, only those may who run the
- * meeting, or share their screen on the main stage.
+ * meeting, or share their screen on the main stage. While a planned live stream is off air, its
+ * hosts have the stage for themselves.
  */
 export const isMainStageOpenTo = (state: RoomState, participant: Participant): boolean =>
   runsRoom(state, participant) ||
-  breakoutOf(state, participant) === null ||
+  (breakoutOf(state, participant) === null && !waitsForStream(state, participant)) ||
   state.stages['']?.screenShare.presenterId === participant.person.participantId
 
 /** Whether a participant may use the main stage, or that of a breakout room. */

@@ -12,7 +12,7 @@ import { Audience } from '../audience/Audience'
 import { viewerStateOf } from '../audience/viewerState'
 import { isBreakoutOpenTo, isMainStageOpenTo, isSentAway } from '../breakouts/breakoutAssignments'
 import { isForPatients } from '../clinic/isForPatients'
-import { isRehearsal } from '../session/kinds'
+import { isPaused, isRehearsal } from '../session/kinds'
 import { OnceOnly } from '../socket/onceOnly'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { GuestTraffic } from './GuestTraffic'
@@ -348,10 +348,13 @@ export class LiveRoom {
     return [...this.participants.values()].filter(isThere).map(this.#personGroup)
   }
 
-  /** The groups of people in breakout rooms, who get nothing of the main stage. */
+  /**
+   * The groups of people who get nothing of the main stage: they are in breakout rooms, or wait for a
+   * live stream to go on.
+   */
   #groupsApart(): string[] {
     const { state } = this
-    if (state?.breakouts?.status !== 'active') return []
+    if (!state || (state.breakouts?.status !== 'active' && !isPaused(state))) return []
     return [...this.participants.values()]
       .filter((participant) => !isMainStageOpenTo(state, participant))
       .map(this.#personGroup)

@@ -168,6 +168,49 @@ it('lets the audience of a planned live stream hear and read nothing of its host
   for (const line of [voice, ear, earOfBea]) line.socket.disconnect()
 })
 
+it('shows the audience of a planned live stream nothing of its stage while it is off air, and then all of it', async () => {
+  const { platform, host, page } = test
+  const token = await platform.signIn()
+  const plan = { title: 'Opening', room_id: 'demo', session_type: 'live_stream', scheduled_start: new Date() }
+  const { id: webinarId } = (
+    await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })
+  ).body
+  const hana = await host({ join: { scheduledMeetingId: webinarId, sessionType: 'livestream' } }).enter()
+  const stream = async (isLiveStreaming: boolean) => {
+    hana.tell('meeting-state:livestream-update', { isLiveStreaming })
+    await hana.next('meeting-state:livestream-changed')
+  }
+  const ask = async (question: string) => {
+    const element = { id: 'poll', type: 'poll', name: 'Poll', data: { question, options: ['a', 'b'] } }
+    await hana.ask('meeting-state:element-add', { element, stageScope: '' })
+    await hana.ask('meeting-state:annotation-start', { stroke: { id: question, text: question, points: [] } })
+  }
+  await stream(true)
+  const viewerSessionId = 'vera-watches'
+  const link = { viewerSessionId, name: 'Vera', webinarId }
+  const { admissionToken } = (await platform.call('POST', '/api/webinar-viewer/demo/admit', { body: link }))
+    .body
+  const vera = await page('Vera').connect()
+  const watch = () => vera.ask('meeting-state:viewer-join', { viewerSessionId, admissionToken })
+  await watch()
+  const bea = await page('Bea').enter()
+
+  await stream(false)
+  await ask('Is this the plan?')
+  expect((await watch()).reason).toBe('door_changed')
+  expect((await bea.ask('meeting-state:stage-sync')).reason).toBe('stage_closed')
+  // A push to the Viewer would be late.
+  await new Promise((resolve) => setTimeout(resolve, 300))
+  for (const watching of [vera, bea]) {
+    await watching.all('')
+    expect(JSON.stringify(watching.everHeard)).not.toContain('plan?')
+  }
+  await stream(true)
+  await vera.next('meeting-state:started-at')
+  expect(JSON.stringify((await watch()).viewerState)).toContain('plan?')
+  expect(JSON.stringify(await bea.next('meeting-state:session-reset'))).toContain('plan?')
+})
+
 it('keeps a live stream on air when its host opens the link of another event, which then begins without its audience', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()

@@ -6,7 +6,7 @@ import { isGrantGood } from '../doors/isGrantGood'
 import type { LivePlatform } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
 import { areHostsAlone, formerTalkAt, isHostSince, pastTalks, talkNow } from '../people/talks'
-import { mayUseWhiteboard } from '../rooms/rights'
+import { mayUseWhiteboard, waitsForStream } from '../rooms/rights'
 import type { Standing } from '../rooms/roomRecords'
 import type { ShownBoard } from './boards'
 
@@ -35,7 +35,10 @@ export const readTicket = ({ platform }: LivePlatform, token: unknown) =>
 /** Whether somebody with rights at a board is there to use them: in the room now, and not only let in by its door. */
 export function isPresent(live: LivePlatform, { proof, roomId }: BoardVisitor): boolean {
   const room = live.rooms.byId(roomId)
-  return 'recorderPass' in proof || (room !== null && participantByGrant(live, room, proof.grant) !== null)
+  if ('recorderPass' in proof) return true
+  const participant = room && participantByGrant(live, room, proof.grant)
+  // While a live stream is off air, its audience waits before the board, too.
+  return !!room?.state && participant !== null && !waitsForStream(room.state, participant)
 }
 
 /**
@@ -82,6 +85,7 @@ export function boardRoleOf(
   const participant = participantByGrant(live, room, grant)
   if (!participant && !isGrantGood(live, room, grant, standing)) return null
   if (stageScope !== '' && !(participant && isBreakoutOpenTo(state, participant, stageScope))) return null
-  if (stageScope === '' && participant && !isMainStageOpenTo(state, participant)) return null
+  const isApart = participant && !isMainStageOpenTo(state, participant) && !waitsForStream(state, participant)
+  if (stageScope === '' && isApart) return null
   return mayUseWhiteboard(state, grant.participantId, stageScope) ? 'writer' : 'reader'
 }
