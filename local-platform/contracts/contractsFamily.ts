@@ -1,3 +1,5 @@
+import type { FastifyRequest } from 'fastify'
+import { readInTurn } from '../ground/http/answerInTurns'
 import type { Family } from '../platform'
 import { inviteLate, LATE_INVITATION } from './copies/changeCopy'
 import { copyChangeRoutes } from './copies/copyChangeRoutes'
@@ -43,8 +45,10 @@ export const contractsFamily: Family = {
     platform.due.handle(FINAL_PDF, ({ copyId }) => writeFinalPdf(platform, copyId))
     void api.register(
       async (contracts) => {
-        contracts.addContentTypeParser(UPLOAD_TYPES, { parseAs: 'buffer' }, (_, bytes, done) =>
-          done(null, bytes),
+        contracts.addContentTypeParser(
+          UPLOAD_TYPES,
+          { parseAs: 'buffer' },
+          async (request: FastifyRequest, bytes: Buffer) => readInTurn(request, () => bytes),
         )
         contracts.addHook('onRequest', async (_, reply) => void reply.header('Cache-Control', 'no-store'))
         contracts.addHook('onClose', async () => stopWritingPdfs(platform))
