@@ -365,8 +365,8 @@ it('asks the attendee to sign to whom a shared contract was sent last', async ()
 it('lets one attendee read and sign the contract on stage, also after it was signed before', async () => {
   const element = await createOwn({ allow_proposals: true })
   await showInRoom(element)
-  const watch = async (name: string) => {
-    const page = test.page(name)
+  const watch = async (name: string, before?: TestPage) => {
+    const page = test.page(name, before && { participantId: before.participantId, grant: before.grant ?? '' })
     await page.askDoor()
     await page.connect()
     const seat = { viewerSessionId: page.participantId }
@@ -375,9 +375,9 @@ it('lets one attendee read and sign the contract on stage, also after it was sig
       admissionGrant: page.grant,
       name,
     })
-    return { ...seat, shown: viewerState.elements }
+    return { ...seat, page, shown: viewerState.elements }
   }
-  const { shown: _, ...seat } = await watch('Vera')
+  const { shown: _, page, ...seat } = await watch('Vera')
   const { viewerSessionId: other } = await watch('Will')
   const call = (path: string, body?: object) =>
     test.platform.call(body ? 'POST' : 'GET', `/api/agora/meeting-state/demo/${path}`, { body })
@@ -398,6 +398,10 @@ it('lets one attendee read and sign the contract on stage, also after it was sig
   expect(toOther).toMatchObject({ canSign: false, data: { signatures: [{ party: 'participant' }] } })
   // An audience are strangers to each other.
   expect(JSON.stringify([toOther, (await watch('Wes')).shown])).not.toMatch(/Vera/)
+  // Nor does the next one at the same computer take this signature for their own.
+  await watch('Nora', page)
+  const toNext = (await call(`contracts?viewerSessionId=${seat.viewerSessionId}`)).body.contract
+  expect([toNext.canSign, JSON.stringify(toNext)]).toEqual([false, expect.not.stringMatching(/Vera/)])
 })
 
 /** The signatures and the status as pages find them, wherever they are in the record. */

@@ -94,13 +94,18 @@ export function changeContract(caller: RoomCaller, shown: ShownContract, changes
   events.announce('record.updated', caller.room.ownerId, { kind: 'element', id: stored.id })
 }
 
+/** By what somebody is known. Of attendees who only watch, the room notes no stay. */
+const attendanceIn = ({ id, participant, state }: RoomCaller) =>
+  attendanceOf(state, id) ?? { personKeys: state.personKeys[id] ?? [], names: [participant.person.name] }
+
 /**
  * Who the caller is for a contract. If it was sent to somebody else, the caller's participant id is
  * left out: in a later meeting, or at a shared computer, another person can have the receiver's id.
  */
-export function signerOf({ id, participant, state }: RoomCaller, contract: ContractElement) {
+export function signerOf(caller: RoomCaller, contract: ContractElement) {
+  const { id, participant } = caller
   const { sent_to_device: device, sent_to_name: name = '' } = contract
-  const { personKeys = [], names = [] } = attendanceOf(state, id) ?? {}
+  const { personKeys, names } = attendanceIn(caller)
   const isOnDevice = personKeys.some((key) => key === device)
   const isReceiver = !device || (isOnDevice && names.some((one) => mayBeNamesOfOne(one, name)))
   return { participantId: isReceiver ? id : null, userId: participant.person.accountUserId }
@@ -114,12 +119,16 @@ const signerIdOf = ({ id, participant }: RoomCaller) => participant.person.accou
  */
 function isOwnSignature(
   caller: RoomCaller,
-  { user_id, session_id = '', signed_at }: ContractSignature,
+  { user_id, user_name, session_id = '', signed_at }: ContractSignature,
 ): boolean {
   if (user_id !== signerIdOf(caller)) return false
   const { state, id, participant } = caller
   if (participant.person.accountUserId) return true
-  return session_id === state.sessionId && personAt(state, id, Date.parse(signed_at)) === personAt(state, id)
+  if (session_id !== state.sessionId) return false
+  const person = personAt(state, id)
+  return person
+    ? personAt(state, id, Date.parse(signed_at)) === person
+    : mayBeNamesOfOne(participant.person.name, user_name)
 }
 
 /** Whether somebody else has signed as the participant. */
