@@ -169,6 +169,14 @@ function wordingsOf(platform: Platform, session: EventRecord) {
       lines: ['The host has cancelled your registration, and your personal link no longer works.'],
       calendar: 'cancel',
     },
+    onHold: {
+      subject: `Your seat at ${title}`,
+      heading: 'You have no seat at the moment',
+      lines: [
+        'The host has put your registration on hold, so your personal link does not work now. If you get a seat again, we will email you.',
+      ],
+      calendar: 'cancel',
+    },
     eventChanged: {
       subject: `New time: ${title}`,
       heading: `The ${noun} has a new time`,
@@ -288,7 +296,7 @@ export function mailRegistrant(
 
 /** Only people with a seat got a calendar entry that has to be updated. */
 const hasCalendarEntry = (kind: RegistrantMail, registration: StoredRegistration) =>
-  kind === 'cancelled' || hasSeat(registration)
+  kind === 'cancelled' || kind === 'onHold' || hasSeat(registration)
 
 interface Round {
   sessionId: string

@@ -5,13 +5,16 @@ import { badRequest, notFound, Refusal } from '../../ground/refusal'
 import { isId } from '../../ground/storage/ids'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
+import { mailRegistrant } from '../mails/registrantMails'
 import { approveRegistration } from '../registrations/approve'
 import { removeRegistration, setRegistrationStatus, turnAwayRegistration } from '../registrations/decisions'
 import {
+  hasSeat,
   type Registration,
   registrationsIn,
   STATUSES_WITHOUT_SEAT,
   type StoredRegistration,
+  WAITING_STATUSES,
 } from '../registrations/registration'
 import { NO_SEAT } from './hostActions'
 import { needManagedSession } from './managedSession'
@@ -46,6 +49,7 @@ function overrideStatus(platform: Platform, registration: StoredRegistration, fi
     rejectionReason: cutText(textOf(fields.rejectionReason), 200),
   })
   if (!changed) throw noSeat()
+  if (hasSeat(registration) && WAITING_STATUSES.includes(status)) mailRegistrant(platform, changed, 'onHold')
   return changed
 }
 

@@ -120,13 +120,15 @@ it('mails people who are approved or turned away by a status set by hand, but no
   const [email, firstName] = ['hope@x.org', 'Hope']
   await platform.call('POST', '/api/auth/pre-register', { body: { meetingId: id, email, firstName } })
   const [hope] = await call('GET', `/entities/webinar-registration?email=${email}`)
-  for (const status of ['approved', 'no_show', 'attended', 'cancelled'])
+  for (const status of ['approved', 'no_show', 'attended', 'waitlisted', 'approved', 'cancelled'])
     await call('PUT', `/entities/webinar-registration/${hope.id}`, { status })
   const mails: { to: string; subject: string; text: string }[] = (await platform.call('GET', '/local/outbox'))
     .body
   const own = mails.filter(({ to }) => to === email)
   expect(own.map(({ subject }) => subject)).toEqual([
     'Your registration for By hand was cancelled',
+    "You're in: By hand",
+    'Your seat at By hand',
     "You're in: By hand",
     'We have your registration for By hand',
   ])
