@@ -23,6 +23,8 @@ interface Job {
 const MAX_SHORT = 2
 /** How many long ones run beside them. */
 const MAX_LONG = 2
+/** Each may need gigabytes. */
+const MAX_TOGETHER = 4
 
 /**
  * Returns a function that runs jobs in their turn. A small file can take many minutes, and anybody
@@ -55,12 +57,13 @@ export function shareProcesses(shortMs: number) {
   }
 
   function beginNext() {
+    const isFull = running.size >= MAX_TOGETHER
     const long = findNext('long')
-    if (long && countLong() < MAX_LONG) return begin(long)
+    if (long && !isFull && countLong() < MAX_LONG) return begin(long)
     const short = findNext('short')
     if (!short) return
     const places = countOf(short.account) === 0 ? MAX_SHORT + 1 : MAX_SHORT
-    if (running.size - countLong() < places) return begin(short)
+    if (!isFull && running.size - countLong() < places) return begin(short)
     const slow = [...running].find(({ pace }) => pace === 'slow')
     if (!slow || [...running].some(({ pace }) => pace === 'gives-way')) return
     if (countLong() < MAX_LONG) {
