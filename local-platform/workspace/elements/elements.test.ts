@@ -310,10 +310,14 @@ it('counts each ticked option as one vote, as the card on stage does', async () 
   const hana = await test.host().enter()
   await hana.ask('meeting-state:element-add', { element: { id, type: 'poll', data } })
   await hana.ask('meeting-state:poll-vote', { elementId: id, optionIndices: [0, 1] })
-  expect((await call('GET', `/polls/${id}/results-summary`)).body.data).toMatchObject({
-    totalVotes: 2,
-    voterCount: 1,
-  })
+  const results = async () => (await call('GET', `/polls/${id}/results-summary`)).body.data
+  expect(await results()).toMatchObject({ totalVotes: 2, voterCount: 1, sessionCount: 1, roundCount: 1 })
+
+  // Taken off the stage and shown again: everybody may vote again.
+  await hana.ask('meeting-state:element-remove', { elementId: id })
+  await hana.ask('meeting-state:element-add', { element: { id, type: 'poll', data } })
+  await hana.ask('meeting-state:poll-vote', { elementId: id, optionIndices: [1] })
+  expect(await results()).toMatchObject({ totalVotes: 3, sessionCount: 1, roundCount: 2 })
 })
 
 it('counts the votes of a poll’s equal options apart', async () => {

@@ -19,6 +19,8 @@ interface PollVote {
   choices: { place: number; text: string }[]
   /** The question and its options. Missing in votes of earlier versions. */
   asked?: ReturnType<typeof askedIn>
+  /** Each time that the poll comes on stage, everybody may vote again. Missing in votes of earlier versions. */
+  round?: string
 }
 
 const POLL_VOTES = recordKind<PollVote>('poll-vote', ['pollId'])
@@ -56,6 +58,7 @@ export function recordPollVote(
     participantName: isAnonymousPoll(data) ? '' : participantName,
     choices,
     asked: askedIn(data),
+    round: textOf(data._pollRound),
   })
 }
 
@@ -94,6 +97,7 @@ export function summarizePoll(
     if (option) option.votes += 1
   }
   const sessions = [...new Set(votes.map(({ sessionId }) => sessionId))]
+  const rounds = new Set(counted.map(({ sessionId, round = '' }) => `${sessionId} ${round}`))
   return {
     question: textOf(data.question),
     // As the card on stage counts them: somebody who ticked two options has given two.
@@ -108,6 +112,7 @@ export function summarizePoll(
     voterCount: votes.length,
     votersTruncated: votes.length > MAX_LISTED_VOTERS,
     sessionCount: sessions.length,
+    roundCount: rounds.size,
     sessions,
   }
 }

@@ -10,6 +10,7 @@ import { EditorSection } from '../shared/controls'
 import {
   fetchPollResultsSummary,
   formatPollResultsText,
+  hasMoreRounds,
   shareOfVotes,
   type PollResultsSummary,
 } from './resultsSummary'
@@ -126,6 +127,13 @@ export function PollResultsPanel({ pollId }: { pollId: string }) {
         <div className="min-w-0">
           <h3 className="font-semibold wrap-anywhere">{summary.question}</h3>
           <p className="text-sm text-muted-foreground">{describeTotal(t, summary)}</p>
+          {hasMoreRounds(summary) && (
+            <p className="mt-1 text-sm text-warning">
+              {t('These votes are from {count} rounds. In each of them, everybody could vote again.', {
+                count: summary.roundCount,
+              })}
+            </p>
+          )}
         </div>
         <CopyButton size="sm" value={formatPollResultsText(summary)} label={t('Copy summary')} />
       </header>

@@ -23,6 +23,7 @@ export function readPollResults(stored: unknown) {
     voterCount: numberOf(data.voterCount, numberOf(data.totalVotes)),
     votersTruncated: data.votersTruncated === true,
     sessionCount: numberOf(data.sessionCount, listOf(data.sessions).length),
+    roundCount: numberOf(data.roundCount),
   }
 }
 
@@ -36,19 +37,17 @@ export async function fetchPollResultsSummary(pollId: string): Promise<PollResul
   return isRecord(data) ? readPollResults(data) : null
 }
 
+/** Whether somebody's vote may be counted more than once, because the poll was put on stage again in a session. */
+export const hasMoreRounds = ({ roundCount, sessionCount }: PollResultsSummary): boolean =>
+  roundCount > sessionCount
+
 /** An option's part of all votes, in whole percent. */
 export const shareOfVotes = (votes: number, totalVotes: number): number =>
   totalVotes ? Math.round((votes / totalVotes) * 100) : 0
 
 /** The results as plain text to copy, always in English. */
-export function formatPollResultsText({
-  question,
-  options,
-  totalVotes,
-  voters,
-  voterCount,
-  votersTruncated,
-}: PollResultsSummary): string {
+export function formatPollResultsText(summary: PollResultsSummary): string {
+  const { question, options, totalVotes, voters, voterCount, votersTruncated } = summary
   const tallies = options.map(
     ({ text, votes }) =>
       `- ${text}: ${votes} ${votes === 1 ? 'vote' : 'votes'} (${shareOfVotes(votes, totalVotes)}%)`,
@@ -60,7 +59,12 @@ export function formatPollResultsText({
   const blocks = [
     [`Poll results: ${question}`],
     tallies,
-    [`Total votes: ${totalVotes}`],
+    [
+      `Total votes: ${totalVotes}`,
+      ...(hasMoreRounds(summary)
+        ? [`(From ${summary.roundCount} rounds. In each of them, everybody could vote again.)`]
+        : []),
+    ],
     answers.length > 0 ? ['Individual answers:', ...answers] : [],
     votersTruncated
       ? [`(Showing ${voters.length} of ${voterCount} individual answers — tallies above include every vote.)`]
