@@ -21,3 +21,21 @@ it('asks before a typed question is thrown away', async () => {
     expect(onClose).toHaveBeenCalledTimes(mayDiscard ? 1 : 0)
   }
 })
+
+it('shows the sums of a stored poll, and no names', async () => {
+  const results = {
+    question: 'Tea?',
+    totalVotes: 1,
+    sessionCount: 1,
+    options: [{ text: 'Yes', votes: 1 }],
+    voters: [{ participantName: 'Gus', answers: ['Yes'] }],
+  }
+  fakeApi({ 'GET /polls/p/results-summary': () => ({ data: results }), '*': () => [] })
+  const poll = { id: 'p', type: 'poll', name: 'Tea', data: { design: { v: 2 }, question: 'Tea?' } }
+  const props = { type: 'poll', element: poll, isSaving: false, initialBrandKitId: null } as const
+  render(<ElementTemplateDesigner {...props} onClose={() => {}} onSave={async () => {}} />, {
+    wrapper: WithQueries,
+  })
+  await screen.findByText('1 · 100%')
+  expect(screen.queryByText('Gus')).toBeNull()
+})

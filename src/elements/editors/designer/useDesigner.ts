@@ -20,7 +20,8 @@ export function useDesigner(
   type: LiveElementType,
   { element, initialBrandKitId, isSaving, onSave }: ElementDesignerProps,
 ) {
-  const isEditing = isDesignerElement(element) && elementRecordIdOrNull(element) !== null
+  const storedId = isDesignerElement(element) ? elementRecordIdOrNull(element) : null
+  const isEditing = storedId !== null
   const [opened] = useState(() => initialDesignerState(type, element))
   const [changes, setChanges] = useState<Partial<DesignerDraft>>({})
   const [showErrors, setShowErrors] = useState(false)
@@ -49,6 +50,8 @@ export function useDesigner(
   const patch = (members: Partial<DesignerDraft>) => setChanges((before) => ({ ...before, ...members }))
   return {
     type,
+    /** Null for a new element. */
+    storedId,
     isEditing,
     draft,
     kits,

@@ -77,8 +77,15 @@ function Voters({ voters, votersTruncated, voterCount }: PollResultsSummary) {
   )
 }
 
-/** The results of a stored poll, for its owner. A poll is known by the id of its element. */
-export function PollResultsPanel({ pollId }: { pollId: string }) {
+interface PollResultsPanelProps {
+  /** The id of the poll's element. */
+  pollId: string
+  /** Only the sums: a designed poll doesn't ask its host whether people vote by name. */
+  hidesVoters?: boolean
+}
+
+/** The results of a stored poll, for its owner. */
+export function PollResultsPanel({ pollId, hidesVoters }: PollResultsPanelProps) {
   const t = useTranslation()
   const {
     data: summary,
@@ -121,6 +128,7 @@ export function PollResultsPanel({ pollId }: { pollId: string }) {
         {t('No results found for this poll yet.')}
       </p>
     )
+  const copied = hidesVoters ? { ...summary, voters: [], votersTruncated: false } : summary
   return (
     <div className="flex flex-col gap-6">
       <header className="flex items-start justify-between gap-4">
@@ -135,14 +143,16 @@ export function PollResultsPanel({ pollId }: { pollId: string }) {
             </p>
           )}
         </div>
-        <CopyButton size="sm" value={formatPollResultsText(summary)} label={t('Copy summary')} />
+        <CopyButton size="sm" value={formatPollResultsText(copied)} label={t('Copy summary')} />
       </header>
       <EditorSection title={t('Tallies')}>
         <Tallies {...summary} />
       </EditorSection>
-      <EditorSection title={t('Individual answers')}>
-        <Voters {...summary} />
-      </EditorSection>
+      {!hidesVoters && (
+        <EditorSection title={t('Individual answers')}>
+          <Voters {...summary} />
+        </EditorSection>
+      )}
     </div>
   )
 }

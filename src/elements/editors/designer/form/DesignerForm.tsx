@@ -2,6 +2,7 @@ import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { Input } from '@/components/ui/Input'
 import { useTranslation } from '@/lib/language/translate'
 import { LIVE_ELEMENT_MOTIONS, LIVE_ELEMENT_STYLES } from '../../../records/designed/liveElementCatalog'
+import { PollResultsPanel } from '../../poll/PollResultsPanel'
 import { EditorSection } from '../../shared/controls'
 import { setAtPath } from '../rules/designerContent'
 import type { DraftDesign } from '../rules/designerDraft'
@@ -54,7 +55,7 @@ function ContentFields({ designer: { type, draft, errors, showErrors, patch } }:
 /** Everything that can be changed about a card, from top to bottom. */
 export function DesignerForm({ designer }: { designer: Designer }) {
   const t = useTranslation()
-  const { draft, patch } = designer
+  const { type, storedId, draft, patch } = designer
   const { preset, motion, zone } = draft.design
   const patchDesign = (members: Partial<DraftDesign>) => patch({ design: { ...draft.design, ...members } })
   return (
@@ -70,6 +71,11 @@ export function DesignerForm({ designer }: { designer: Designer }) {
       <EditorSection title={t('Content')}>
         <ContentFields designer={designer} />
       </EditorSection>
+      {type === 'poll' && storedId !== null && (
+        <EditorSection title={t('Results')} description={t('Votes from all sessions')}>
+          <PollResultsPanel pollId={storedId} hidesVoters />
+        </EditorSection>
+      )}
       <EditorSection title={t('Style')}>
         <SegmentedChoice
           label={t('Style')}
