@@ -297,3 +297,12 @@ it('shows strangers no meeting for invited people because a landing page names i
   const body = { meetingId, email: 'mal@example.com', firstName: 'Mal' }
   expect((await platform.call('POST', '/api/auth/pre-register', { body })).status).toBe(404)
 })
+
+it('records no meeting for a colleague who is not in it', async () => {
+  const hana = await test.host().enter()
+  await test.page('Gus').enter()
+  const token = await test.platform.signIn('ada@example.com')
+  const body = { meetingId: hana.room }
+  expect((await test.platform.call('POST', '/api/recording/start', { token, body })).status).toBe(409)
+  expect(await hana.all('meeting-state:recording-changed')).toEqual([])
+})

@@ -8,6 +8,7 @@ import { roomOfRecorderPass } from '../../live/people/joinAsRecorder'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { Receipts } from '../../live/rooms/receipts'
 import type { Family, Platform } from '../../platform'
+import { isThere } from '../streaming/broadcasts'
 import { capturesOf } from './capture/captures'
 import { mayStillManage, needRoomManager } from './needRoomManager'
 import { Recorder } from './Recorder'
@@ -45,7 +46,9 @@ function controlRoutes(api: FastifyInstance, platform: Platform, recorder: Recor
     const { room, record, isHost, person } = roomInBody(platform, request)
     const body = bodyOf(request)
     if (record.allowRecording === false) throw forbidden('Recording is disabled for this room.')
-    if (!room.state) throw new Refusal(409, 'Join the room before you record it.')
+    // Everybody there reads that they are recorded, and must see by whom.
+    if (!room.state || !person || !isThere(room, person))
+      throw new Refusal(409, 'Join the room before you record it.')
     const { recordingOff, recordingByHostOnly } = room.state.hostControls
     if (recordingOff) throw forbidden('Recording is disabled for this session.')
     if (recordingByHostOnly && !isHost) throw forbidden('Only the host can record in this room.')
