@@ -69,7 +69,7 @@ export function awaitsPayment(platform: Platform, run: Stored<AuctionRun>): bool
   return winnerOf(run) !== null && status === 'pending'
 }
 
-const pauseRun = ({ records, clock }: Platform, { id }: Stored<AuctionRun>) =>
+export const pauseRun = ({ records, clock }: Platform, id: string) =>
   records.of(AUCTION_RUNS).update(id, { status: 'paused', pausedAt: clock.isoNow() })
 
 /**
@@ -94,7 +94,7 @@ export function pauseRunsLeftBehind(
   }
   return listNamesakes(live.platform, run, { status: 'active' })
     .filter((other) => areOfOneLot(run, other) && !isHeldByAnother(other))
-    .map((other) => pauseRun(live.platform, other))
+    .map((other) => pauseRun(live.platform, other.id))
 }
 
 /**
@@ -112,7 +112,7 @@ export function pauseRuns(
     const session = type === 'auction' && !shown.includes(id) ? auctionSessionIn(data) : null
     const run = session && records.of(AUCTION_RUNS).get(session.id)
     if (run?.status !== 'active' || Date.parse(run.endsAt ?? '') <= clock.now()) continue
-    pauseRun(live.platform, run)
+    pauseRun(live.platform, run.id)
     const notice = { item: run.terms.item.name }
     if (run.totalBids > 0) room.tell('auction:lot-paused', notice, { to: 'managers', byAccount: true })
   }

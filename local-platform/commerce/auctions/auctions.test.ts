@@ -83,6 +83,38 @@ describe('bidding', () => {
     expect([status, minutesLeft > 2, minutesLeft < 6]).toEqual(['active', true, true])
   })
 
+  it('pauses while its live stream is off air, whose audience could not see who bids', async () => {
+    const plan = { title: 'Sale', room_id: 'demo', session_type: 'live_stream', scheduled_start: new Date() }
+    const token = await live.platform.signIn()
+    const { body } = await live.platform.call('POST', '/api/entities/scheduled-meeting', {
+      token,
+      body: plan,
+    })
+    const join = { scheduledMeetingId: body.id, sessionType: 'livestream' }
+    const hana = await live.host({ join }).enter()
+    const stream = async (isLiveStreaming: boolean) => {
+      hana.tell('meeting-state:livestream-update', { isLiveStreaming })
+      await hana.next('meeting-state:livestream-changed')
+      return (await hana.ask('meeting-state:stage-sync')).elements[0]?.data._auctionSession
+    }
+    await stream(true)
+    const bea = await live.page('Bea').enter()
+    const element = {
+      id: 'lot',
+      type: 'auction',
+      name: 'Print',
+      data: { item: { name: 'Print' }, duration: 8 },
+    }
+    await hana.ask('meeting-state:element-add', { element })
+    const { id: sessionId } = await stream(true)
+    await hana.ask('auction:start', { sessionId })
+    expect(await bea.ask('meeting-state:auction-bid', { amount: 100 })).toMatchObject({ accepted: true })
+    expect(await stream(false)).toMatchObject({ status: 'paused', highest_bid: 100 })
+    await live.moveClock(20 * MINUTE_MS)
+    const { status, ends_at } = await stream(true)
+    expect([status, Date.parse(ends_at) > Date.now() + 27 * MINUTE_MS]).toEqual(['active', true])
+  })
+
   it('pauses while its lot is off the stage, and starts again with another price', async () => {
     const { hana, gus, bid, putOnStage, session } = await runAuction({ duration: 2 })
     await bid(gus, 100)

@@ -15,6 +15,7 @@ import { bidderIdIn, goOnAfterRestart, isBidder, publishRun, tellOfStanding } fr
 import { orderAfterSession, remindWinner } from './auctionWins'
 import { withdrawBlockedLead } from './decideBid'
 import { takeOverEarlierWins } from './earlierWins'
+import { pauseOffAir } from './pauseOffAir'
 
 /** Tells the winner and the hosts that an order was paid or refunded, if it is for an auction. */
 function tellOfSale(platform: Platform, orderId: string, isNewlyPaid: boolean) {
@@ -135,6 +136,7 @@ export const auctionsFamily: Family = {
       for (const run of records.of(AUCTION_RUNS).list({ ...session, status: 'ended' }))
         orderAfterSession(platform, run)
     })
+    pauseOffAir(platform)
     takeOverEarlierWins(platform)
     for (const run of records.of(AUCTION_RUNS).list({ status: 'active' })) goOnAfterRestart(platform, run)
   },
