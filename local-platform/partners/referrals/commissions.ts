@@ -32,7 +32,7 @@ export function refer(
   { records }: Books,
   referrerId: string,
   customerId: string,
-  how: Pick<Referral, 'isAssigned'> = {},
+  how: Partial<Pick<Referral, 'isAssigned' | 'status' | 'tier'>> = {},
 ) {
   const referrals = records.of(REFERRALS)
   if (referrerId === customerId || referrals.find({ customerId })) return
@@ -59,7 +59,10 @@ export function creditPayment(
   return records.transaction(() => {
     const payments = records.of(CUSTOMER_PAYMENTS)
     const nextRenewalAt = daysAfter(paidAt, isAnnual ? 365 : 30)
-    records.of(REFERRALS).update(referral.id, { status: 'active', tier, nextRenewalAt })
+    // Staff can credit an old payment, whose subscription has ended or been renewed since.
+    const isOutdated =
+      staffId && (referral.status === 'churned' || (referral.nextRenewalAt ?? '') > nextRenewalAt)
+    if (!isOutdated) records.of(REFERRALS).update(referral.id, { status: 'active', tier, nextRenewalAt })
     const affiliate = affiliateOf(books, ownerId)
     if (belongsToOrvane(affiliate)) return payments.update(id, { ownerId, state: 'Awaiting Orvane' })
     const amount = affiliate.isActive ? Math.round(paidCents * getAffiliateCommissionRate(affiliate)) : 0

@@ -352,6 +352,31 @@ it('gives an alert about a super admin to another one, and to themselves only if
   expect(await endAlertAfter('super_admin')).toEqual(['self_referral_attempt', 403])
 })
 
+it('does not renew the subscription of a customer whose old payment is credited', async () => {
+  const { records } = platform
+  const [order] = (await read('/operations')).uncredited
+  const payments = records.of(CUSTOMER_PAYMENTS)
+  const payment = payments.need(order._id)
+  const { customerId } = payment
+  const { id: next } = payments.create({ ...payment, monthNumber: payment.monthNumber + 1 })
+  const email = 'rafael@example.com'
+  const assign = (id: string) => stella('POST', `/uncredited/${id}/referrer`, { email, reason: 'Told us' })
+  const subscription = () => records.of(REFERRALS).find({ customerId })
+
+  await assign(next)
+  expect(subscription()).toMatchObject({ status: 'active' })
+  await flip({ switch: 'billing.cancelled', email: records.of(USERS).need(customerId).email })
+  await assign(order._id)
+  expect(payments.get(order._id)?.ownerId).toBe(subscription()?.ownerId)
+  expect(subscription()).toMatchObject({ status: 'churned' })
+
+  const unknown = payments.create({ ...payment, customerId: 'a-deleted-account' })
+  await assign(unknown.id)
+  const ofDeleted = records.of(REFERRALS).find({ customerId: unknown.customerId })
+  expect(ofDeleted).toMatchObject({ status: 'churned', tier: payment.tier })
+  expect(ofDeleted).not.toHaveProperty('nextRenewalAt')
+})
+
 it('lets staff decide nothing about their own money', async () => {
   const { records } = platform
   const { id: userId, email } = records.of(USERS).find({ email: 'stella@example.com' })!

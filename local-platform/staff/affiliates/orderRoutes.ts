@@ -78,7 +78,7 @@ function needCommission(platform: Platform, referrerId: string) {
 function assignReferrer(platform: Platform, { staff, param, body }: StaffCall) {
   const { records } = platform
   const payments = records.of(CUSTOMER_PAYMENTS)
-  const { ownerId, refundedAt, state, customerId, monthNumber } = payments.need(param('id'))
+  const { ownerId, refundedAt, state, customerId, monthNumber, tier } = payments.need(param('id'))
   if (ownerId || refundedAt || state === 'Paid')
     throw new Refusal(409, text('This order is no longer uncredited.'))
   const reason = needReason(body)
@@ -88,7 +88,11 @@ function assignReferrer(platform: Platform, { staff, param, body }: StaffCall) {
   needOthers(staff, referrer.id)
   if (referrer.id === customerId) throw badRequest(text('A customer cannot be their own referrer.'))
   needCommission(platform, referrer.id)
-  refer(platform, referrer.id, customerId, { isAssigned: true })
+  const hasLeft = records.of(USERS).get(customerId) === null
+  refer(platform, referrer.id, customerId, {
+    isAssigned: true,
+    ...(hasLeft && { status: 'churned', tier }),
+  })
   if (records.of(REFERRALS).find({ customerId })?.ownerId !== referrer.id)
     throw new Refusal(409, text('This customer already has another referrer.'))
   const credited = payments

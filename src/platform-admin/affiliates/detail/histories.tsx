@@ -171,7 +171,7 @@ export function CommissionEvents({ detail, affiliateId }: HistoryProps & { affil
           <TwoLines
             isTitle
             first={t('Month {monthNumber}', { monthNumber: event.monthNumber })}
-            second={event.customer}
+            second={event.customer || t('Referred customer')}
           />
           <StatusChip status={event.payoutStatus} />
           <span className="min-w-14 text-right font-medium tabular-nums">
