@@ -152,6 +152,8 @@ function ManageHeader({ session, onClose, webinar: { title, state, pending, star
             {title || t('Untitled webinar')}
           </DialogTitle>
           <Badge variant="secondary">{t(themeOfSessionType(scheduledSessionType(session)).label)}</Badge>
+          {/* The schedule calls it "Ended". */}
+          {state.state === 'replay' && <Badge variant="outline">{t('Ended')}</Badge>}
           <Badge variant={state.is_live ? 'success' : stillTone}>{t(state.label)}</Badge>
           {pending && (
             <Badge variant="warning" title={pending.floor ? t(LOWER_BOUND_HINT) : undefined}>
