@@ -511,7 +511,7 @@ it('reads in its log who has an account without it, even if it had offered them 
   await platform.call('POST', '/api/auth/recoveryWithCode', { body: { email, code, password: PASSWORD } })
   expect(await memberNamed('Zed')).toBeUndefined()
   expect((await read(alma, 'activity-log')).activity[0]).toMatchObject({
-    actionLabel: 'Opened an account of their own',
+    actionLabel: 'Opened another account',
     targetName: 'Zed',
   })
 })

@@ -78,7 +78,7 @@ function noteLeaving(platform: Platform, clientId: string, member: Record<string
   const [name, email, isByStaff] = [textOf(member.name), textOf(member.email), member.isByStaff === true]
   const agency = findAgency(platform, clientId)
   if (!agency) return
-  const left = member.hadJoined === true ? text('Member left') : text('Opened an account of their own')
+  const left = member.hadJoined === true ? text('Member left') : text('Opened another account')
   logAgencyActivity(platform, agency, {
     type: 'member',
     actionLabel: isByStaff ? text('Account deleted') : left,
