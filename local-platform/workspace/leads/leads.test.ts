@@ -135,7 +135,8 @@ it.each(['session', 'webinar'])('takes what people were still filling in when th
     const body = { leadCaptureId: 'form', formData: { email }, ...proof }
     return (await test.platform.call('POST', `/api/${path}`, { body })).status
   }
-  const asGuest = () => signUp('leads/submit', 'gus@example.com', { admissionGrant: gus.grant })
+  const asGuest = () =>
+    signUp('leads/submit', 'gus@example.com', { admissionGrant: gus.grant, participantName: 'Gus' })
   const watch = (proof: object) => signUp('agora/meeting-state/demo/lead-submit', 'ann@example.com', proof)
 
   const { token } = hana.settings
@@ -143,7 +144,8 @@ it.each(['session', 'webinar'])('takes what people were still filling in when th
   await test.platform.call('POST', '/api/agora/force-end-meeting/demo', { token, body })
   expect([await asGuest(), await watch(asViewer)]).toEqual([200, 200])
   expect(await watch({ ...asViewer, viewerAdmissionToken: 'made up' })).toBeGreaterThanOrEqual(400)
-  const { sessionId } = test.platform.records.of(LEADS).find({ signer: 'gus@example.com' })!
+  const { sessionId, participantName } = test.platform.records.of(LEADS).find({ signer: 'gus@example.com' })!
+  expect(participantName).toBe('Gus')
   expect(test.platform.records.of(LEADS).find({ signer: 'ann@example.com' })).toMatchObject({ sessionId })
 
   await hana.ask('meeting-state:end')

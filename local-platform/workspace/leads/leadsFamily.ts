@@ -5,6 +5,7 @@ import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { inPieces } from '../../ground/inPieces'
+import { cleanPersonName } from '../../ground/personName'
 import { notFound, Refusal } from '../../ground/refusal'
 import type { Match } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
@@ -80,12 +81,23 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
 
   const isOver = ({ state }: LiveRoom) => state === null || state.webinarEndedAt !== null
 
+  /** The room no longer knows their name, so their page tells it. */
+  const latePerson = (request: FastifyRequest, id: string) => ({
+    id,
+    name: cleanPersonName(bodyOf(request).text('participantName')),
+  })
+
   /** Somebody who was in the room when its session ended. */
   function findLateGuest(request: FastifyRequest): Signer | null {
     const grant = readGrant(platform, grantIn(request, bodyOf(request)))
     const room = grant && live.rooms.find(grant.roomId)?.room
     if (!room || (grant.sittingId === room.sittingId && !isOver(room))) return null
-    return { room, person: { id: grant.participantId }, key: personKeysOf(grant)[0], isLate: true }
+    return {
+      room,
+      person: latePerson(request, grant.participantId),
+      key: personKeysOf(grant)[0],
+      isLate: true,
+    }
   }
 
   function findLateViewer(request: NamedRequest): Signer | null {
@@ -93,7 +105,7 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
     const { viewerSessionId, viewerAdmissionToken } = bodyOf(request).all
     const id = viewerIdOf(platform, textOf(viewerSessionId))
     if (!room || !isOver(room) || !readAdmissionToken(platform, room, id, viewerAdmissionToken)) return null
-    return { room, person: { id }, key: id, isLate: true }
+    return { room, person: latePerson(request, id), key: id, isLate: true }
   }
 
   /** Takes those who are in the room, else those who were there until the end. */

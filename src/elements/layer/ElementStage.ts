@@ -51,7 +51,7 @@ export interface ElementStageActions {
   /** Sends a filled lead form; rejects when it was not stored. */
   submitLead?: (element: StageElement, fields: AnyRecord, consentGiven?: boolean) => Promise<LeadReward>
   /** A `submitLead` that works after the session, too: it takes the proof along that this person was there. */
-  submitLeadLater?: () => NonNullable<ElementStageActions['submitLead']>
+  submitLeadLater?: (participantName?: string) => NonNullable<ElementStageActions['submitLead']>
   bid?: RoomActions['emitAuctionBid']
   auction?: AuctionLink
   bindOrder?: RoomActions['bindCheckoutOrder']

@@ -22,10 +22,10 @@ export const auctionLink = ({
 
 /** What everybody in a room can do with its live elements. */
 export function roomStageActions(room: MeetingStateValue): ElementStageActions {
-  const submitLeadLater: ElementStageActions['submitLeadLater'] = () => {
+  const submitLeadLater: ElementStageActions['submitLeadLater'] = (participantName) => {
     const admissionGrant = getLiveAdmissionGrant(room.meetingId ?? '')
     return async ({ id }, formData, consentGiven) => {
-      const sent = { leadCaptureId: id, formData, consentGiven, admissionGrant }
+      const sent = { leadCaptureId: id, formData, consentGiven, admissionGrant, participantName }
       return readLeadReward(await apiClient.entities.LeadSubmission.create(sent))
     }
   }

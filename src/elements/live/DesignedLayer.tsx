@@ -33,7 +33,7 @@ function keepLead(
 }
 
 /** Passes votes, clicks and sign-ups to the stage, except those on a private preview. */
-function cardActions({ entries, stage: { actions } }: DesignedLayerProps): LiveElementActions {
+function cardActions({ entries, stage: { actions, person } }: DesignedLayerProps): LiveElementActions {
   const { vote, clickCta, clickProduct, spin, submitLead, submitLeadLater } = actions
   const onLive =
     <Details extends unknown[], Result>(
@@ -49,7 +49,8 @@ function cardActions({ entries, stage: { actions } }: DesignedLayerProps): LiveE
     onProductClick: clickProduct && onLive(clickProduct),
     onVote: onLive((element, option: number) => vote?.(element, [option]) ?? refuse()),
     onLeadType:
-      submitLeadLater && onLive((element, email: string) => keepLead(element, email, submitLeadLater())),
+      submitLeadLater &&
+      onLive((element, email: string) => keepLead(element, email, submitLeadLater(person?.name))),
     onLeadSubmit: onLive((element, email: string) => submitLead?.(element, { email }) ?? refuse()),
     onSpin: spin && onLive(spin),
   }

@@ -53,7 +53,7 @@ export function viewerElementActions(attendee: Attendee, socket: ViewerSocket): 
     )
 
   const submitLeadLater: ElementStageActions['submitLeadLater'] = () => {
-    const proof = viewerFields(attendee)
+    const proof = { ...viewerFields(attendee), participantName: attendee.name }
     return async ({ id }, fields, consentGiven) => {
       const lead = { elementId: id, email: fields.email, fields, consentGiven, ...proof }
       return readLeadReward(

@@ -71,7 +71,7 @@ export default function LeadCaptureStageForm(props: LeadCaptureStageFormProps) {
       : undefined
 
   function enter(change: (before: LeadEntries) => LeadEntries) {
-    submitLater.current = submitLeadLater?.()
+    submitLater.current = submitLeadLater?.(stage.person?.name)
     setBegun(true)
     setEntries(change)
   }
