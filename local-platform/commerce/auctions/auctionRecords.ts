@@ -36,6 +36,8 @@ export interface AuctionRun {
   endsAt: string | null
   originalEndTime: string | null
   pausedAt: string | null
+  /** Paused only until its live stream is on air again. */
+  waitsForStream?: boolean
   endedAt: string | null
 }
 
@@ -80,6 +82,10 @@ export const AUCTION_RUNS = entityKind<AuctionRun>('auction-session')
 export const BIDS = entityKind<Bid>('auction-bid')
 export const BIDDERS = entityKind<Bidder>('auction-participant')
 export const AUCTION_WINS = entityKind<AuctionWin>('auction-payment')
+
+/** Whether a run goes on by itself, when its live stream is on air again. */
+export const isWaitingForStream = ({ status, waitsForStream }: AuctionRun): boolean =>
+  status === 'paused' && waitsForStream === true
 
 /** What a host decides about a bidder. */
 export const BIDDER_TERMS = ['status', 'role_id', 'bid_limit', 'max_bid_amount'] as const

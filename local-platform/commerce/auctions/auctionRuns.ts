@@ -13,6 +13,7 @@ import type { Platform } from '../../platform'
 import {
   areOfOneLot,
   BIDS,
+  isWaitingForStream,
   dollarsOf,
   listNamesakes,
   pickAuctionSessionFields,
@@ -69,8 +70,14 @@ export function awaitsPayment(platform: Platform, run: Stored<AuctionRun>): bool
   return winnerOf(run) !== null && status === 'pending'
 }
 
-export const pauseRun = ({ records, clock }: Platform, id: string) =>
-  records.of(AUCTION_RUNS).update(id, { status: 'paused', pausedAt: clock.isoNow() })
+export const pauseRun = (
+  { records, clock }: Platform,
+  { id, pausedAt }: Stored<AuctionRun>,
+  { waitsForStream }: Pick<AuctionRun, 'waitsForStream'> = {},
+) =>
+  records
+    .of(AUCTION_RUNS)
+    .update(id, { status: 'paused', pausedAt: pausedAt ?? clock.isoNow(), waitsForStream })
 
 /**
  * Pauses other runs of the same lot, which the host has left in another room. Runs in rooms where a
@@ -94,7 +101,7 @@ export function pauseRunsLeftBehind(
   }
   return listNamesakes(live.platform, run, { status: 'active' })
     .filter((other) => areOfOneLot(run, other) && !isHeldByAnother(other))
-    .map((other) => pauseRun(live.platform, other.id))
+    .map((other) => pauseRun(live.platform, other))
 }
 
 /**
@@ -111,8 +118,9 @@ export function pauseRuns(
   for (const { id, type, data } of gone) {
     const session = type === 'auction' && !shown.includes(id) ? auctionSessionIn(data) : null
     const run = session && records.of(AUCTION_RUNS).get(session.id)
-    if (run?.status !== 'active' || Date.parse(run.endsAt ?? '') <= clock.now()) continue
-    pauseRun(live.platform, run.id)
+    const isRunning = run?.status === 'active' && Date.parse(run.endsAt ?? '') > clock.now()
+    if (!run || !(isRunning || isWaitingForStream(run))) continue
+    pauseRun(live.platform, run)
     const notice = { item: run.terms.item.name }
     if (run.totalBids > 0) room.tell('auction:lot-paused', notice, { to: 'managers', byAccount: true })
   }
@@ -198,7 +206,8 @@ export function startOf({ status, terms, pausedAt, endsAt }: AuctionRun, nowMs: 
   const started = { status: 'active', startedAt: isoOf(nowMs) } as const
   if (status !== 'paused') return { ...started, endsAt: fullEnd, originalEndTime: fullEnd }
   const leftMs = Date.parse(endsAt ?? '') - Date.parse(pausedAt ?? '')
-  return { ...started, pausedAt: null, endsAt: Number.isNaN(leftMs) ? fullEnd : isoOf(nowMs + leftMs) }
+  const goesOn = { ...started, pausedAt: null, waitsForStream: undefined }
+  return { ...goesOn, endsAt: Number.isNaN(leftMs) ? fullEnd : isoOf(nowMs + leftMs) }
 }
 
 /** Ends a run; its leading bid has won if it reached the reserve. */

@@ -32,6 +32,7 @@ import {
   dollarsOf,
   isReserveMet,
   isRunAgain,
+  isWaitingForStream,
   listNamesakes,
   type AuctionRun,
   AUCTION_RUNS,
@@ -248,7 +249,8 @@ export function listLeaders(
   const { records } = platform
   return records
     .of(AUCTION_RUNS)
-    .list({ ...session, status: 'active' })
+    .list(session)
+    .filter((run) => run.status === 'active' || isWaitingForStream(run))
     .filter((run) => run.highestBidder !== null && isReserveMet(run))
     .map(({ id: sessionId, highestBidder, highestBidderName: name, highestMinor, terms }) => ({
       name,

@@ -84,13 +84,10 @@ describe('bidding', () => {
   })
 
   it('pauses while its live stream is off air, whose audience could not see who bids', async () => {
-    const plan = { title: 'Sale', room_id: 'demo', session_type: 'live_stream', scheduled_start: new Date() }
     const token = await live.platform.signIn()
-    const { body } = await live.platform.call('POST', '/api/entities/scheduled-meeting', {
-      token,
-      body: plan,
-    })
-    const join = { scheduledMeetingId: body.id, sessionType: 'livestream' }
+    const body = { title: 'Sale', room_id: 'demo', session_type: 'live_stream', scheduled_start: new Date() }
+    const plan = await live.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
+    const join = { scheduledMeetingId: plan.body.id, sessionType: 'livestream' }
     const hana = await live.host({ join }).enter()
     const stream = async (isLiveStreaming: boolean) => {
       hana.tell('meeting-state:livestream-update', { isLiveStreaming })
@@ -99,20 +96,31 @@ describe('bidding', () => {
     }
     await stream(true)
     const bea = await live.page('Bea').enter()
-    const element = {
-      id: 'lot',
-      type: 'auction',
-      name: 'Print',
-      data: { item: { name: 'Print' }, duration: 8 },
+    const sell = async (name: string) => {
+      const element = { id: name, type: 'auction', name, data: { item: { name }, duration: 8 } }
+      await hana.ask('meeting-state:element-add', { element })
+      const { id: sessionId } = await stream(true)
+      await hana.ask('auction:start', { sessionId })
+      expect(await bea.ask('meeting-state:auction-bid', { amount: 100 })).toMatchObject({ accepted: true })
+      expect(await stream(false)).toMatchObject({ status: 'paused', highest_bid: 100 })
+      return sessionId
     }
-    await hana.ask('meeting-state:element-add', { element })
-    const { id: sessionId } = await stream(true)
-    await hana.ask('auction:start', { sessionId })
-    expect(await bea.ask('meeting-state:auction-bid', { amount: 100 })).toMatchObject({ accepted: true })
-    expect(await stream(false)).toMatchObject({ status: 'paused', highest_bid: 100 })
+    const runOf = (sessionId: string) => live.platform.records.of(AUCTION_RUNS).need(sessionId)
+
+    const print = await sell('Print')
     await live.moveClock(20 * MINUTE_MS)
     const { status, ends_at } = await stream(true)
     expect([status, Date.parse(ends_at) > Date.now() + 27 * MINUTE_MS]).toEqual(['active', true])
+    await stream(false)
+    await hana.ask('auction:end', { sessionId: print })
+    await hana.ask('meeting-state:element-remove', { elementId: 'Print' })
+    expect(runOf(print).status).toBe('ended')
+
+    // Who ends the session has often ended the stream before.
+    const vase = await sell('Vase')
+    expect((await hana.ask('auction:unreached-winners')).leaders).toMatchObject([{ item: 'Vase' }])
+    await hana.ask('meeting-state:end')
+    expect(runOf(vase)).toMatchObject({ status: 'ended', highestBidderName: 'Bea' })
   })
 
   it('pauses while its lot is off the stage, and starts again with another price', async () => {

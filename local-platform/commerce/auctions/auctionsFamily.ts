@@ -15,7 +15,7 @@ import { bidderIdIn, goOnAfterRestart, isBidder, publishRun, tellOfStanding } fr
 import { orderAfterSession, remindWinner } from './auctionWins'
 import { withdrawBlockedLead } from './decideBid'
 import { takeOverEarlierWins } from './earlierWins'
-import { pauseOffAir } from './pauseOffAir'
+import { goOnWithWaiting, pauseOffAir } from './pauseOffAir'
 
 /** Tells the winner and the hosts that an order was paid or refunded, if it is for an auction. */
 function tellOfSale(platform: Platform, orderId: string, isNewlyPaid: boolean) {
@@ -126,8 +126,11 @@ export const auctionsFamily: Family = {
     // empty, the auction goes on, because its host may come back.
     events.on('room.ending', ({ data }) => {
       const roomId = textOf(data.roomId)
-      const roomSessionId = liveOf(platform).rooms.byId(roomId)?.state?.sessionId
-      if (!data.isForAll || !roomSessionId) return
+      const room = liveOf(platform).rooms.byId(roomId)
+      const roomSessionId = room?.state?.sessionId
+      if (!roomSessionId) return
+      goOnWithWaiting(platform, room)
+      if (!data.isForAll) return
       for (const { id } of records.of(AUCTION_RUNS).list({ roomId, roomSessionId, status: 'active' }))
         closeRun(platform, id)
     })
