@@ -118,6 +118,19 @@ it("saves only what was edited of an event: what a colleague has changed meanwhi
   expect(JSON.stringify(changes[0]?.body)).not.toMatch(/status|remaining/i)
 })
 
+it('keeps a template that was chosen in the campaign wizard', async () => {
+  const event = {
+    id: ID,
+    name: 'Tour',
+    date_time_start: '2027-01-05T14:00:00Z',
+    layout_type: 'editorial_event',
+  }
+  const sent = fakeApi({ '*': () => event })
+  const options = { event, created: null, user: null, onCreated: ignore, onDestinations: ignore }
+  await saveNewEvent({ ...eventToForm(event), name: 'Grand tour' }, options)
+  expect(sent.at(-1)?.body).toMatchObject({ name: 'Grand tour', layout_type: 'editorial_event' })
+})
+
 it("leaves the workspace's destinations alone when an event that streams to them is edited", async () => {
   const destination = { destinationId: 'd', provider: 'custom', label: 'Church', rtmp_url: 'rtmp://old' }
   const event = {

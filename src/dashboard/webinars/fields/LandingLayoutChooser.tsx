@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { useId, useState } from 'react'
 import { text, useTranslation } from '@/lib/language/translate'
 import {
   DEFAULT_BRAND_ACCENT as ACCENT,
@@ -37,6 +37,11 @@ const LANDING_LAYOUT_CHOICES = [
     id: 'evergreen_on_demand', name: text('Evergreen On-Demand'), description: text('Watch now or time-slot picker for replays'),
     page: `linear-gradient(135deg, ${PRIMARY}, ${ACCENT})`, shapes: [[22, 13, 52, 6, WHITE], [30, 23, 36, 2, MIST], [34, 33, 28, 8, WHITE]],
   },
+  // Only event campaigns offer it. Here, it is a choice for pages that have it.
+  {
+    id: 'editorial_event', name: text('Editorial Event'), description: text('Refined and story-led, like a magazine.'),
+    page: WHITE, shapes: [[8, 10, 16, 2, PALE], [8, 16, 42, 6, INK], [8, 25, 32, 6, INK], [8, 36, 38, 2, PALE], [8, 41, 34, 2, PALE], [56, 6, 32, 42, PALE]],
+  },
 ] as const satisfies readonly { id: string; name: string; description: string; page: string; shapes: readonly Shape[] }[]
 
 /** The template of an id; the standard one for an id that is none of the choices. */
@@ -48,11 +53,13 @@ export function LandingLayoutChooser({ value, onChange }: { value: string; onCha
   const t = useTranslation()
   const group = useId()
   const chosen = layoutChoiceOf(value)
+  const [first] = useState(chosen)
+  const choices = LANDING_LAYOUT_CHOICES.filter(({ id }) => id !== 'editorial_event' || id === first.id)
   return (
     <fieldset className="min-w-0">
       <legend className="mb-2 text-sm font-medium">{t('Template')}</legend>
       <div className="grid grid-cols-2 gap-2 sm:grid-cols-3">
-        {LANDING_LAYOUT_CHOICES.map(({ id, name, page, shapes }) => (
+        {choices.map(({ id, name, page, shapes }) => (
           <label
             key={id}
             className="relative cursor-pointer rounded-xl border p-1.5 outline-offset-2 outline-ring transition-colors hover:border-control has-checked:border-ring has-checked:bg-primary/10 has-focus-visible:outline-2"
