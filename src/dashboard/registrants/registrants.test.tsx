@@ -91,6 +91,9 @@ it('imports names in one column or two, and nobody without an e-mail column', ()
     { firstName: 'Bo', lastName: 'Eze' },
     { firstName: 'Ada', lastName: 'Lee' },
   ])
+  expect(parseRegistrantCsv('Email consent,First Name,E-mail Address\nyes,Bo,bo@x.org')).toMatchObject([
+    { firstName: 'Bo', email: 'bo@x.org' },
+  ])
   expect(parseRegistrantCsv('Last,First,Email\nEze,Bo,')).toMatchObject([
     { firstName: 'Bo', lastName: 'Eze', email: '' },
   ])

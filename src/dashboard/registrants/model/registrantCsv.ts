@@ -32,11 +32,16 @@ function splitFullName(name: string): Pick<ImportRow, 'firstName' | 'lastName'> 
     : { firstName: firstWord, lastName: others }
 }
 
+/** A column such as "Email consent" holds no address. */
+const addressIn = (cells: readonly string[]) => cells.find((cell) => cell.includes('@')) ?? ''
+
 /** The people of a CSV text; none without an email column. Rows without an address stay: the server judges them. */
 export function parseRegistrantCsv(csv: string): ImportRow[] {
   const [head, ...rows] = parseNumberedCsv(csv)
   const headers = head?.cells.map((cell) => cell.toLowerCase()) ?? []
-  if (!EMAIL_HEADERS.some((name) => headers.includes(name))) return []
+  // Address books write "E-mail Address" or "E-mail 1 - Value".
+  const otherEmailHeaders = headers.filter((name) => name.startsWith('email') || name.startsWith('e-mail'))
+  if (![...EMAIL_HEADERS, ...otherEmailHeaders].some((name) => headers.includes(name))) return []
   return rows.map(({ cells, line }) => {
     const read = (...names: string[]) => names.map((name) => cells[headers.indexOf(name)]).find(Boolean) ?? ''
     const lastName = read(...LAST_NAME_HEADERS)
@@ -49,7 +54,7 @@ export function parseRegistrantCsv(csv: string): ImportRow[] {
         : splitFullName(name)
     return {
       ...names,
-      email: read(...EMAIL_HEADERS),
+      email: read(...EMAIL_HEADERS) || addressIn(otherEmailHeaders.map((one) => read(one))),
       phone: read(...PHONE_HEADERS),
       rowNumber: line,
     }
