@@ -52,7 +52,7 @@ export function findRooms(platform: Platform, query: Fields) {
   return { rooms: page.map((room) => showRoom(platform, room)), total: rooms.count(match) }
 }
 
-/** A member who has never been in their account is still invited. */
+/** Whether a member has ever been in their account. */
 const hasJoined = (user: User | null) => Boolean(user?.passwordHash || user?.lastActiveAt)
 
 /** The owner counts as a member, as in the partner's own portal. */
@@ -63,8 +63,12 @@ async function showPartner({ records }: Platform, agency: Stored<Agency>): Promi
   // It loses its site and its brand with its owner's account.
   const isDisabled = owner?.staffBlock === 'disabled'
   const ofAgency = { ownerId, status: noneOf(['suspended']) }
-  const accountOf = ({ userId }: ClientMember) => users.get(userId ?? '')
-  const accounts = await showInPieces(records.of(CLIENT_MEMBERS), ofAgency, accountOf)
+  const standingOf = ({ userId, invitedAt }: ClientMember) => ({
+    user: users.get(userId ?? ''),
+    isInvited: Boolean(invitedAt),
+  })
+  const members = await showInPieces(records.of(CLIENT_MEMBERS), ofAgency, standingOf)
+  const accounts = [owner, ...members.map(({ user }) => user)]
   return {
     id,
     name,
@@ -73,8 +77,8 @@ async function showPartner({ records }: Platform, agency: Stored<Agency>): Promi
     enabled: owner?.whitelabelEnabled === true && !isDisabled,
     domain,
     domainVerified,
-    memberships: [owner, ...accounts].filter((user) => hasJoined(user) && !user?.staffBlock).length,
-    pendingInvitations: accounts.filter((user) => !hasJoined(user)).length,
+    memberships: accounts.filter((user) => hasJoined(user) && !user?.staffBlock).length,
+    pendingInvitations: members.filter(({ user, isInvited }) => isInvited && !hasJoined(user)).length,
     ownerId: owner?.id ?? '',
   }
 }

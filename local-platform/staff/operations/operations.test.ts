@@ -28,8 +28,15 @@ it('finds persistent rooms by name or by their owner’s address, and partners w
   ])
 
   platform.records.of(USERS).update(ownerId, { whitelabelEnabled: true })
+  for (const [name, sendWelcomeEmail] of [
+    ['listed', false],
+    ['invited', true],
+  ]) {
+    const body = { name, email: `${name}@clients.example`, sendWelcomeEmail }
+    await platform.call('POST', `/api/members/${ownerId}`, { token, body })
+  }
   expect((await read('/partners?search=ADAM@')).partners).toMatchObject([
-    { ownerId, enabled: true, memberships: 1, pendingInvitations: 0 },
+    { ownerId, enabled: true, memberships: 1, pendingInvitations: 1 },
   ])
 })
 
