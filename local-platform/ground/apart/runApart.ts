@@ -43,6 +43,7 @@ interface Wish {
 /**
  * Runs work on a user's file in its own process, with limited time and memory. So no file can block
  * the sockets or crash the platform.
+ * Work that takes long may be ended for that of others. It then begins again, and must allow that.
  * Rejects with `BadFile` only if the job has thrown that. All other failures, such as a limit or an
  * ended process, say nothing about the file: keep it and try again.
  */
