@@ -36,7 +36,9 @@ async function openForm(launch = vi.fn<LiveContractsClient['launch']>(), onChang
 
 it('names who is not asked to sign: the audience, and the other roles', async () => {
   const role = await openForm()
-  expect(screen.getByText(/audience of a webinar or live stream gets no copies/)).toBeTruthy()
+  expect(
+    screen.getByText(/audience of a webinar or live stream neither sees the contract nor gets a copy/),
+  ).toBeTruthy()
   expect(screen.queryByText(/Nobody is asked/)).toBeNull()
   for (const [chosen, leftOut] of [
     ['Tenant', 'Guarantor'],

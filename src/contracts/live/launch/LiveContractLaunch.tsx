@@ -51,14 +51,19 @@ const REFUSALS = new Map([
   [
     'no_live_recipients',
     text(
-      'Invite a participant into the studio, then launch your contract. To people who only watch, send it by email from Contracts in your dashboard.',
+      'Invite a participant into the studio, then launch your contract. To people who only watch, send it by email, under Monetize → Contracts in your dashboard.',
     ),
   ],
   ['recipient_resolution_failed', ACCESS_CHANGED],
   ['not_authorized', ACCESS_CHANGED],
   // The client gives every other 403 this code.
   ['live_recipient_not_authorized', ACCESS_CHANGED],
-  ['sender_address_unproved', text('Confirm your email address first: contracts go out in its name.')],
+  [
+    'sender_address_unproved',
+    text(
+      'Contracts go out in the name of your email address. Confirm it first, at the top of your workspace.',
+    ),
+  ],
   ['team_role_unassigned', text('Choose a different team member for each host team role.')],
   ['template_revision_changed', text('This template was changed meanwhile. Go back and send it again.')],
   ['template_not_found', text('This template or draft no longer exists. Contracts sent from it are kept.')],
@@ -140,7 +145,7 @@ function LaunchCard({ template, error, isLaunching, onClose, onLaunch, children 
           </p>
           <p className="text-xs text-muted-foreground">
             {t(
-              'The audience of a webinar or live stream gets no copies: send them the contract by email, from Contracts in your dashboard.',
+              'The audience of a webinar or live stream neither sees the contract nor gets a copy: send it to them by email, under Monetize → Contracts in your dashboard.',
             )}
           </p>
         </div>
