@@ -57,6 +57,30 @@ it('counts an event that nobody held as past, unless it goes on', () => {
   expect(idsOf(upcoming).toSorted()).toEqual(['of-series', 'on-demand', 'recorded', 'running-late', 'second'])
 })
 
+it('gives the planned length only with the planned start', () => {
+  const planned = {
+    session_type: 'webinar',
+    scheduled_start: on(10),
+    duration_minutes: 60,
+    status: 'completed',
+  }
+  const startedAt = Date.parse(on(10)) - 30 * 60_000
+  const early = { started_at: startedAt, ended_at: startedAt + 10 * 60_000 }
+  const onTime = { started_at: on(10), ended_at: '2027-03-10T09:50:00Z' }
+  const { past } = groupEventList(
+    [],
+    [
+      { ...planned, ...early, id: 'early' },
+      { ...planned, ...onTime, id: 'on-time' },
+    ],
+    NOW,
+  )
+  expect(past.map(({ id, startTime, minutes }) => [id, startTime, minutes])).toEqual([
+    ['on-time', Date.parse(on(10)), 60],
+    ['early', startedAt, 0],
+  ])
+})
+
 it.each([
   [{ status: 'published' }, 'not_configured'],
   [{ registration_enabled: false, linked_meeting_id: 's' }, 'not_configured'],

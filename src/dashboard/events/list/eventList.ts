@@ -1,4 +1,4 @@
-import { type AnyRecord, firstField, recordOf } from '@protocol/fields'
+import { type AnyRecord, firstField, numberOf, recordOf } from '@protocol/fields'
 import {
   getScheduledSessionId,
   scheduledSessionRegistrationUrl,
@@ -28,6 +28,8 @@ export interface EventListEntry {
   id: string
   title: string
   startTime: number | null
+  /** The planned length; 0 when it is unknown, or the start is not the planned one. */
+  minutes: number
   /** Null for other hosts' webinars: their presenters are not told about the page. */
   landingStatus: LandingStatus | null
   liveStatus: EventPhase
@@ -73,6 +75,14 @@ function liveStatusOf(record: Fields, session: SessionRecord | null, now: number
   return !goesOn && isPastScheduledEnd(record, now) ? 'missed' : 'upcoming'
 }
 
+/** An event that was held at another time gets its real start, to which the planned length does not belong. */
+function timesOf(session: SessionRecord | null, raw: Fields, plannedStart: unknown) {
+  const heldStart = heldStartOf(session)
+  return heldStart === null
+    ? { startTime: toInstant(plannedStart), minutes: numberOf(raw.duration_minutes) }
+    : { startTime: heldStart, minutes: 0 }
+}
+
 function eventEntry(page: Fields, sessions: readonly SessionRecord[], now: number): EventListEntry {
   const session = findLinkedSession(page, sessions)
   const raw = mergeEventPageWithSession(page, session)
@@ -81,7 +91,7 @@ function eventEntry(page: Fields, sessions: readonly SessionRecord[], now: numbe
     source: 'event',
     id,
     title: textField(raw, 'name', 'title') || translate('Untitled Event'),
-    startTime: heldStartOf(session) ?? toInstant(raw.date_time_start),
+    ...timesOf(session, raw, raw.date_time_start),
     landingStatus: eventLandingStatus(raw),
     liveStatus: liveStatusOf(raw, session, now),
     registrationUrl: id && toPublicAppUrl(createPageUrl(`EventLanding?id=${id}`)),
@@ -95,7 +105,7 @@ const webinarEntry = (raw: SessionRecord, now: number): EventListEntry => ({
   source: 'webinar',
   id: getScheduledSessionId(raw),
   title: textField(raw, 'title', 'internal_name', 'roomName') || translate('Untitled Webinar'),
-  startTime: heldStartOf(raw) ?? toInstant(firstField(raw, 'scheduledStartTime', 'scheduled_start')),
+  ...timesOf(raw, raw, firstField(raw, 'scheduledStartTime', 'scheduled_start')),
   landingStatus: raw.presenterOnly ? null : webinarLandingStatus(raw),
   liveStatus: liveStatusOf(raw, raw, now),
   registrationUrl: scheduledSessionRegistrationUrl(raw),

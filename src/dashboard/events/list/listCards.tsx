@@ -1,6 +1,6 @@
 import { Ban, ChevronDown, ClipboardList, Link2, Pencil, Play, Users } from 'lucide-react'
 import { useState } from 'react'
-import { numberOf, textOf } from '@protocol/fields'
+import { textOf } from '@protocol/fields'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { scheduledSessionType } from '@/dashboard/sessions/sessionRecord'
@@ -42,11 +42,10 @@ interface CardProps {
 /** An event page with what can be done with it; a series unfolds its other events. */
 export function EventListCard({ entry, actions, isChild = false }: CardProps & { isChild?: boolean }) {
   const t = useTranslation()
-  const { raw: event, session, startTime } = entry
+  const { raw: event, session, startTime, minutes } = entry
   const type = textField(event, 'type', 'event_type') || (session ? scheduledSessionType(session) : 'other')
   const zone = textOf(event.timezone)
-  const length = describeLength(t, numberOf(event.duration_minutes))
-  const when = [...describeStart(t, startTime, zone), length, zone.replaceAll('_', ' ')]
+  const when = [...describeStart(t, startTime, zone), describeLength(t, minutes), zone.replaceAll('_', ' ')]
   const badges = (
     <>
       {Boolean(event.recurring_rule_id) && !isChild && <Badge variant="secondary">{t('Series')}</Badge>}
@@ -159,8 +158,7 @@ function Occurrences({ entry: { occurrences }, actions }: CardProps) {
 /** A webinar that no event page announces. It is managed in the schedule. */
 export function WebinarListCard({ entry, actions }: CardProps) {
   const t = useTranslation()
-  const minutes = numberOf(entry.raw.duration_minutes)
-  const when = [...describeStart(t, entry.startTime), minutes > 0 && describeLength(t, minutes)]
+  const when = [...describeStart(t, entry.startTime), describeLength(t, entry.minutes)]
   return (
     <li>
       <ListCard entry={entry} type="webinar" when={when.filter(Boolean).join(' · ')}>
