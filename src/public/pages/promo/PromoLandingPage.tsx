@@ -167,8 +167,8 @@ export default function PromoLandingPage() {
           ))}
         </Section>
         <footer className="flex flex-wrap justify-center gap-x-8 gap-y-3 border-t py-8 text-sm text-muted-foreground">
-          {FOOTER_LINKS.map(({ label, path }) => (
-            <a key={path} href={SITE + path} className="focus-ring hover:text-foreground">
+          {FOOTER_LINKS.map(({ label, path, address }) => (
+            <a key={path} href={address || SITE + path} className="focus-ring hover:text-foreground">
               {t(label)}
             </a>
           ))}

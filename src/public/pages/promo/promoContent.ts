@@ -1,5 +1,6 @@
 import { Gift, ShieldCheck, ShoppingBag } from 'lucide-react'
 import { text } from '@/lib/language/text'
+import { LEGAL_LINKS } from '@/lib/links/legalLinks'
 
 /** What the promo page says of the product. */
 
@@ -105,9 +106,10 @@ export const QUESTIONS = [
   },
 ]
 
+/** Pages of the marketing site. One with a setting of its own is at that address instead. */
 export const FOOTER_LINKS = [
-  { label: text('Privacy Policy'), path: '/privacy' },
-  { label: text('Terms of Service'), path: '/terms' },
+  { label: text('Privacy Policy'), path: '/privacy', address: LEGAL_LINKS.privacyPolicy },
+  { label: text('Terms of Service'), path: '/terms', address: LEGAL_LINKS.termsOfService },
   { label: text('Disclaimers & Disclosures'), path: '/disclosures' },
   { label: text('Support'), path: '/support' },
 ]
