@@ -67,3 +67,11 @@ it('still lets the doctor’s own co-host in, whose appointment the receptionist
   const token = await test.platform.signIn(STRANGER)
   expect((await test.page('Co-host', { room: place.room, token }).askDoor()).status).toBe(200)
 })
+
+it('lets a receptionist name co-hosts from outside for a webinar’s own room, but not for an address that a doctor’s room could get later', async () => {
+  const { receptionist } = await openPersonalRoom()
+  const show = { title: 'Show', session_type: 'webinar', co_host_emails: [STRANGER] }
+  const plan = async (more = {}) =>
+    (await receptionist.ask('POST', '/entities/scheduled-meeting', { ...show, ...more })).status
+  expect([await plan(), await plan({ room_id: 'free-address' })]).toEqual([201, 403])
+})

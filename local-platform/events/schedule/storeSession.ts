@@ -137,8 +137,12 @@ function invitesOutsiders(platform: Platform, session: EventRecord): boolean {
 
 /** The people from outside the team who pass the door of a doctor's personal room as co-hosts of a session. */
 function outsidersWithPatients(platform: Platform, colleague: Colleague, session: EventRecord): string[] {
-  const room = findRoomRecord(platform, readFirstText(session, 'room_id'))
-  if (!room || room.kind === 'visit' || !isKeptOutside(platform, colleague, room)) return []
+  const address = readFirstText(session, 'room_id')
+  const room = findRoomRecord(platform, address)
+  // Any room can get an address that is free now, also a doctor's.
+  const isUndecided = address !== '' && room?.ownerId !== session.ownerId
+  const isWithPatients = room && room.kind !== 'visit' && isKeptOutside(platform, colleague, room)
+  if (!isUndecided && !isWithPatients) return []
   return outsidersAmong(platform, session.ownerId, readWebinarSettings(session).co_host_emails)
 }
 
