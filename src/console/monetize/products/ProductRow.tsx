@@ -15,9 +15,10 @@ import { toast } from '@/lib/toasts/toast'
 const confirmDeletion = (t: Translate, name: string) =>
   confirmDialog({
     title: name ? t('Delete "{name}"?', { name }) : text('Delete this product?'),
-    description: text(
-      'This product will be removed from your catalog. Existing past orders stay in your history.',
-    ),
+    description: [
+      t('This product will be removed from your catalog. Existing past orders stay in your history.'),
+      t('Checkouts that you have prepared with it can no longer sell it.'),
+    ].join(' '),
     subject: name,
     badge: text('Catalog item'),
     confirmLabel: text('Delete product'),
