@@ -2,7 +2,7 @@ import { expect, it } from 'vitest'
 import { contractMarksIdOf } from '@protocol/contracts/live'
 import { saveTestTemplate } from '../contracts/testing/sendTestContract'
 import { startLiveTest } from '../live/startLiveTest'
-import type { Any, TestPage } from '../live/TestPage'
+import type { Any, PageSettings, TestPage } from '../live/TestPage'
 import { readMessages } from '../testMailbox'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 import { askEveryEvent, askEveryRoute, isWordIn } from './askEverything'
@@ -211,10 +211,10 @@ it.each(Object.keys(WAYS))(
 /** What a doctor sets up for the day: their name, the brand, and rooms and scenes with their names. */
 const OF_THE_DAY = /presence|brand|breakout|scene/
 
-it(
-  'tells a doctor’s next patient nothing that the doctor has written or shown for the one before, either',
+it.each(['', ', at the same tablet'])(
+  'tells a doctor’s next patient nothing that the doctor has written or shown for the one before, either%s',
   { timeout: 300_000 },
-  async () => {
+  async (isAtTablet) => {
     const { platform } = test
     const token = await platform.signIn('klara@example.com')
     const body = { name: 'Quick Meeting', session_type: 'meeting' }
@@ -224,14 +224,23 @@ it(
     const klara = await test.page('Klara', { room, token }).enter()
     await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
     const { sessionId } = (await klara.snapshot()).body.snapshot
-    const see = (name: string) => test.page(name, { room, door: browserOf(name) }).enter()
-    const ada = await see('Ada Zephyrine')
+    const see = (name: string, of = name, more: PageSettings = {}) =>
+      test.page(name, { room, door: browserOf(of), ...more })
+    // The front desk is signed in at the tablet, and so all its patients have one id.
+    const tablet = isAtTablet && {
+      token: await platform.signIn('silvia@example.com'),
+      participantId: 'user-tablet',
+    }
+    const ada = await see('Ada Zephyrine', 'tablet', { ...tablet }).enter()
     await leaveEverything(klara, ada, 'zephyrine')
     await sendEverything(klara, 'zephyrine', new RegExp(`${NOT_SENT.source}|${OF_THE_DAY.source}`))
     await ada.closeTab()
     await klara.next('meeting-state:participant-connection')
     await test.moveClock(10_000)
-    expect(await listTold(await see('Bea'), 'zephyrine', sessionId)).toEqual([])
+    // The place of a closed page is kept for a moment.
+    if (isAtTablet) await test.moveClock(60_000)
+    const bea = await see('Bea', isAtTablet ? 'tablet' : 'Bea', { ...tablet }).enter()
+    expect(await listTold(bea, 'zephyrine', sessionId)).toEqual([])
   },
 )
 

@@ -39,11 +39,13 @@ export function namesAnotherPatient({ records }: Platform, room: LiveRoom, data:
   if (!signature || !isClinicTelehealthAccount(records.of(USERS).get(room.ownerId))) return false
   const { state } = room
   if (!state) return true
-  const isVisit = room.isForPatients() && companyIn(state) !== undefined
-  const isHere = (person: PersonId) => !isVisit || isOfCompany(state, person)
-  return !Object.keys(state.attendance).some(
-    (person) => isHere(person) && hasSigned(state, person, signature),
-  )
+  const company = room.isForPatients() ? companyIn(state) : undefined
+  if (company)
+    return !company.people.some((person) => isOfCompany(state, person) && hasSigned(state, person, signature))
+  // People who are in a class together may also only watch it.
+  const { user_id: id = '' } = signature
+  const isAccountThere = Object.values(state.personKeys).some((keys) => keys.includes(`account:${id}`))
+  return !(id in state.personKeys) && !isAccountThere
 }
 
 /**

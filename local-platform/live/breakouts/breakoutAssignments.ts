@@ -99,17 +99,19 @@ export function tellNeighbors<Name extends RoomNoticeName>(
 
 /**
  * All breakout rooms with their people. If some are only counted, their names go only to those who
- * run the meeting.
+ * run the meeting. So does the name of an empty room, which may be that of a guest who has left.
  */
 export function breakoutsFor(
   { state, uidOwners }: LiveRoom,
   breakouts: BreakoutSession,
   reader: { runsRoom: boolean },
 ): BreakoutSession {
-  if (reader.runsRoom || !state?.hostControls.peopleListHidden) return breakouts
-  const isNameless = (uid: string) => isOnlyCounted(state, uidOwners.get(uid) ?? '')
+  if (reader.runsRoom || !state) return breakouts
+  const isNameless = (uid: string) =>
+    state.hostControls.peopleListHidden && isOnlyCounted(state, uidOwners.get(uid) ?? '')
   const rooms = breakouts.rooms.map((one) => ({
     ...one,
+    roomName: one.participants.length > 0 ? one.roomName : '',
     participants: one.participants.map((member) =>
       isNameless(member.odId) ? { ...member, odName: '' } : member,
     ),
@@ -204,12 +206,14 @@ export function returnToBreakout(room: LiveRoom, { person }: Participant, now: n
   tellOfPlaces(room)
 }
 
-/** Frees the seats that were kept for people whose connection was lost. */
-export function freeKeptAssignments(room: LiveRoom) {
+/** Frees the seats of people who are gone, also of those whose connection was lost. */
+export function freeKeptAssignments(room: LiveRoom, isGone: (participantId: string) => boolean) {
   const breakouts = room.state?.breakouts
   if (!breakouts) return
   delete room.state?.leftBreakouts
   for (const one of breakouts.rooms)
-    one.participants = one.participants.filter(({ odId }) => room.participants.has(odId))
+    one.participants = one.participants.filter(
+      ({ odId }) => room.participants.has(odId) && !isGone(room.uidOwners.get(odId) ?? ''),
+    )
   tellOfPlaces(room)
 }

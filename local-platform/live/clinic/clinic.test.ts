@@ -565,6 +565,16 @@ it('lets a specialist in however long the doctor has let them wait', async () =>
   expect(await mailsToDesk()).toHaveLength(1)
 })
 
+it.each(['kick', 'ban'])('lets no specialist claim again whom the doctor has put out (%s)', async (how) => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  await request(await letIn(invited('Pia')))
+  const sam = await letIn((await claimByMail('Sam')).page)
+  await reaches('hosting')
+  await doctor.ask(`meeting-state:${how}`, { participantId: sam.participantId })
+  expect((await claimByMail('Sam')).status).toBe(410)
+  expect((await claimByMail('Sue')).status).toBe(200)
+})
+
 it('makes a specialist wait where a doctor who has locked the visit sees them', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))

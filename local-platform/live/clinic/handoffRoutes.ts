@@ -7,10 +7,11 @@ import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
 import { Refusal } from '../../ground/refusal'
 import { handoffEmailOf } from '../../workspace/account/handoffEmail'
+import { stillHolds } from '../doors/describeEntrant'
 import { standingIn } from '../doors/identifyAsker'
 import { needGrant } from '../doors/tokenRoutes'
 import type { LivePlatform } from '../live'
-import { deviceMarkOf, personKeysOf } from '../people/personKey'
+import { deviceMarkOf, isSamePerson, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { visitRequestsSince } from './currentVisit'
 import { STATUS_LIMITS_MS } from './handoffLife'
@@ -153,6 +154,11 @@ function claimRoutes(api: FastifyInstance, live: LivePlatform) {
       accountUserId || device ? personKeysOf({ participantId: '', accountUserId, device }) : []
     if (findClaimedHandoff(platform, { handoffId, claimSecret: body.text('claimSecret') }, personKeys))
       return { ...answer, claimantName: handoff.specialistName, resume: true }
+    // The room's door would turn them away, and meanwhile nobody else could come to the patient.
+    const isPutOut = room.state?.removals.some(
+      (removal) => stillHolds(removal, platform.clock.now()) && isSamePerson(removal.personKeys, personKeys),
+    )
+    if (isPutOut) throw refuse(410, 'session_ended')
     if (handoff.status !== 'pending') throw refuse(409, 'already_claimed')
     const specialistName = cleanDisplayName(body.text('name'))
     if (!specialistName) throw refuse(400, 'name_required')

@@ -137,7 +137,7 @@ it('keeps a patient whose connection was lost out of the next visit, and tells n
   const { doctor, admitPatient, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')
   const participants = [{ odId: String(pia.uid), odName: 'Pia' }]
-  await doctor.ask('breakout:add-rooms', { rooms: [{ name: 'Tests', participants }] })
+  await doctor.ask('breakout:add-rooms', { rooms: [{ name: 'Pia’s tests', participants }] })
   pia.close()
   await doctor.next('meeting-state:participant-connection')
   const peter = await seePatient('Peter')

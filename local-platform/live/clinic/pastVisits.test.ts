@@ -217,6 +217,31 @@ it('shows a receptionist who comes into a doctor’s quick meeting nothing that 
   for (const page of [klara, silvia]) page.close()
 })
 
+it('shows a receptionist nothing that a doctor has shown to a patient who has left', async () => {
+  const room = platform.records.of(ROOMS).find({ name: 'Quick Meeting' })?.id ?? ''
+  await silviaAs({ ...ADMIN, telehealthRole: undefined })
+  const [token, ofDesk] = await Promise.all(
+    ['klara', 'silvia'].map((name) => platform.signIn(`${name}@example.com`)),
+  )
+  const klara = await new TestPage(platform, 'Klara', { room, token }).enter()
+  await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const pia = await new TestPage(platform, 'Pia', { room }).enter()
+  const show = (id: string, type: string) =>
+    klara.ask('meeting-state:element-add', { element: { id, type, data: {} }, stageScope: '' })
+  for (const type of ['image', 'contract']) await show(`Pia’s ${type}`, type)
+  await pia.ask('meeting-state:leave', { leftOnPurpose: true })
+  const silvia = await new TestPage(platform, 'Silvia', { room, token: ofDesk }).enter()
+  const seenBy = async (page: TestPage) =>
+    (await page.snapshot()).body.snapshot.activeElements.map(({ id }: { id: string }) => id)
+  expect(await seenBy(silvia)).toEqual([])
+  // What the two look at is not for the next patient either.
+  await klara.ask('meeting-state:annotation-start', { stroke: { id: 'rash', points: [{ x: 0, y: 0 }] } })
+  const peter = await new TestPage(platform, 'Peter', { room }).enter()
+  expect((await peter.snapshot()).body.snapshot.annotation.strokes).toEqual([])
+  await klara.ask('meeting-state:end')
+  for (const page of [klara, pia, silvia, peter]) page.close()
+})
+
 it("tells a receptionist nothing about a patient's proposal for a contract in an earlier meeting", async () => {
   await silviaAs({ ...ADMIN, telehealthRole: undefined })
   const room = platform.records.of(ROOMS).find({ name: 'Quick Meeting' })?.id ?? ''

@@ -20,6 +20,9 @@ const REMOVED_FOR_MS = 5 * 60_000
 /** How long a removal still keeps somebody out. */
 export const heldForMs = ({ at }: Pick<Removal, 'at'>, now: number) => Math.max(0, at + REMOVED_FOR_MS - now)
 
+export const stillHolds = (removal: Removal, now: number): boolean =>
+  removal.reason === 'banned_by_host' || heldForMs(removal, now) > 0
+
 export interface PersonAtDoor extends KnownPerson {
   accountUserId: string | null
   /** The sign-in by which the account came. */
@@ -27,6 +30,8 @@ export interface PersonAtDoor extends KnownPerson {
   signInRenewals?: number
   standing: Standing
   appointmentId?: string
+  /** Whether a host has let them in from the waiting room. */
+  isLetIn?: boolean
 }
 
 /** Whether a removal means this page, too. */
@@ -38,7 +43,10 @@ export function isMeantBy(
     keys,
     standing,
     appointmentId,
-  }: Pick<PersonAtDoor, 'participantId' | 'standing' | 'appointmentId'> & { keys: readonly PersonKey[] },
+    isLetIn = false,
+  }: Pick<PersonAtDoor, 'participantId' | 'standing' | 'appointmentId' | 'isLetIn'> & {
+    keys: readonly PersonKey[]
+  },
 ): boolean {
   // The owner cannot be kept out of the own room.
   if (standing === 'owner') return false
@@ -49,7 +57,7 @@ export function isMeantBy(
   if (standing !== null || isOfOtherAppointment(removal, { appointmentId })) return false
   // Two people may share a browser. A ban keeps out both. A removal spares the one who was let in
   // by themselves, or has to knock anyway.
-  const isSpared = admittedIds.includes(participantId) || hostControls?.waitingRoomEnabled === true
+  const isSpared = isLetIn || admittedIds.includes(participantId) || hostControls?.waitingRoomEnabled === true
   return removal.reason === 'banned_by_host' || !isSpared
 }
 
@@ -61,8 +69,7 @@ export function listRemovals(
 ): Removal[] {
   const page = { ...known, keys: personKeysOf(known), standing }
   const now = platform.clock.now()
-  const isRunning = (removal: Removal) => removal.reason === 'banned_by_host' || heldForMs(removal, now) > 0
-  return state?.removals.filter((one) => isRunning(one) && isMeantBy(one, state, page)) ?? []
+  return state?.removals.filter((one) => stillHolds(one, now) && isMeantBy(one, state, page)) ?? []
 }
 
 /** Whether somebody was inside on another page, such as a tab that they have closed. Several people may share a browser. */

@@ -161,7 +161,7 @@ function admit(
   const device = held?.device || deviceMarkOf(platform, body.text('registrationDevice'))
   const appointmentId = wall.appointmentId ?? held?.appointmentId
   const person = { participantId, accountUserId, standing, registrationId, device, appointmentId }
-  const entrant = describeEntrant(live, room, person)
+  const entrant = describeEntrant(live, room, { ...person, isLetIn: isChosen })
   const refusal = entryRefusal(
     {
       ...entrant,

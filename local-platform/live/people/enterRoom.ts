@@ -11,7 +11,7 @@ import { personKeysOf } from './personKey'
 import { pictureOf } from './pictureOf'
 import { provedEmailOf } from './provedEmail'
 import { hostLimitsOf } from './standingOfAccount'
-import { type Comer, noteGuest } from './talks'
+import { type Comer, isAfterPatient, noteGuest } from './talks'
 
 /** The event for which a host has come, if the room holds another one. */
 function awaitedEventOf(live: LivePlatform, entrant: Entrant, payload: JoinPayload): string | undefined {
@@ -41,9 +41,12 @@ export function enterRoom(
     changeBreakoutSeat(room, before.person.agoraUid, { odId: agoraUid })
   }
   const known = before?.person
-  noteGuest(live, entrant, comer)
-  before?.cancelDeparture?.()
   const record = live.rooms.find(room.id)?.record
+  const limits = record && hostLimitsOf(live, record, caller)
+  // A colleague who may not see patients finds nothing that a doctor has shown to the one who has left.
+  const isLikeNextGuest = limits?.isKeptFromVisits && isAfterPatient(room)
+  noteGuest(live, { room, standing: isLikeNextGuest ? null : standing }, comer)
+  before?.cancelDeparture?.()
   const now = live.platform.clock.now()
   const participant: Participant = {
     person: {
@@ -68,7 +71,7 @@ export function enterRoom(
     email: provedEmailOf(live, caller?.user, grant.registrationId) ?? before?.email ?? null,
     signInId: caller?.signIn.id ?? grant.signInId,
     standing,
-    ...(record && hostLimitsOf(live, record, caller)),
+    ...limits,
     clientSessionId: shortText(payload.clientSessionId, 128),
     joinAttemptId: Number.isSafeInteger(payload.joinAttemptId) ? payload.joinAttemptId : 0,
     presenterKey: before?.presenterKey ?? live.platform.records.nextId(),

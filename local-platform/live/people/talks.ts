@@ -35,7 +35,7 @@ const isGuestThere = ({ state, participants }: LiveRoom) =>
  * meeting.
  */
 function isGoingOn(room: LiveRoom, state: RoomState, { people }: Talk): boolean {
-  const present = [...room.participants.values()].filter(({ socket }) => socket !== null)
+  const present = [...room.participants.values()].filter(({ socket, standing }) => socket && !standing)
   const known = present.map(({ person }) => personAt(state, person.participantId))
   return isGuestThere(room) || (known.length > 0 && people.every((person) => known.includes(person)))
 }
@@ -194,8 +194,8 @@ export function formerTalkAt({ state }: LiveRoom, time: number): number | null {
 export function talkNow({ state, participants, isForPatients }: LiveRoom): number | null {
   // What was done with a guest who is co-host by now is theirs, too.
   const isWithGuest = [...participants.values()].some(({ standing }) => standing === null)
-  const isAfterPatient = !!state?.talks && isForPatients()
-  if (!state || (isOffAir(state) && !isWithGuest && !isAfterPatient)) return null
+  const hasSeenPatient = !!state?.talks && isForPatients()
+  if (!state || (isOffAir(state) && !isWithGuest && !hasSeenPatient)) return null
   return state.talks?.at(-1)?.since ?? 0
 }
 
@@ -236,6 +236,10 @@ export function formerGuests({ state, participants }: LiveRoom): ReadonlySet<Per
 
 /** Whether hosts are among themselves, after one guest and before the next. */
 export const isBetweenGuests = (room: LiveRoom): boolean => !!room.state?.talks?.length && !isGuestThere(room)
+
+/** Whether a doctor is alone in their personal room after a patient, whose place isn't kept either. */
+export const isAfterPatient = (room: LiveRoom): boolean =>
+  room.isForPatients() && isBetweenGuests(room) && areHostsAlone(room)
 
 /** When the first talk after a time began. If there is none, when the present one did. */
 export const nextCompanySince = (room: LiveRoom, time: number): number =>

@@ -179,6 +179,10 @@ it('knows who was with whom in a session that an earlier version has stored', ()
     'attendance "host"': { names: ['Hana'], stays, isHostOf: 'room' },
     'talk 0': { since: 0 },
     'talk-key [0,"device:tablet"]': keyOf('tablet'),
+    'talk-name [0,"Ann"]': 'Ann',
+    'talk 1': { since: 4 },
+    'talk-key [1,"device:tablet"]': keyOf('tablet'),
+    'talk-name [1,"Bo"]': 'Bo',
     'field currentVisit': visit,
   }
   store.sessionParts.write(
@@ -195,7 +199,7 @@ it('knows who was with whom in a session that an earlier version has stored', ()
     'bo 1',
   ])
   expect(state).toMatchObject({
-    talks: [{ people: ['bo 1', 'bo'] }],
+    talks: [{ people: ['bo 1'] }, { people: ['bo'] }],
     currentVisit: { since: 5, people: ['bo'] },
   })
   restored.save()

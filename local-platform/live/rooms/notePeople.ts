@@ -1,5 +1,4 @@
 import type { CurrentVisit } from '../clinic/currentVisit'
-import { isSamePerson, type PersonKey } from '../people/personKey'
 import { personAt } from '../people/recognise'
 import type { RoomAttendance } from '../people/stays'
 import { setEntry } from './entries'
@@ -29,20 +28,16 @@ export function notePeople(state: RoomState, parts: ReadParts) {
     for (const each of pages) setEntry(owners, each, [...(owners[each] ?? []), owner])
   }
   if (known.length === 0) return
-  const keysOfTalks = parts('talk-key').map(({ key, value }) => ({
-    index: (JSON.parse(key) as [number, PersonKey])[0],
-    key: value as PersonKey,
-  }))
+  const listOf = (kind: string, talk: number) =>
+    parts(kind).flatMap(({ key, value }) => ((JSON.parse(key) as [number])[0] === talk ? value : []))
   state.talks = state.talks?.map((talk, index) => {
-    const keys = keysOfTalks.filter((one) => one.index === index).map(({ key }) => key)
+    const [keys, names] = [listOf('talk-key', index), listOf('talk-name', index)]
     const isTheirs = ([, one]: [string, RoomAttendance]) =>
-      !one.isHostOf && isSamePerson(one.personKeys, keys)
-    return {
-      ...talk,
-      people: Object.entries(attendance)
-        .filter(isTheirs)
-        .map(([id]) => id),
-    }
+      !one.isHostOf &&
+      one.personKeys.some((key) => keys.includes(key)) &&
+      one.names.some((name) => names.includes(name))
+    const people = Object.entries(attendance).filter(isTheirs)
+    return { ...talk, people: people.map(([id]) => id) }
   })
   if (!state.currentVisit) return
   const { since, appointmentId, memberIds, lostIds } = state.currentVisit as FormerVisit

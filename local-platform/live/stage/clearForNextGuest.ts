@@ -32,7 +32,7 @@ export function clearForNextGuest(live: LivePlatform, room: LiveRoom) {
   const isGone: IsFormer = (id) => (isClinic ? !isOfCompany(state, authorOf(id)) : former.has(authorOf(id)))
   // In a clinic, also what the doctor has said, asked and drawn was about the patient before.
   const isFormer: IsFormer = (id) => isClinic || isGone(id)
-  freeKeptAssignments(room)
+  freeKeptAssignments(room, isGone)
   clearFormerContracts(live.platform, room, state, isGone)
   endFormerShares(live.platform, room, isFormer)
   clearFormerVotes(live, room, state, isFormer)

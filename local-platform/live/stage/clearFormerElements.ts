@@ -9,6 +9,7 @@ import type { LivePlatform } from '../live'
 import { isOfCompany } from '../people/companies'
 import { personAt } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
+import type { Participant } from '../rooms/participant'
 import { emptySurface, type RoomState } from '../rooms/roomState'
 import { showOnStage, takeOffStage } from './changeStage'
 import { showScene } from './sceneHandlers'
@@ -56,10 +57,12 @@ function isWrittenFor(
  * Whether all who are there now have met one who has left, as a family does. One of them may be
  * signing the contract on stage.
  */
-const haveMetFormer = ({ platform }: LivePlatform, room: LiveRoom, former: readonly Stay[]): boolean =>
-  listPatients(platform, room).every(({ cameAt = 0 }) =>
-    former.some(({ leftAt }) => cameAt < leftAt && leftAt < Infinity),
-  )
+function haveMetFormer({ platform }: LivePlatform, room: LiveRoom, former: readonly Stay[]): boolean {
+  const present = listPatients(platform, room)
+  const hasMet = ({ cameAt = 0 }: Participant) =>
+    former.some(({ leftAt }) => cameAt < leftAt && leftAt < Infinity)
+  return present.length > 0 && present.every(hasMet)
+}
 
 const overlaysIn = (element?: StageElement) => listOf(element?.data.overlays).map(recordOf)
 

@@ -144,6 +144,23 @@ it('lets nobody whom a host has removed back in by another page that was let in 
   expect((await gus.askDoor()).status, 'who has nothing to do with them').toBe(200)
 })
 
+it('lets in somebody whom a host has removed, and lets in again once nobody else has to wait', async () => {
+  const hana = await test.host({ room }).enter()
+  const setWaitingRoom = (waitingRoomEnabled: boolean) =>
+    hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled } })
+  const door = { registrationDevice: 'browser of Gus' }
+  await setWaitingRoom(false)
+  const first = await test.page('Gus', { room, door }).enter()
+  await hana.ask('meeting-state:kick', { participantId: first.participantId })
+  await setWaitingRoom(true)
+  const gus = await wait(test.page('Gus', { room, door }), door)
+  await setWaitingRoom(false)
+  const { lobby } = await manage(hana)
+  await lobby.ask('admit-participant', { odId: gus.participantId })
+  expect((await gus.askDoor()).status).toBe(200)
+  expect(await gus.join()).toBe('in')
+})
+
 it('tells a host who denies a guest that another one has just let them in', async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }))
