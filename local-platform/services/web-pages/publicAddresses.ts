@@ -1,5 +1,8 @@
-import { lookup } from 'node:dns'
+import type { LookupAddress } from 'node:dns'
+import { Resolver } from 'node:dns/promises'
 import { BlockList, isIP, type LookupFunction } from 'node:net'
+import { callbackify } from 'node:util'
+import { isLoopbackHost } from '@protocol/loopback'
 
 function ranges(family: 'ipv4' | 'ipv6', subnets: readonly string[]): BlockList {
   const list = new BlockList()
@@ -42,15 +45,32 @@ export class UnsafeTarget extends Error {}
 /** Whether an address may be asked at all. Where its name leads is checked by `lookupPublic`. */
 export function isPublicPageUrl({ protocol, username, password, hostname }: URL): boolean {
   const host = hostname.replace(/^\[(.*)\]$/, '$1')
-  return protocol === 'https:' && !username && !password && (isIP(host) === 0 || isPublicAddress(host))
+  const isPublicHost = isIP(host) === 0 ? !isLoopbackHost(host) : isPublicAddress(host)
+  return protocol === 'https:' && !username && !password && isPublicHost
 }
+
+/**
+ * Asks name servers directly. The system's own lookup handles only two names at a time, so a few that
+ * no server answers for would keep the pages of all others waiting.
+ */
+const names = new Resolver({ timeout: 2_500, tries: 2 })
+
+const findAddresses = callbackify(async (hostname: string, family: unknown): Promise<LookupAddress[]> => {
+  const [v4, v6] = await Promise.allSettled([names.resolve4(hostname), names.resolve6(hostname)])
+  if (v4.status === 'rejected' && v6.status === 'rejected') throw v4.reason
+  const found = [
+    ...(v4.status === 'fulfilled' ? v4.value : []).map((address) => ({ address, family: 4 })),
+    ...(v6.status === 'fulfilled' ? v6.value : []).map((address) => ({ address, family: 6 })),
+  ]
+  return found.filter((one) => !family || one.family === family)
+})
 
 /**
  * Looks up a name and returns only public addresses. The connection uses exactly these, so a name
  * can't change between check and request.
  */
 export const lookupPublic: LookupFunction = (hostname, options, done) =>
-  lookup(hostname, { ...options, all: true }, (error, found) => {
+  findAddresses(hostname, options.family, (error, found) => {
     if (error) return done(error, [])
     const [first] = found
     if (!first || !found.every(({ address }) => isPublicAddress(address))) return done(new UnsafeTarget(), [])
