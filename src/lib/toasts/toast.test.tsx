@@ -16,7 +16,7 @@ beforeEach(() => {
   view = new Map()
   for (const type of ['message', 'success', 'error', 'info', 'warning', 'loading'] as const) {
     vi.spyOn(sonner, type).mockImplementation((message, data) => {
-      view.set(String(data?.id), { ...data, message, type })
+      setTimeout(() => view.set(String(data?.id), { ...data, message, type }))
       return data?.id ?? ''
     })
   }
@@ -66,6 +66,14 @@ it('calls for what draws toasts, and keeps for it what was said before', async (
   store.showToastsWith(sonner)
   await settle()
   expect(messages()).toEqual(['Not saved'])
+})
+
+it('takes back a notice that the view is about to draw', async () => {
+  const saving = toast.loading('Saving…')
+  await Promise.resolve()
+  toast.dismiss(saving)
+  await settle()
+  expect(messages()).toEqual([])
 })
 
 it('shows the same notice once, until two seconds after it appeared', async () => {

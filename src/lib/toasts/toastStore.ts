@@ -206,11 +206,20 @@ function put(message: ReactNode, { dedupKey, ...options }: StoredToastOptions = 
 const describeUnseen = (entry: ToastEntry): ToastT =>
   ({ ...entry.data, id: entry.id, title: entry.message }) as ToastT
 
+/**
+ * The view draws a toast in a timer, which browsers put off after a click. It forgets a dismissal that
+ * comes before that, so this waits for the same timers.
+ */
+function dismissInView(id: ToastId): void {
+  setTimeout(() => {
+    if (!entries.has(id)) view?.dismiss(id)
+  })
+}
+
 function dismissOne(id: ToastId): ToastId {
   const entry = removeEntry(id)
-  if (!entry || entry.shownAt > 0) return view?.dismiss(id) ?? id
-  if (entry.lane) view?.dismiss(id)
-  entry.data.onDismiss?.(describeUnseen(entry))
+  if (!entry || entry.lane) dismissInView(id)
+  if (entry?.shownAt === 0) entry.data.onDismiss?.(describeUnseen(entry))
   return id
 }
 
