@@ -9,7 +9,7 @@ type Cues = readonly (readonly [ElementKind, RegExp])[]
 /** What people call each kind, in the languages of the interface. */
 const NAMES: Cues = [
   ['cta', anyOf('cta|call to action|banner')],
-  ['talking_point', anyOf('talking point|lower third|reminder|recordatorio|lembrete')],
+  ['talking_point', anyOf('talking point|lower third|reminder|punto clave|recordatorio|tópico|lembrete')],
   ['qr_code', anyOf('qr(?: ?code)?|scan')],
   ['web_overlay', anyOf('browser|web overlay|embed')],
   [
@@ -21,14 +21,19 @@ const NAMES: Cues = [
   [
     'lead_capture',
     anyOf(
-      'lead (?:capture|form)|form|formul[aá]rio|(?:collect|capture) (?:\\w+ ){0,3}(?:e-?mails?|leads|contacts?)',
+      'lead (?:capture|form)|capta(?:ción|ção) de leads|captura de leads|form|formul[aá]rio|(?:collect|capture) (?:\\w+ ){0,3}(?:e-?mails?|leads|contacts?)',
     ),
   ],
   ['spin_wheel', anyOf('wheel|spin|raffle|r[uo]leta|sorteio|sorteo')],
   ['leaderboard', anyOf('leaderboard|scoreboard|ranking')],
   ['sound_effect', anyOf('sound effect|sfx')],
   ['prompter', anyOf('(?:tele)?prompter|script')],
-  ['product_showcase', anyOf('showcase|spotlight|product(?: card|(?=:))')],
+  [
+    'product_showcase',
+    anyOf(
+      'showcase|spotlight|product(?: card|(?=:))|producto(?: destacado|(?=:))|produto(?: em destaque|(?=:))',
+    ),
+  ],
   ['checkout', anyOf('check-?out|invoice')],
   ['auction', anyOf('auction|subasta|leilão')],
   ['contract', anyOf('contract|agreement|nda|waiver|release form|speaker release|contrato')],

@@ -16,6 +16,8 @@ import {
 const COLORS = new Map(
   Object.entries({
     red: '#c81e1e',
+    rojo: '#c81e1e',
+    vermelho: '#c81e1e',
     orange: '#c2410c',
     yellow: '#a16207',
     gold: '#a16207',
@@ -27,7 +29,7 @@ const COLORS = new Map(
     black: '#111827',
   }),
 )
-const STYLE_WORD = `(?:urgent|bold|bright|big|dark|${[...COLORS.keys()].join('|')})`
+const STYLE_WORD = `(?:urgente?|bold|bright|big|dark|${[...COLORS.keys()].join('|')})`
 /**
  * Words for the style count before the name of the kind and in the last part of the request. So
  * "Black Friday" doesn't set a color.
@@ -47,7 +49,7 @@ function splitStyle(request: string) {
 }
 
 const BUTTONS: readonly (readonly [RegExp, string])[] = [
-  [/(?:%|\d) ?off\b|\b(?:coupon|discount|promo|sale)\b/i, 'Claim Offer'],
+  [/(?:%|\d) ?off\b|\b(?:coupon|discount|promo|sale|descuento|desconto)\b/i, 'Claim Offer'],
   [anyOf('book|schedule'), 'Book Now'],
   [anyOf('download|e-?book|guide|checklist'), 'Download'],
   [anyOf('subscribe|newsletter'), 'Subscribe'],
@@ -59,7 +61,7 @@ const BUTTONS: readonly (readonly [RegExp, string])[] = [
 ]
 
 const CTA_WORDS = anyOf(
-  '(?:coupon )?(?:cta|call to action|banner)|^announce|^promot(?:e|ing)|(?<=(?:cta|banner) )(?:promoting|announcing|(?:telling|asking|inviting) (?:people|viewers|everyone) to)',
+  '(?:coupon )?(?:cta|call to action|banner(?: de)?)|^announce|^promot(?:e|ing)|(?<=(?:cta|banner) )(?:promoting|announcing|(?:telling|asking|inviting) (?:people|viewers|everyone) to)',
   'gi',
 )
 const BUTTON_PHRASE =
@@ -91,7 +93,7 @@ export function writeCta(request: string): Written {
 }
 
 const POINT_LEAD_IN =
-  /^(?:(?:talking point|lower third|reminder|recordatorio|lembrete|announce(?:ment)?|mention|(?:remind|tell) (?:everyone|everybody|viewers|people|them|me|the audience)|say|(?:[^:]{1,30} )?on (?:the )?(?:screen|stage)(?=:))\b[\s:,-]*(?:(?:that says|saying|that|to|about|for|with)\b[\s:]*)?)+/i
+  /^(?:(?:talking point|lower third|reminder|punto clave|recordatorio|tópico|lembrete|announce(?:ment)?|mention|(?:remind|tell) (?:everyone|everybody|viewers|people|them|me|the audience)|say|(?:[^:]{1,30} )?on (?:the )?(?:screen|stage)(?=:))\b[\s:,-]*(?:(?:that says|saying|that|to|about|for|with)\b[\s:]*)?)+/i
 const SHOWN_FOR = /,? (?:hide after|(?:show(?:n)? )?for) \d+ ?(?:seconds|secs?|s)$/i
 
 /** A line over the stage: what the host wants said, without the order to say it. */

@@ -30,7 +30,7 @@ const FIELDS = [
 const FIELD_WORD =
   '(?:their |people.s |viewers. |full |contact )?(?:names?|e-?mails?(?: address(?:es)?)?|phones?(?: numbers?)?|company|job title|role|message|details|leads|contacts)'
 const FORM_WORDS = anyOf(
-  `(?:(?:with|by|via|collect(?:s|ing)?|capture|get|ask(?:s|ing)?(?: \\w+){0,2}? for) )?${FIELD_WORD}(?:(?:,|,? and) ${FIELD_WORD})*|lead (?:capture|form)|sign[- ]?ups?|form|formul[aá]rio(?: de| para)?`,
+  `(?:(?:with|by|via|collect(?:s|ing)?|capture|get|ask(?:s|ing)?(?: \\w+){0,2}? for) )?${FIELD_WORD}(?:(?:,|,? and) ${FIELD_WORD})*|lead (?:capture|form)|capta(?:ción|ção) de leads|captura de leads|sign[- ]?ups?|form|formul[aá]rio(?: de| para)?`,
   'gi',
 )
 

@@ -198,7 +198,7 @@ export function ReplayFields(props: Props) {
         label={t('Ask for a replay passcode')}
         hint={
           isForRegistrants
-            ? t('People also enter it when they have to register.')
+            ? t('Registrants have to enter it, too.')
             : t('People enter it when they have to register. A replay for everybody asks for none.')
         }
         {...switchFor(props, 'require_passcode')}

@@ -42,7 +42,7 @@ function summarize({ wizard: { values }, context, brandKits }: StepProps, t: Tra
     [t('Presenters'), settings.presenter_emails.join(', ')],
   ]
   const registration: Topic['rows'] = [
-    [t('Registration'), registers ? t('Required') : t('Open to everyone')],
+    [t('Registration'), registers ? t('For registrants only') : t('Open to everyone')],
     registers && [
       t('Approval'),
       values.approval_mode === 'manual' ? t('You approve each person') : t('Automatic'),

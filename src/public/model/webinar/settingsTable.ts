@@ -58,6 +58,8 @@ export const WEBINAR_SETTINGS = {
   internalName: words(),
   cta_text: setting({
     ...words(`${CONTENT}.cta_text`, `${LANDING}.cta_text`),
+    // The standard words are stored in English, and every page shows them in its reader's language.
+    read: (found) => firstFilled(...found.filter((value) => value !== DEFAULT_CTA_TEXT)),
     echoes: (value) => sameAt(value || DEFAULT_CTA_TEXT, `${CONTENT}.cta_text`, `${LANDING}.cta_text`),
   }),
   room_id: setting({

@@ -54,10 +54,9 @@ describe('the update of the settings form', () => {
     expect(Object.keys(patch)).not.toContain('attendee_settings')
     expect(Object.keys(patch)).not.toContain('email_automation')
     expect(patchOf(stored, { title: ' Old ' })).not.toHaveProperty('registration_page_content')
-    expect(patchOf(stored, { cta_text: '' })).toMatchObject({
-      cta_text: '',
-      registration_page_content: { cta_text: 'Register' },
-    })
+    const emptied = patchOf(stored, { cta_text: '' })
+    expect(emptied).toMatchObject({ cta_text: '', registration_page_content: { cta_text: 'Register' } })
+    expect(readWebinarSetting({ ...stored, ...emptied }, 'cta_text')).toBe('')
   })
 
   it('reaches the copies that only older records hold, and adds them to no other', () => {
