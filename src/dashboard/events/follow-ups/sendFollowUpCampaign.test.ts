@@ -69,16 +69,18 @@ it('goes on when somebody is taken off the list meanwhile', async () => {
 
 it('mails no link to a recording that was switched off since the campaign was written', async () => {
   const recording_url = toPublicAppUrl('/recording/secret?part=1')
-  let isShared = false
+  let link: object = refusal(404)
   fakeApi({
-    'GET /recording/share/secret': () => (isShared ? {} : refusal(404)),
+    'GET /recording/share/secret': () => link,
     'GET /entities/follow-up-campaign': () => [{ ...CAMPAIGN, recording_url }],
     'GET /entities/webinar-registration': () => [{ id: idOf(1), email: 'a@x.org' }],
     '*': () => ({}),
   })
   await expect(sendFollowUpCampaign(CAMPAIGN)).rejects.toThrow('opens for nobody else')
-  isShared = true
-  expect(await sendFollowUpCampaign(CAMPAIGN)).toBe(1)
+  for (const openLink of [{}, refusal(401)]) {
+    link = openLink
+    expect(await sendFollowUpCampaign(CAMPAIGN)).toBe(1)
+  }
 })
 
 it('refuses a segment without anybody', async () => {

@@ -1,6 +1,6 @@
 import { firstField, listOf } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
-import { isFinalRefusal, statusOf } from '@/lib/api/ApiError'
+import { statusOf } from '@/lib/api/ApiError'
 import { requestJson } from '@/lib/api/requestJson'
 import { integrationsApi } from '@/lib/api/resources/integrationsApi'
 import { text } from '@/lib/language/translate'
@@ -36,7 +36,9 @@ async function needOpenRecording({ include_recording, recording_url }: CampaignF
   if (!include_recording || !recording_url.startsWith(recordings)) return
   const [token = ''] = recording_url.slice(recordings.length).split(/[?#]/)
   await requestJson(`/recording/share/${token}`, { token: null }).catch((error: unknown) => {
-    throw isFinalRefusal(error) ? new Error(LINK_IS_CLOSED) : error
+    // The host may have opened it only for people who sign in.
+    if (statusOf(error) === 401) return
+    throw statusOf(error) === 404 ? new Error(LINK_IS_CLOSED) : error
   })
 }
 
