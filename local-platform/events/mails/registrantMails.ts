@@ -60,7 +60,8 @@ function describeReplayEnd({ records }: Platform, session: EventRecord): string 
   const isOpen = !readWebinarSetting(session, 'require_registration_for_replay')
   const recording = isOpen && records.of(RECORDINGS).get(readFirstText(session, 'replay_recording_id'))
   const linkEnd = toInstant(recording ? recording.share.expiresAt : null)
-  if (linkEnd !== null && !(readZonedInstant(`${lastDay}T23:59:59`, zone) < linkEnd))
+  const lastDayEnd = lastDay ? readZonedInstant(`${lastDay}T23:59:59`, zone) : Infinity
+  if (linkEnd !== null && linkEnd <= lastDayEnd)
     return `You can watch it until ${describeMoment(linkEnd, zone)}.`
   return lastDay
     ? `You can watch it until the end of ${describeDay(lastDay)} (${zoneNameOn(lastDay, zone)}).`
