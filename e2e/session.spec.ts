@@ -60,6 +60,8 @@ test('whoever is writing when their session runs out signs in beside the page, a
   const opening = page.context().waitForEvent('page')
   await page.getByRole('link', { name: 'Sign in' }).click()
   const beside = await opening
+  // Back to the day on which the event is still to come.
+  await platform.call('POST', '/local/clock', { aheadMs: 0 })
   await signIn(beside, HOST.email)
   await beside.close()
 
