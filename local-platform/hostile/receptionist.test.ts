@@ -75,3 +75,21 @@ it('lets a receptionist name co-hosts from outside for a webinar’s own room, b
     (await receptionist.ask('POST', '/entities/scheduled-meeting', { ...show, ...more })).status
   expect([await plan(), await plan({ room_id: 'free-address' })]).toEqual([201, 403])
 })
+
+it('leaves the doctor’s waiting room on when a receptionist edits the room', async () => {
+  const { receptionist, doctor, room } = await openPersonalRoom()
+  const change = async ({ ask }: typeof doctor, settings: object) =>
+    (await ask('POST', `/rooms/${room}`, settings)).status
+  expect(await change(receptionist, { waitingRoomEnabled: false })).toBe(403)
+  expect(await change(receptionist, { waitingRoomEnabled: true, allowChat: false })).toBe(200)
+  expect(await change(doctor, { waitingRoomEnabled: false })).toBe(200)
+})
+
+it('plans no audience into a doctor’s room, where it would begin while a patient is expected', async () => {
+  const { receptionist, doctor, room } = await openPersonalRoom()
+  const plan = async ({ ask }: typeof doctor, event: object) =>
+    (await ask('POST', '/entities/scheduled-meeting', { title: 'Show', room_id: room, ...event })).status
+  const [webinar, lesson] = [{ session_type: 'webinar' }, { require_registration: true }]
+  expect([await plan(receptionist, webinar), await plan(receptionist, lesson)]).toEqual([403, 403])
+  expect([await plan(receptionist, {}), await plan(doctor, webinar)]).toEqual([201, 201])
+})

@@ -135,14 +135,18 @@ function invitesOutsiders(platform: Platform, session: EventRecord): boolean {
   return outsidersAmong(platform, session.ownerId, invited).length > 0
 }
 
+/** Whether a session is in a doctor's personal room, and the colleague may not see the patients there. */
+function isAmongPatients(platform: Platform, colleague: Colleague, session: EventRecord): boolean {
+  const room = findRoomRecord(platform, readFirstText(session, 'room_id'))
+  return room !== null && room.kind !== 'visit' && isKeptOutside(platform, colleague, room)
+}
+
 /** The people from outside the team who pass the door of a doctor's personal room as co-hosts of a session. */
 function outsidersWithPatients(platform: Platform, colleague: Colleague, session: EventRecord): string[] {
   const address = readFirstText(session, 'room_id')
-  const room = findRoomRecord(platform, address)
   // Any room can get an address that is free now, also a doctor's.
-  const isUndecided = address !== '' && room?.ownerId !== session.ownerId
-  const isWithPatients = room && room.kind !== 'visit' && isKeptOutside(platform, colleague, room)
-  if (!isUndecided && !isWithPatients) return []
+  const isUndecided = address !== '' && findRoomRecord(platform, address)?.ownerId !== session.ownerId
+  if (!isUndecided && !isAmongPatients(platform, colleague, session)) return []
   return outsidersAmong(platform, session.ownerId, readWebinarSettings(session).co_host_emails)
 }
 
@@ -157,7 +161,8 @@ export const isAudienceSession = (platform: Pick<Platform, 'records'>, session: 
  * In a clinic, only clinicians may see what patients say, and the kind of the room controls this.
  * So other colleagues can't move an appointment out of the visit rooms, or invite patients to other
  * rooms. Meetings of the team may be anywhere. Nor can they name people from outside as co-hosts who
- * would walk in on a doctor's patients.
+ * would walk in on a doctor's patients, or plan an event with an audience in a doctor's room: it would
+ * begin while the doctor waits there, and the patient could not enter.
  */
 export function needVisitRoom(
   platform: Platform,
@@ -177,6 +182,14 @@ export function needVisitRoom(
     throw forbidden(
       text(
         'Appointments stay in clinic rooms. Elsewhere, only the owner and clinicians can invite people from outside the team, unless they register.',
+      ),
+    )
+  const takesRoom = (session: EventRecord) =>
+    isAudienceSession(platform, session) && isAmongPatients(platform, colleague, session)
+  if (takesRoom(saved) && !(before && takesRoom(before)))
+    throw forbidden(
+      text(
+        'Doctors see patients in this room, so only the owner and clinicians can plan events with an audience here. Choose another room.',
       ),
     )
   const known = before ? outsidersWithPatients(platform, colleague, before) : []

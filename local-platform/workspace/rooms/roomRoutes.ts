@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isWebinarLikeSessionType } from '@protocol/roles'
+import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
 import { hashPassword } from '../../accounts/users/passwords'
 import { needUnbooked } from '../../events/schedule/plannedInRoom'
@@ -13,7 +14,7 @@ import { renameSession } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 import { listPresets } from '../presets/presetsFamily'
-import { mayLookInto } from './pastMeetings'
+import { isKeptOutside, mayLookInto } from './pastMeetings'
 import {
   isPermalinkFree,
   needFreeName,
@@ -96,6 +97,14 @@ function changeRoom(
   // Only people who may see these can do it. A visit's room stays closed in any case.
   const opensPast = room.kind !== 'visit' && isWebinarLikeSessionType(changes.sessionType)
   if (opensPast && !mayLookInto(platform, caller, id)) throw forbidden()
+  // Strangers with the room's link would walk in on a doctor's patient.
+  const isUnlocked = (['waitingRoomEnabled', 'requirePassword'] as const).some(
+    (lock) => room[lock] && changes[lock] === false,
+  )
+  if (isUnlocked && isKeptOutside(platform, caller, room))
+    throw forbidden(
+      text('Only the owner and clinicians can switch off this room’s waiting room or password.'),
+    )
   if ('roomName' in body.all)
     changes.name = needFreeName(platform, caller.accountId, body.text('roomName'), id)
   const wanted = body.text('roomPermalink').trim().toLowerCase()
