@@ -298,6 +298,7 @@ it('keeps the votes of a poll after its time on stage, even if its options chang
     'nobody was asked that',
   ).toMatchObject({
     totalVotes: 0,
+    sessionCount: 0,
     options: [{ votes: 0 }, { votes: 0 }],
     voters: [{ answers: ['Tae'] }, { answers: ['Coffee'] }],
   })

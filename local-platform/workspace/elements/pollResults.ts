@@ -96,7 +96,7 @@ export function summarizePoll(
     const option = options[placeOf(choice)]
     if (option) option.votes += 1
   }
-  const sessions = [...new Set(votes.map(({ sessionId }) => sessionId))]
+  const sessions = [...new Set(counted.map(({ sessionId }) => sessionId))]
   const rounds = new Set(counted.map(({ sessionId, round = '' }) => `${sessionId} ${round}`))
   return {
     question: textOf(data.question),
