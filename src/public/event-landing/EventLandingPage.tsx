@@ -102,9 +102,7 @@ function LoadedPage({
         <PageBanner>
           <Lock aria-hidden className="mr-2 inline size-4 text-warning" />
           <strong>{t('Draft preview.')}</strong>{' '}
-          {t(
-            'Only you and colleagues who manage its room can see this page. Visitors see nothing until you publish it.',
-          )}
+          {t('Only you and your team can see this page. Visitors see nothing until you publish it.')}
         </PageBanner>
       )}
       {joinAddress.startsWith('/') && (

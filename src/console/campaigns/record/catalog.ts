@@ -35,11 +35,7 @@ export const layoutNameOf = (id: unknown): string => findLayout(id)?.name ?? tex
 
 /** Who can open a campaign's page. */
 export const PUBLISH_STATES = [
-  {
-    value: 'draft',
-    label: text('Draft'),
-    description: text('Only you and colleagues who manage its room can open this page.'),
-  },
+  { value: 'draft', label: text('Draft'), description: text('Only you and your team can open this page.') },
   {
     value: 'scheduled',
     label: text('Published'),

@@ -66,9 +66,7 @@ export function CampaignSharing({
           </p>
           {isDraft && (
             <p className="text-xs text-warning">
-              {t(
-                'This page is a draft, so only you and colleagues who manage its room can open it until you publish.',
-              )}
+              {t('This page is a draft, so only you and your team can open it until you publish.')}
             </p>
           )}
           {isCancelled && <p className="text-xs text-warning">{t('The page is closed to visitors.')}</p>}

@@ -19,9 +19,7 @@ interface CampaignCreatedStepProps {
 
 function describeOutcome(event: Campaign, session?: AnyRecord): string {
   if (isDraftEvent(event))
-    return text(
-      'is saved as a draft. Only you and colleagues who manage its room can open its page until you publish it.',
-    )
+    return text('is saved as a draft. Only you and your team can open its page until you publish it.')
   if (event.status === 'cancelled') return text('is saved, and its page is closed to visitors.')
   if (session?.status === 'cancelled')
     return text('is published, but nobody can register, because its session has been cancelled.')
