@@ -61,7 +61,7 @@ export function writeLeadForm(request: string): Written {
     ([, asked]) => asked,
   )
   return {
-    name: nameOf(titleCaseWords(subject) || 'Lead capture'),
+    name: nameOf(quotedIn(request) || titleCaseWords(subject) || 'Lead capture'),
     data: { formConfig: { headline: quotedIn(request) || headline, buttonText, fields } },
   }
 }

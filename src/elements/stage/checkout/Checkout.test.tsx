@@ -115,7 +115,7 @@ it('asks for no payment when there is nothing to pay', async () => {
   const { checkout, asked, progress } = await atPayButton(
     { type: 'stripe' },
     {
-      [`POST ${PUBLIC}/quote`]: () => ({ data: { total: 0, currency: 'USD', items: [] } }),
+      [`POST ${PUBLIC}/quote`]: () => ({ data: { total: 0, currency: 'USD', items: [], notice: 'By card' } }),
       [`POST ${PUBLIC}/create-manual-order`]: () => ({ data: { ...STARTED, checkoutUrl: undefined } }),
       [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({
         data: { orderId: 'o1', paymentStatus: 'paid', items: [] },
@@ -125,6 +125,7 @@ it('asks for no payment when there is nothing to pay', async () => {
   await checkout.submitCheckoutPayment()
   await vi.advanceTimersByTimeAsync(0)
   expect([progress(), asked('create-').length, tab.close.mock.calls.length]).toEqual(['paid', 1, 0])
+  expect(checkout.state.get().order?.bill?.quote?.notice, 'no card is charged').toBeUndefined()
 })
 
 it('names the unpaid order that a buyer leaves for another, so that they pay only one', async () => {

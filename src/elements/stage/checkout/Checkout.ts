@@ -287,7 +287,10 @@ export class Checkout {
 
   #confirm(started: StartedOrder, forgetKey: () => void): void {
     this.#room.bindOrder?.(started.orderId)
-    const placed = { started, bill: { lines: this.cart.lines, quote: this.cart.state.get().quote } }
+    const { quote } = this.cart.state.get()
+    // The quote's notice is about cards, and without a payment page none is charged.
+    const notice = started.checkoutUrl ? quote?.notice : undefined
+    const placed = { started, bill: { lines: this.cart.lines, quote: quote && { ...quote, notice } } }
     this.#memory?.keep(placed)
     const order = this.#place(placed, forgetKey)
     this.state.patch({ step: 'confirmation', order })

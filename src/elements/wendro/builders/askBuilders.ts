@@ -1,4 +1,5 @@
 import { idText, listOf, recordOf, textOf, type AnyRecord, firstFilled } from '@protocol/fields'
+import { text, translate } from '@/lib/language/translate'
 import { loadLeadCaptureRecord } from '../../records/lead-form/leadCapture'
 import { readPoll } from '../../records/poll'
 import { wordsOf } from '../reading/requestWords'
@@ -10,7 +11,7 @@ export const buildWendroPoll = (data: AnyRecord, name: string, kit: unknown) =>
     { name, accentColor: resolveWendroBrandColors(kit).primary },
   )
 
-const CONTACT_LABELS = { email: 'Email Address', phone: 'Phone Number' }
+const CONTACT_LABELS = { email: text('Email Address'), phone: text('Phone Number') }
 
 function contactKindOf({ type }: AnyRecord) {
   if (type === 'tel' || type === 'phone') return 'phone'
@@ -36,7 +37,12 @@ function withUniqueKeys(fields: readonly AnyRecord[]) {
     return {
       id: key,
       name: key,
-      label: firstFilled(field.label, field.name, contact ? CONTACT_LABELS[contact] : `Field ${index + 1}`),
+      // The usual names of fields are known in the host's language.
+      label: translate(
+        wordsOf(
+          firstFilled(field.label, field.name, contact ? CONTACT_LABELS[contact] : `Field ${index + 1}`),
+        ),
+      ),
       type: contact ?? field.type,
       required: field.required ?? true,
       placeholder: field.placeholder,
@@ -51,22 +57,26 @@ export function buildWendroLeadCapture(data: AnyRecord, name: string, kit: unkno
   const consent = recordOf(data.consent)
   const first = (...values: unknown[]) => values.map(wordsOf).find(Boolean)
   const fields = [form.fields, data.fields].map(listOf).find((list) => list.length > 0) ?? [{ type: 'email' }]
+  const button = first(form.buttonText, data.submitButton, data.buttonText)
   const { primary } = resolveWendroBrandColors(kit)
   return loadLeadCaptureRecord({
     name: textOf(data.name) || name,
     type: data.type,
     formConfig: {
       headline: first(form.headline, data.headline),
-      subheadline: first(form.subheadline, data.subheadline, 'Share your details to continue.'),
-      buttonText: first(form.buttonText, data.submitButton, data.buttonText),
+      subheadline: first(form.subheadline, data.subheadline, translate('Share your details to continue.')),
+      buttonText: button && translate(button),
       fields: withUniqueKeys(fields.map(recordOf)),
     },
     branding: { primaryColor: primary, buttonColor: primary, ...recordOf(data.branding) },
     consent: {
       enabled: !!textOf(data.consentText),
-      text: textOf(data.consentText) || 'I agree to receive updates.',
+      text: textOf(data.consentText) || translate('I agree to receive updates.'),
       ...consent,
     },
-    submitBehavior: { successMessage: 'Thanks! You are on the list.', ...recordOf(data.submitBehavior) },
+    submitBehavior: {
+      successMessage: translate('Thanks! You are on the list.'),
+      ...recordOf(data.submitBehavior),
+    },
   })
 }

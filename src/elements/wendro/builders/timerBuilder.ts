@@ -1,4 +1,5 @@
 import { cutText, capitalize } from '@protocol/fields'
+import { translate } from '@/lib/language/translate'
 import { readTimer } from '../../records/timer/timer'
 import {
   parseNamedLengths,
@@ -36,7 +37,7 @@ function timerLabelOf(request: string): string {
   const isOnlyLength =
     /^(?:for|from|of|de) |^[\d.:]+[ -]?\w*$/i.test(withLengthsInDigits(label)) &&
     parseWendroDuration(label) > 0
-  if (!label || isOnlyLength) return 'Countdown'
+  if (!label || isOnlyLength) return translate('Countdown')
   return cutText(capitalize(label), LONGEST_LABEL)
 }
 
