@@ -100,7 +100,9 @@ it('gives an address one link, keeps to the limit, and lets no stranger manage l
   expect((await manage('create', { holder_email: 'cy@x.org' })).message).toContain('already has a link')
 
   const next = await startCampaign()
-  expect((await next.manage('copy_from_event', { source_event_id: id })).data).toEqual({ imported: 2 })
+  const copy = async () => (await next.manage('copy_from_event', { source_event_id: id })).data
+  expect(await copy()).toEqual({ imported: 2, errors: [] })
+  expect(await copy()).toMatchObject({ imported: 0, errors: [{}, {}] })
   const stranger = {
     token: await platform.signIn('other@example.com'),
     body: { action: 'remove', event_id: id, link_id: ada.id },

@@ -67,7 +67,10 @@ function manageShareLinks(platform: Platform, request: FastifyRequest) {
       const holders = links
         .list({ eventId: source.id, holderType: 'tier1', status: 'active' })
         .map(({ holderEmail, holderName }) => ({ email: holderEmail, name: holderName }))
-      return addShareLinks(platform, readCampaign, holders).then(({ created }) => ({ imported: created }))
+      return addShareLinks(platform, readCampaign, holders).then(({ created: imported, errors }) => ({
+        imported,
+        errors,
+      }))
     }
     default:
       throw badRequest('There is no such action.')

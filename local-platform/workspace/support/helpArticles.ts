@@ -20,14 +20,14 @@ const HELP_ARTICLES: readonly HelpArticle[] = [
     id: 'webinars',
     title: text('How do people register for a webinar?'),
     body: text(
-      'Schedule a webinar under Sessions and share its registration page. Everybody who gets a seat is sent a personal link by email.',
+      'Schedule a webinar under Sessions and share its registration page. With confirmation emails on, everybody who gets a seat is sent a personal link.',
     ),
   },
   {
     id: 'recordings',
     title: text('Where are my recordings?'),
     body: text(
-      'They appear under Recordings once they are processed. A recording stays private until you switch its share link on, but whoever registered for a webinar can watch its replay.',
+      'They appear under Recordings once they are processed. A recording stays private until you switch its share link on. Only a replay for registrants opens to them by itself.',
     ),
   },
   {

@@ -1,6 +1,6 @@
 import { Upload } from 'lucide-react'
 import { type ReactNode, useRef, useState } from 'react'
-import { listOf, numberOf } from '@protocol/fields'
+import { type AnyRecord, listOf, numberOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { Button } from '@/components/ui/Button'
 import { Card } from '@/components/ui/Card'
@@ -8,7 +8,7 @@ import { ErrorText } from '@/components/ui/ErrorText'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { TextField } from '@/components/ui/TextField'
 import { type Choice, OptionalChoiceField } from '@/dashboard/schedule/fields/inputs'
-import { useTranslation } from '@/lib/language/translate'
+import { type Translate, useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { type Campaign, campaignIdOf, campaignTitleOf } from '../record/campaign'
 import { readMemberRows, type ShareLink, useLinkManager } from './shareLinks'
@@ -84,6 +84,12 @@ export function NewLinkForm({
   )
 }
 
+/** How many people of a list got no link, or no email with it. */
+function describeErrors(t: Translate, { errors }: AnyRecord): string {
+  const count = listOf(errors).length
+  return count === 1 ? t('1 error.') : t('{count} errors.', { count })
+}
+
 function CsvUpload({ eventId }: { eventId: string }) {
   const t = useTranslation()
   const manage = useLinkManager(eventId)
@@ -94,13 +100,9 @@ function CsvUpload({ eventId }: { eventId: string }) {
     const { readCsvFile } = await import('@/lib/csv/readCsv')
     const members = readMemberRows(await readCsvFile(file))
     const answer = await manage('bulk_create', { members, holder_type: 'tier1' })
-    const [created, errors] = [numberOf(answer.created), listOf(answer.errors).length]
-    setOutcome(
-      [
-        created === 1 ? t('1 link generated.') : t('{count} links generated.', { count: created }),
-        errors === 1 ? t('1 error.') : t('{count} errors.', { count: errors }),
-      ].join(' '),
-    )
+    const created = numberOf(answer.created)
+    const links = created === 1 ? t('1 link generated.') : t('{count} links generated.', { count: created })
+    setOutcome(`${links} ${describeErrors(t, answer)}`)
   }
   const upload = useAction(importFile, { showsErrorInPlace: true })
   return (
@@ -137,13 +139,15 @@ function CopyFromEvent({ eventId, allEvents, onClose }: PanelProps & { allEvents
   const copy = useAction(
     () => manage('copy_from_event', { source_event_id: sourceId, target_event_id: eventId }),
     {
-      onDone({ imported }) {
-        const count = numberOf(imported)
-        toast.success(
+      onDone(answer) {
+        const count = numberOf(answer.imported)
+        const sentence =
           count === 1
             ? t('Imported 1 member with a fresh link')
-            : t('Imported {count} members with fresh links', { count }),
-        )
+            : t('Imported {count} members with fresh links', { count })
+        if (listOf(answer.errors).length > 0)
+          toast.warning(sentence, { description: describeErrors(t, answer) })
+        else toast.success(sentence)
         onClose()
       },
     },

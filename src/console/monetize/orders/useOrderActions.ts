@@ -70,10 +70,16 @@ async function checkBeforeRefund(orders: Orders, order: CommerceOrder): Promise<
   return null
 }
 
-const confirmPayment = ({ orderNumber, _id }: CommerceOrder) =>
+const confirmPayment = ({ orderNumber, _id, customerEmail }: CommerceOrder) =>
   confirmDialog({
     title: translate(
-      'Mark order {orderNumber} as paid? Only do this once the money has arrived. The buyer gets a receipt email with any download links.',
+      customerEmail
+        ? text(
+            'Mark order {orderNumber} as paid? Only do this once the money has arrived. The buyer gets a receipt email with any download links.',
+          )
+        : text(
+            'Mark order {orderNumber} as paid? Only do this once the money has arrived. The buyer left no email address, so they get no receipt.',
+          ),
       { orderNumber: orderNumber || _id },
     ),
     confirmLabel: text('Mark as Paid'),

@@ -38,6 +38,17 @@ const EXPLANATIONS = {
   manual: text('Studio records this refund. Return the money to the buyer yourself, the way they paid.'),
 }
 
+/** For buyers whose checkout asked for no email address. */
+const EXPLANATIONS_WITHOUT_EMAIL = {
+  stripe: text(
+    'The money goes back through Stripe to the way the buyer paid. They left no email address, so Studio can’t tell them. Stripe keeps its original processing fee.',
+  ),
+  paypal: text(
+    'The money goes back to the buyer’s PayPal account. They left no email address, so Studio can’t tell them.',
+  ),
+  manual: EXPLANATIONS.manual,
+}
+
 function Figures({ plan }: { plan: RefundPlan }) {
   const t = useTranslation()
   const { currency, totalMinor, refundedMinor, amountMinor, restMinor, isValid } = plan
@@ -208,6 +219,7 @@ export function RefundDialog(props: RefundDialogProps) {
     if (error && !isBusy) (fieldRef.current ?? closeRef.current)?.focus()
   }, [error, isBusy])
 
+  const explanations = order.customerEmail ? EXPLANATIONS : EXPLANATIONS_WITHOUT_EMAIL
   const isPending = isRefundPending(order)
   const fault = error || describeAmountFault(t, plan)
   const warning = isPending ? t('Close this window and check the refund from the order.') : fault
@@ -258,7 +270,7 @@ export function RefundDialog(props: RefundDialogProps) {
             {warning || describeEffect(t, plan)}
           </p>
           {isRefundable && (
-            <p className="border-t pt-4 text-xs text-muted-foreground">{`${t(EXPLANATIONS[provider])} ${t('A refund cannot be undone.')}`}</p>
+            <p className="border-t pt-4 text-xs text-muted-foreground">{`${t(explanations[provider])} ${t('A refund cannot be undone.')}`}</p>
           )}
           <DialogFooter>
             <Button ref={closeRef} type="button" variant="outline" disabled={isBusy} onClick={close}>

@@ -8,7 +8,7 @@ import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { useConsoleAccess } from '../../access/WorkspaceProvider'
 import { useTeamRoles } from '../../data/team'
 import { SettingsCard } from '../SettingsCard'
-import { ROLE_EXPLANATIONS, ROLE_LABELS } from './teamMember'
+import { CLINIC_EXPLANATION, ROLE_EXPLANATIONS, ROLE_LABELS } from './teamMember'
 
 const TEAM_ROLE_CARDS = [
   [text('Owner'), text('Manage every room, the team, and the workspace itself.')],
@@ -19,7 +19,7 @@ const TEAM_ROLE_CARDS = [
 /** Explains the roles of a team. */
 export function RolesTab({ onManageMembers }: { onManageMembers: () => void }) {
   const t = useRoomTranslation()
-  const { isOwner } = useConsoleAccess()
+  const { isOwner, isClinic } = useConsoleAccess()
   const { data: roles = [], isPending, isError, isFetching, refetch } = useTeamRoles()
   return (
     <>
@@ -39,6 +39,7 @@ export function RolesTab({ onManageMembers }: { onManageMembers: () => void }) {
           <SettingsCard key={name} icon={Shield} title={t(name)} description={t(description)} />
         ))}
       </div>
+      {isClinic && <p className="text-sm text-muted-foreground">{t(CLINIC_EXPLANATION)}</p>}
       {isPending && (
         <p role="status" className="text-sm text-muted-foreground">
           {t('Loading saved role definitions...')}

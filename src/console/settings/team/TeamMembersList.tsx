@@ -15,7 +15,7 @@ import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { useConsoleAccess } from '../../access/WorkspaceProvider'
 import { useConsoleAddress } from '../../navigation/useConsoleAddress'
 import { SettingsCard } from '../SettingsCard'
-import { isMemberFound, type TeamMember } from './teamMember'
+import { CLINIC_EXPLANATION, isMemberFound, type TeamMember } from './teamMember'
 import { TeamTable } from './TeamTable'
 import { useRoomSlots, useTeamActions } from './useTeamActions'
 
@@ -46,7 +46,7 @@ function TeamFigures({ members }: { members?: readonly TeamMember[] }) {
 /** The team of the workspace; `team` is missing while it loads. Only the owner gets the controls. */
 export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
   const t = useRoomTranslation()
-  const { isOwner } = useConsoleAccess()
+  const { isOwner, isClinic } = useConsoleAccess()
   const { action, consumeAction } = useConsoleAddress()
   const slots = useRoomSlots()
   const actions = useTeamActions()
@@ -123,7 +123,9 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
         description={t(
           'Each person signs in with their own account. Their role applies only to the rooms they are given.',
         )}
-      />
+      >
+        {isClinic && <p className="text-sm text-muted-foreground">{t(CLINIC_EXPLANATION)}</p>}
+      </SettingsCard>
       <Suspense>
         {(isInviting || edited) && (
           <TeamMemberDialog

@@ -14,6 +14,11 @@ export const ROLE_EXPLANATIONS = {
   cohost: text('Use co-host controls during a live session.'),
 }
 
+/** In a clinic, these roles alone show no patients. */
+export const CLINIC_EXPLANATION = text(
+  'Only the clinic’s owner and people with the clinic role Clinician see patients’ visits and what they leave.',
+)
+
 /** Nobody gets this role any more. Those who have it keep it until their rooms are chosen. */
 export const ADMIN_OF_ALL_ROOMS = text(
   'An admin of all workspace rooms also sells and refunds, reads leads and contracts, and manages branding and integrations.',

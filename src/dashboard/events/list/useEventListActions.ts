@@ -58,7 +58,7 @@ export function useEventListActions(viewAttendees: (entry: EventListEntry) => vo
       const isSure = await confirmDialog({
         title: text('Make this page unavailable?'),
         description: text(
-          'Visitors can no longer register on this page, until you publish it again under Event Landing Pages. The session stays, and its own link still takes registrations.',
+          'Visitors can no longer register on this page, until you publish it again under Event Landing Pages. The session stays, and so does its own link.',
         ),
         subject: title,
         confirmLabel: text('Make page unavailable'),

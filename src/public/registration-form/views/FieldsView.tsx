@@ -199,7 +199,7 @@ export function FieldsView() {
       {!eventState.is_cancelled && !eventState.is_draft && <VerifyLink />}
       {look !== 'card' && (
         <p className="text-center text-xs text-muted-foreground">
-          {look === 'embedded' ? <PoweredBy /> : t('We only email you about this event.')}
+          {look === 'embedded' ? <PoweredBy /> : t('The host gets what you enter here, and can email you.')}
         </p>
       )}
     </form>
