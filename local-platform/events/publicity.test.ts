@@ -84,3 +84,14 @@ it('accepts registrations for a meeting once the host has published a page for i
   await platform.call('POST', '/api/entities/event', { token: tokens.host, body })
   expect((await register(linked_meeting_id, 'ann@example.com')).body.registered).toBe(true)
 })
+
+it('keeps the page of an earlier version, which only names the room, for its meeting when that moves', async () => {
+  const { id: room_id } = await ask('host', '/event-folder', { name: 'Hall' })
+  const id = await plan('host', { title: 'Open day', session_type: 'meeting', room_id })
+  const page = { status: 'published', name: 'Open day', date_time_start: scheduled_start }
+  await ask('host', '/event', { ...page, linked_meeting_id: room_id })
+  expect((await register(id, 'bea@example.com')).body.registered).toBe(true)
+  const body = { scheduled_start: new Date(Date.parse(scheduled_start) + 3_600_000).toISOString() }
+  await platform.call('PUT', `/api/entities/scheduled-meeting/${id}`, { token: tokens.host, body })
+  expect((await register(id, 'cyd@example.com')).body.registered).toBe(true)
+})

@@ -2,6 +2,7 @@ import type { AnyRecord } from '@protocol/fields'
 import { normalizeCapacity } from '@/public/model/webinar/settingReaders'
 import type { Platform } from '../../platform'
 import { type EventRecord, eventPagesIn, readFirstText, readFirst, sessionsIn } from '../eventRecords'
+import { readSchedule } from '../eventSettings'
 import { countRegistrations } from '../registrations/seats'
 
 /** The fields that a page copies from its session. */
@@ -37,10 +38,23 @@ export function countSeatsLeft(platform: Platform, page: AnyRecord): number | nu
 }
 
 /**
+ * Pages of earlier versions only name the room of their session, and have its time. Links them to the
+ * session, which would lose them by moving.
+ */
+function linkEarlierPages(platform: Platform, session: EventRecord) {
+  const pages = eventPagesIn(platform)
+  const [roomId, { startMs }] = [readFirstText(session, 'room_id'), readSchedule(session)]
+  if (!roomId || startMs === null) return
+  for (const page of pages.list({ ownerId: session.ownerId, linkedMeetingId: roomId }))
+    if (readSchedule(page).startMs === startMs) pages.update(page.id, { linkedMeetingId: session.id })
+}
+
+/**
  * Updates the pages that showed the session's old data, so that visitors don't come at the old
  * time.
  */
 export function followOnPages(platform: Platform, before: EventRecord, after: EventRecord) {
+  linkEarlierPages(platform, before)
   const pages = eventPagesIn(platform)
   for (const page of pages.list({ ownerId: after.ownerId, linkedMeetingId: after.id })) {
     const isOwnSession = page.ownSessionId === after.id && !page.landingPageSlug
