@@ -5,8 +5,9 @@ import { clamp } from '@/lib/numbers'
 import { liveOf } from '../../live/live'
 import { companySince } from '../../live/people/companies'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { maySend } from '../../live/rooms/rights'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
-import { type Stage, stageOf } from '../../live/rooms/roomState'
+import { type RoomState, type Stage, stageOf } from '../../live/rooms/roomState'
 import { Denied, notThere } from '../../live/socket/denied'
 import { type Handlers, needManager, type RoomCaller, shortText } from '../../live/socket/roomCaller'
 import type { IsFormer } from '../../live/stage/clearForNextGuest'
@@ -102,6 +103,12 @@ function listUnsigned(caller: RoomCaller): UnsignedLaunch[] {
   return [...unsigned].map(([title, names]) => ({ title, names }))
 }
 
+/**
+ * Who has signed, as far as others see them on stage, where their pictures are marked. The people in
+ * an audience don't know each other.
+ */
+const onStage = (state: RoomState, signerIds: string[]) => signerIds.filter((id) => maySend(state, id))
+
 /** A launch on a stage: those who run the room share and stop it, and one of them leads everybody's view. */
 export const contractShareHandlers: Handlers = {
   'meeting-state:contract-share': (request, caller) => {
@@ -137,8 +144,10 @@ export const contractShareHandlers: Handlers = {
 
   'meeting-state:contract-signers': ({ groupId }, caller) => {
     const { platform } = caller.live
+    const { state, participant } = caller
     const launch = findLaunch(platform, caller, shortText(groupId, 64))
-    return { participantIds: launch ? signersOf(platform, caller.state, launch.groupId) : [] }
+    const signerIds = launch ? signersOf(platform, state, launch.groupId) : []
+    return { participantIds: runsRoom(state, participant) ? signerIds : onStage(state, signerIds) }
   },
 }
 
@@ -150,10 +159,10 @@ export function tellRoomsOfContracts(platform: Platform) {
     const state = room?.state
     if (!room || !state || state.sessionId !== data.sessionId) return
     room.tell('meeting-state:contracts-changed', { sessionId: state.sessionId, copyId: textOf(data.copyId) })
-    if (Object.values(state.stages).some(({ contractShare }) => contractShare?.groupId === groupId))
-      room.tell('meeting-state:contract-signers-changed', {
-        groupId,
-        participantIds: signersOf(platform, state, groupId),
-      })
+    if (!Object.values(state.stages).some(({ contractShare }) => contractShare?.groupId === groupId)) return
+    const signerIds = signersOf(platform, state, groupId)
+    const name = 'meeting-state:contract-signers-changed'
+    room.tell(name, { groupId, participantIds: signerIds }, { to: 'managers' })
+    room.tell(name, { groupId, participantIds: onStage(state, signerIds) }, { to: 'others' })
   })
 }

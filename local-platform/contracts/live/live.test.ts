@@ -238,6 +238,21 @@ it.each<[string, () => Promise<{ ofEvent?: PageSettings; own: PageSettings }>]>(
   expect(participantIds).toContain(back.participantId)
 })
 
+it('tells only the hosts of a webinar who in the audience has signed', async () => {
+  const { hana, clientOf, launchOnStage } = await openRoom({}, { room: 'show' })
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const [gus, ida] = [
+    await live.page('Gus', { room: 'show' }).enter(),
+    await live.page('Ida', { room: 'show' }).enter(),
+  ]
+  const groupId = await launchOnStage()
+  await signOwnCopy(clientOf(gus))
+  const news = 'meeting-state:contract-signers-changed'
+  await hana.next(news, ({ participantIds }) => participantIds.includes(gus.participantId))
+  expect(await ida.ask('meeting-state:contract-signers', { groupId })).toEqual({ participantIds: [] })
+  expect(JSON.stringify(await ida.all(news))).not.toContain(gus.participantId)
+})
+
 it.each([true, false])(
   "mails no invitation to people who sign in the meeting, and the host's signers one for each contract (in order: %s)",
   async (sequential) => {
