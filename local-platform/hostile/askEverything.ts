@@ -10,10 +10,10 @@ export const isWordIn = (word: string, answer: unknown) =>
   (typeof answer === 'string' ? answer : JSON.stringify(answer ?? '')).toLowerCase().includes(word)
 
 /**
- * Events that aren't sent. Most would end the page's part in the room, and after renaming, people
- * wouldn't be found.
+ * Events that aren't sent. Most would end the page's part in the room, or a live stream. After
+ * renaming, people wouldn't be found.
  */
-const NOT_SENT = /leave|end|join|fleet|rename/
+const NOT_SENT = /leave|end|join|fleet|rename|livestream/
 /** Events that only read are sent first, before others change the room. */
 const READS = /get|sync|read|signers|recipients|request/
 

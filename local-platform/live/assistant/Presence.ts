@@ -17,6 +17,7 @@ import { isWithin, type Stay, staysToRead, wasThereBetween } from '../people/sta
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
+import { isPaused } from '../session/kinds'
 import { speechOf } from '../speech/speech'
 import { canCommand, forAudience, type OxaPresenceState } from './oxaPresence'
 
@@ -294,8 +295,11 @@ export class Presence {
     if (!inside || !outside) return
     if (this.#areGuestsApart && !inside.guestsApart) this.guestsBackAt = this.platform.clock.now()
     this.#areGuestsApart = inside.guestsApart
-    room.tell('oxa:state', { meetingId: room.key, active: true, ...inside })
-    room.audience.tell('oxa:state', { meetingId: room.key, active: true, ...outside })
+    const isAmongHosts = room.state !== null && isPaused(room.state)
+    const notice = { meetingId: room.key, active: true } as const
+    room.tell('oxa:state', { ...notice, ...inside }, { to: 'managers' })
+    room.tell('oxa:state', { ...notice, ...(isAmongHosts ? outside : inside) }, { to: 'others' })
+    room.audience.tell('oxa:state', { ...notice, ...outside })
   }
 
   /** While guests sit in breakout rooms she takes no notes, and says so. */
@@ -310,13 +314,17 @@ export class Presence {
 
   #pushWorkspace(): void {
     this.#isPushDue = false
-    const { room, visit } = this
+    const { visit } = this
     if (!visit) return
     this.#nextPushAt = performance.now() + Buffer.byteLength(JSON.stringify(visit.workspace)) / BYTES_PER_MS
-    const meetingId = room.key
     this.#tellWorkspace(visit)
-    const { presented } = this
-    if (JSON.stringify(presented) === this.#pushedPresented) return
+    if (JSON.stringify(this.presented) !== this.#pushedPresented) this.publishPresented()
+  }
+
+  /** Tells what is on everybody's screen. */
+  publishPresented(): void {
+    const { room, presented } = this
+    const meetingId = room.key
     this.#pushedPresented = JSON.stringify(presented)
     room.tell('oxa:present', { meetingId, presented })
     room.audience.tell('oxa:present', { meetingId, presented: forAudience(presented) })

@@ -10,6 +10,7 @@ import { viewerSeatOf } from '../audience/viewerSocket'
 import { chatRefusal } from '../chat/chatHandlers'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { waitsForStream } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
@@ -117,12 +118,13 @@ function describeAssistant(
   // After a restart of the platform, nothing listens to the room yet.
   if (!visit.paused) speechOf(platform).startAgent(room)
   const { presented } = presence
-  if (caller && isViewerId(caller.id))
+  const isWaiting = caller !== null && waitsForStream(caller.state, caller.participant)
+  if (caller && (isViewerId(caller.id) || isWaiting))
     return {
       ...standing,
       active: true,
       state: presence.stateFor('audience'),
-      presented: forAudience(presented),
+      presented: isWaiting ? null : forAudience(presented),
     }
   const ask = caller && runsRoom(caller.state, caller.participant) ? goAheads.card : null
   return {

@@ -2,7 +2,7 @@ import type { Server as SocketServer, Socket } from 'socket.io'
 import { contractMarksIdOf } from '@protocol/contracts/live'
 import { recordOf, textOf } from '@protocol/fields'
 import type { RoomNoticeName } from '@protocol/room/events'
-import type { ViewerState } from '@protocol/room/viewers'
+import type { ViewerNotices, ViewerState } from '@protocol/room/viewers'
 import { findEffect } from '@/stage/rules/reactionEffects'
 import { RateLimit } from '../../ground/http/rateLimit'
 import type { Participant } from '../rooms/participant'
@@ -53,8 +53,13 @@ const PASSED_ON = new Set<RoomNoticeName>([
   'meeting-state:ended',
 ])
 
-/** What hosts do on stage. While a live stream is off air, that is not for its audience. */
-const OF_STAGE = new Set<RoomNoticeName>([
+/**
+ * What hosts do on stage. While a live stream is off air, that is not for its audience, whether it
+ * watches from the Viewer or from within the room.
+ */
+export const OF_STAGE: ReadonlySet<string> = new Set<RoomNoticeName | keyof ViewerNotices>([
+  'meeting-state:viewer-state',
+  'oxa:present',
   'meeting-state:scene-changed',
   'meeting-state:stage-layout-changed',
   'meeting-state:screen-share-changed',
@@ -142,8 +147,15 @@ export class Audience {
   }
 
   tell(name: string, notice?: unknown, except?: Socket | null) {
+    if (OF_STAGE.has(name) && this.#isOffAir()) return this.#tellTeam(name, notice, except)
     const everybody = this.#sockets.to(this.#group)
     ;(except ? everybody.except(except.id) : everybody).emit(name, notice)
+  }
+
+  #tellTeam(name: string, notice: unknown, except?: Socket | null) {
+    for (const { participant } of this.seats.values())
+      if (participant.standing !== null && participant.socket !== except)
+        participant.socket?.emit(name, notice)
   }
 
   /** Follows what the room tells its people. */
@@ -161,15 +173,7 @@ export class Audience {
       return
     }
     if (name === 'meeting-state:reaction-broadcast' && !this.#reactions.allow(name)) return
-    if (OF_STAGE.has(name)) this.#tellOfStage(name, notice, except?.socket)
-    else this.tell(name, notice, except?.socket)
-  }
-
-  #tellOfStage(name: string, notice: unknown, except?: Socket | null) {
-    if (!this.#isOffAir()) return this.tell(name, notice, except)
-    for (const { participant } of this.seats.values())
-      if (participant.standing !== null && participant.socket !== except)
-        participant.socket?.emit(name, notice)
+    this.tell(name, notice, except?.socket)
   }
 
   clear() {
@@ -188,6 +192,6 @@ export class Audience {
       const text = JSON.stringify(value)
       return this.#pushed.get(part) !== text && this.#pushed.set(part, text)
     })
-    if (changed.length > 0) this.#tellOfStage('meeting-state:viewer-state', Object.fromEntries(changed))
+    if (changed.length > 0) this.tell('meeting-state:viewer-state', Object.fromEntries(changed))
   }
 }

@@ -8,7 +8,7 @@ import { Steps } from '../../ground/Steps'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
-import { Audience } from '../audience/Audience'
+import { Audience, OF_STAGE } from '../audience/Audience'
 import { viewerStateOf } from '../audience/viewerState'
 import { isBreakoutOpenTo, isMainStageOpenTo, isSentAway } from '../breakouts/breakoutAssignments'
 import { isForPatients } from '../clinic/isForPatients'
@@ -19,6 +19,7 @@ import { GuestTraffic } from './GuestTraffic'
 import { type Participant, participantRecordOf } from './participant'
 import { personForOthers } from './personForOthers'
 import { Receipts } from './receipts'
+import { waitsForStream } from './rights'
 import { runsRoom, seesAddresses } from './roles'
 import { roomKeyOf } from './roomRecords'
 import type { RoomState } from './roomState'
@@ -205,7 +206,7 @@ export class LiveRoom {
     const groups = to === 'managers' ? [managers] : this.#groupsAt(idText(scope))
     // Without a group it would go to everybody on the platform.
     if (groups.length === 0) return
-    let target = this.#sockets.to(groups).except(scope === '' ? this.#groupsApart() : [])
+    let target = this.#sockets.to(groups).except(this.#groupsApart(name, scope))
     if (to === 'others') target = target.except(managers)
     if (except?.socket) target = target.except(except.socket.id)
     target.emit(name as string, notice)
@@ -350,14 +351,17 @@ export class LiveRoom {
 
   /**
    * The groups of people who get nothing of the main stage: they are in breakout rooms, or wait for a
-   * live stream to go on.
+   * live stream to go on. Those in breakout rooms are told of scenes, though, and find them when they
+   * are back.
    */
-  #groupsApart(): string[] {
+  #groupsApart(name: string, stageScope: unknown): string[] {
     const { state } = this
-    if (!state || (state.breakouts?.status !== 'active' && !isPaused(state))) return []
-    return [...this.participants.values()]
-      .filter((participant) => !isMainStageOpenTo(state, participant))
-      .map(this.#personGroup)
+    const isOfScene = stageScope === undefined && OF_STAGE.has(name)
+    if (!state || !(stageScope === '' || isOfScene)) return []
+    if (state.breakouts?.status !== 'active' && !isPaused(state)) return []
+    const isApart = (participant: Participant) =>
+      isOfScene ? waitsForStream(state, participant) : !isMainStageOpenTo(state, participant)
+    return [...this.participants.values()].filter(isApart).map(this.#personGroup)
   }
 
   #group = (name: string) => `live:${this.id}:${name}`

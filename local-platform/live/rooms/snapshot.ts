@@ -1,5 +1,6 @@
 import { elementForAudience, isForTeam, publicElement } from '@protocol/elementViews'
 import type { MeetingSnapshot, StageElement } from '@protocol/room/records'
+import { readActiveScene } from '@/realtime/room/records/session/activeScene'
 import { countWatching } from '../audience/tellWatching'
 import { breakoutsFor, isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutAssignments'
 import { mayRead, readableMessages, shownOnStage } from '../chat/readableMessages'
@@ -7,6 +8,7 @@ import { hiddenSignerOf, isSigner } from '../stage/hiddenSigner'
 import type { LiveRoom } from './liveRoom'
 import type { Participant } from './participant'
 import { marksForOthers } from './personForOthers'
+import { waitsForStream } from './rights'
 import { runsRoom, seesAddresses } from './roles'
 import { emptySurface, type RoomState, SHARED_FIELDS, stageOf } from './roomState'
 
@@ -69,6 +71,7 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
   return {
     ...shared,
     ...surface,
+    ...(participant && waitsForStream(state, participant) && readActiveScene({}, state.sessionType)),
     ...(!viewer.runsRoom && marksForOthers(state)),
     meetingId: room.key,
     participants: room.roster(viewer).participants,

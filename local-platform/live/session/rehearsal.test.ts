@@ -184,7 +184,12 @@ it('shows the audience of a planned live stream nothing of its stage while it is
     const element = { id: 'poll', type: 'poll', name: 'Poll', data: { question, options: ['a', 'b'] } }
     await hana.ask('meeting-state:element-add', { element, stageScope: '' })
     await hana.ask('meeting-state:annotation-start', { stroke: { id: question, text: question, points: [] } })
+    const activeSceneCanvasItems = [{ id: 'title', type: 'text', text: question }]
+    await hana.ask('meeting-state:scene-change', { activeSceneId: 'opening', activeSceneCanvasItems })
+    await hana.ask('oxa:edit', { op: 'board_add', args: { text: question } })
+    await hana.ask('oxa:edit', { op: 'present', args: { view: 'board' } })
   }
+  await hana.ask('oxa:invite')
   await stream(true)
   const viewerSessionId = 'vera-watches'
   const link = { viewerSessionId, name: 'Vera', webinarId }
@@ -202,13 +207,17 @@ it('shows the audience of a planned live stream nothing of its stage while it is
   // A push to the Viewer would be late.
   await new Promise((resolve) => setTimeout(resolve, 300))
   for (const watching of [vera, bea]) {
-    await watching.all('')
+    const { presented } = await watching.ask('oxa:sync')
+    expect(presented).toBeNull()
     expect(JSON.stringify(watching.everHeard)).not.toContain('plan?')
   }
+  expect(JSON.stringify(await bea.snapshot())).not.toContain('plan?')
   await stream(true)
   await vera.next('meeting-state:started-at')
   expect(JSON.stringify((await watch()).viewerState)).toContain('plan?')
   expect(JSON.stringify(await bea.next('meeting-state:session-reset'))).toContain('plan?')
+  for (const watching of [vera, bea])
+    expect(JSON.stringify(await watching.next('oxa:present'))).toContain('plan?')
 })
 
 it('keeps a live stream on air when its host opens the link of another event, which then begins without its audience', async () => {

@@ -1,3 +1,4 @@
+import { assistantOf } from '../assistant/RoomAssistant'
 import type { LivePlatform } from '../live'
 import { maySend } from '../rooms/rights'
 import type { RoomState } from '../rooms/roomState'
@@ -24,5 +25,7 @@ export function showStageAgain(live: LivePlatform) {
       const viewer = { participantId, ...rightsOf(state, participant) }
       room.tellOne(participant, 'meeting-state:session-reset', snapshotFor(room, state, viewer))
     }
+    const { presence } = assistantOf(live.platform, room)
+    if (presence.visit) presence.publishPresented()
   })
 }
