@@ -15,6 +15,8 @@ import type { SignerLink } from './signerLinks'
 
 const CODE_LIFE_SECONDS = 600
 const RESEND_AFTER_SECONDS = 60
+/** How long a used code can be repeated, in case its answer was lost. After that, a new one can be sent. */
+const REPEATED_FOR_MS = RESEND_AFTER_SECONDS * 1000
 const MAX_WRONG_TRIES = 5
 const LOCKED_FOR_MS = 15 * 60_000
 /** For all signers of an account together; a few of them who mistype don't come near it. */
@@ -28,6 +30,8 @@ interface LinkGuard {
   link: string
   code: string | null
   codeSentAt: number
+  /** Missing until the code has opened the contract. */
+  codeUsedAt?: number
   sessions: { digest: string; expiresAt: number }[]
 }
 
@@ -79,6 +83,9 @@ function needUnlockedGuard(platform: Platform, link: SignerLink) {
   return guards.find({ link: fresh.link }) ?? guards.create({ ...fresh, ownerId: link.copy.ownerId })
 }
 
+const isCodeOpen = ({ code, codeSentAt, codeUsedAt = Infinity }: LinkGuard, now: number) =>
+  code !== null && now < codeSentAt + CODE_LIFE_SECONDS * 1000 && now < codeUsedAt + REPEATED_FOR_MS
+
 /** "g•••@example.com": enough to know which mailbox to open. */
 export const maskAddress = (email: string | null) => email?.replace(/^(.)[^@]*/u, '$1•••') ?? ''
 
@@ -90,12 +97,16 @@ export function sendCode(platform: Platform, link: SignerLink) {
   refuseUnless(now - guard.codeSentAt >= RESEND_AFTER_SECONDS * 1000, 'code_rate_limited')
   refuseUnless(mayMailSigner(platform, copy.ownerId, party.email), 'code_rate_limited')
   const code = newSixDigits()
-  platform.records.of(GUARDS).update(guard.id, { code: fingerprintOf(platform, link, code), codeSentAt: now })
+  platform.records.of(GUARDS).update(guard.id, {
+    code: fingerprintOf(platform, link, code),
+    codeSentAt: now,
+    codeUsedAt: undefined,
+  })
   mailAsSender(platform, copy, {
     to: party.email,
     subject: `Your code to open ${copy.title}`,
     heading: code,
-    lines: [`Enter ${code} on the signing page. The code works for ${CODE_LIFE_SECONDS / 60} minutes.`],
+    lines: [`Enter ${code} on the signing page. The code works once, for ${CODE_LIFE_SECONDS / 60} minutes.`],
     smallPrint:
       'If you did not ask for it, somebody else has your link. Tell the sender, and share this code with nobody.',
   })
@@ -109,21 +120,22 @@ export function sendCode(platform: Platform, link: SignerLink) {
  */
 export function sentCodeOf(platform: Platform, link: SignerLink): SignerIntro['sentCode'] {
   const guard = platform.records.of(GUARDS).find({ link: nameOf(link) })
-  const sentAgo = Math.floor((platform.clock.now() - (guard?.codeSentAt ?? 0)) / 1000)
-  if (!guard?.code || sentAgo >= CODE_LIFE_SECONDS || isLocked(platform, link)) return undefined
+  const now = platform.clock.now()
+  if (!guard || !isCodeOpen(guard, now) || isLocked(platform, link)) return undefined
+  const sentAgo = Math.floor((now - guard.codeSentAt) / 1000)
   return {
     expiresInSeconds: CODE_LIFE_SECONDS - sentAgo,
     resendAfterSeconds: Math.max(0, RESEND_AFTER_SECONDS - sentAgo),
   }
 }
 
-/** Exchanges the code for a session. The code stays good for its time, so that a lost answer can be asked for again. */
+/** Exchanges the code for a session. */
 export function verifyCode(platform: Platform, link: SignerLink, code: string) {
   const guards = platform.records.of(GUARDS)
   const tries = platform.records.of(WRONG_TRIES)
   const now = platform.clock.now()
   const guard = needUnlockedGuard(platform, link)
-  refuseUnless(guard.code && now - guard.codeSentAt < CODE_LIFE_SECONDS * 1000, 'code_expired')
+  refuseUnless(isCodeOpen(guard, now), 'code_expired')
   if (guard.code !== fingerprintOf(platform, link, code)) {
     tries.removeWhere({ createdAt: within({ before: new Date(now - DAY_MS).toISOString() }) })
     tries.create(mailboxOf(link))
@@ -132,7 +144,7 @@ export function verifyCode(platform: Platform, link: SignerLink, code: string) {
   const session = randomBytes(32).toString('hex')
   const expiresAt = now + SESSION_LIFE_MS
   const sessions = [...guard.sessions, { digest: digestOf(session), expiresAt }].slice(-MAX_SESSIONS)
-  guards.update(guard.id, { sessions })
+  guards.update(guard.id, { sessions, codeUsedAt: guard.codeUsedAt ?? now })
   tries.removeWhere(mailboxOf(link))
   return { session, expiresAt: new Date(expiresAt).toISOString() }
 }
