@@ -26,7 +26,6 @@ const SCENE: Told = [INSIDE, 'presenter']
 const ELEMENTS: Told = ['presenter, attendee', 'presenter']
 
 const BY_HOST: Record<string, Told> = {
-  'breakout:session-updated': ROOM,
   'meeting-state:annotation-erase': MAIN_STAGE,
   'meeting-state:annotation-start': MAIN_STAGE,
   'meeting-state:brand-kit-changed': ROOM,
