@@ -3,6 +3,7 @@
  * walk through it.
  */
 const DEEPEST = 64
+
 interface MostFields {
   /** All fields, records and lists in a value. */
   together: number

@@ -107,7 +107,7 @@ function listUnsigned(caller: RoomCaller): UnsignedLaunch[] {
  * Who has signed, as far as others see them on stage, where their pictures are marked. The people in
  * an audience don't know each other.
  */
-const onStage = (state: RoomState, signerIds: string[]) => signerIds.filter((id) => maySend(state, id))
+const signersOnStage = (state: RoomState, signerIds: string[]) => signerIds.filter((id) => maySend(state, id))
 
 /** A launch on a stage: those who run the room share and stop it, and one of them leads everybody's view. */
 export const contractShareHandlers: Handlers = {
@@ -147,7 +147,7 @@ export const contractShareHandlers: Handlers = {
     const { state, participant } = caller
     const launch = findLaunch(platform, caller, shortText(groupId, 64))
     const signerIds = launch ? signersOf(platform, state, launch.groupId) : []
-    return { participantIds: runsRoom(state, participant) ? signerIds : onStage(state, signerIds) }
+    return { participantIds: runsRoom(state, participant) ? signerIds : signersOnStage(state, signerIds) }
   },
 }
 
@@ -163,6 +163,6 @@ export function tellRoomsOfContracts(platform: Platform) {
     const signerIds = signersOf(platform, state, groupId)
     const name = 'meeting-state:contract-signers-changed'
     room.tell(name, { groupId, participantIds: signerIds }, { to: 'managers' })
-    room.tell(name, { groupId, participantIds: onStage(state, signerIds) }, { to: 'others' })
+    room.tell(name, { groupId, participantIds: signersOnStage(state, signerIds) }, { to: 'others' })
   })
 }

@@ -28,6 +28,7 @@ interface PanelState {
 }
 
 const LIBRARY: Work = { at: 'library' }
+
 /**
  * Whether closing the panel would lose something. The form of a send, unlike that of a launch, does
  * not tell whether anything was changed.
