@@ -849,6 +849,38 @@ it('shows a patient who was let in too early, and their specialist, nothing that
   expect(await readsIn(doctor)).toHaveLength(4)
 })
 
+it.each(['the same patient', 'the next one'])(
+  'shows a specialist who was cut off and is called again what the patient has written meanwhile: %s',
+  async (which) => {
+    const { doctor, letIn, invited, request, reaches } = await openVisit()
+    const write = (page: TestPage, message: string) =>
+      page.ask('meeting-state:chat-message', { message: { id: message, message }, delivery: {} })
+    let patient = await letIn(invited('Pia'))
+    await write(patient, 'I have a rash')
+    await request(patient)
+    const sam = await letIn((await claimByMail('Sam')).page)
+    await reaches('hosting')
+    sam.close()
+    await reaches('reconnecting')
+    const { token } = doctor.settings
+    const { handoffId } = (await test.platform.call('GET', `${VISIT}/warm-handoff`, { token })).body.handoff
+    await test.platform.call('POST', `${VISIT}/warm-handoff/${handoffId}/cancel`, { token })
+    if (which === 'the next one') {
+      patient.tell('meeting-state:leave', { leftOnPurpose: true })
+      await doctor.next(
+        'meeting-state:participant-left',
+        ({ participantId }) => participantId === patient.participantId,
+      )
+      patient = await letIn(invited('Paul'))
+    }
+    await write(patient, 'It hurts')
+    await request(patient, { requestId: 'r2' })
+    const again = await letIn((await claimByMail('Sam')).page)
+    const { chatMessages } = (await again.snapshot()).body.snapshot
+    expect(chatMessages.at(-1)).toMatchObject({ message: 'It hurts' })
+  },
+)
+
 it('lets no specialist whose connection broke in one visit back into the next one', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))

@@ -975,3 +975,98 @@ it('goes on with a patient whose interpreter has come first and is gone', async 
     (await (await seePatient('Peter', undefined, next)).ask('meeting-state:stage-sync')).elements,
   ).toEqual([])
 })
+
+/** The next one in the same tab finds the id and the admission of the one before there. */
+const inTabOf = ({ participantId, clientSessionId, grant }: TestPage): PageSettings => ({
+  participantId,
+  clientSessionId,
+  grant: grant ?? '',
+})
+
+it('gives the next patient in the same tab nothing that the doctor has decided about the one before', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const pia = await seePatient('Pia', 'tablet')
+  const { participantId } = pia
+  await doctor.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+  pia.tell('meeting-state:leave', { leftOnPurpose: true })
+  await doctor.next('meeting-state:participant-left')
+  const walksIn = test.page('Peter', { room, door: { registrationDevice: 'tablet' }, ...inTabOf(pia) })
+  await walksIn.askDoor()
+  await walksIn.connect()
+  expect(await walksIn.join()).not.toBe('in')
+
+  const peter = await seePatient('Peter', 'tablet', undefined, inTabOf(pia))
+  const decided = async () => {
+    const { cohostIds, ...lists } = (await doctor.snapshot()).body.snapshot
+    const { greenRoomParticipants, lockedParticipants, shadowBannedParticipants } = lists
+    const all = [cohostIds, greenRoomParticipants, lockedParticipants, shadowBannedParticipants].flat()
+    return all.filter((id) => id === participantId)
+  }
+  expect(await decided()).toEqual([])
+  await doctor.ask('meeting-state:green-room', { participantId, inGreenRoom: true })
+  await doctor.ask('meeting-state:participant-lock', { participantId, locked: true })
+  await doctor.ask('meeting-state:shadow-ban', { participantId, banned: true })
+  expect(await decided()).toHaveLength(3)
+  peter.tell('meeting-state:leave', { leftOnPurpose: true })
+  await doctor.next('meeting-state:participant-left')
+  await seePatient('Paul', 'tablet', undefined, inTabOf(peter))
+  expect(await decided()).toEqual([])
+})
+
+it('takes nobody for the patient before who had another name by the end, though their place is still kept', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const pia = await seePatient('Pia', 'tablet')
+  await write(pia, 'My rash is back')
+  await pia.ask('meeting-state:participant-rename', { agoraUid: pia.uid, name: 'Pia Patient' })
+  pia.close()
+  await doctor.next('meeting-state:participant-connection')
+  // She has only reloaded the page, which still knows her first name.
+  const again = await test
+    .page('Pia', { room, door: { registrationDevice: 'tablet' }, ...inTabOf(pia) })
+    .enter()
+  expect(await readsIn(again)).toEqual(['My rash is back'])
+  again.close()
+  await doctor.next('meeting-state:participant-connection')
+  const walksIn = test.page('Peter', { room, door: { registrationDevice: 'tablet' }, ...inTabOf(again) })
+  await walksIn.askDoor()
+  await walksIn.connect()
+  expect(await walksIn.join()).not.toBe('in')
+  expect(JSON.stringify([(await walksIn.snapshot()).body, walksIn.everHeard])).not.toMatch(/rash|Pia/)
+  const peter = await seePatient('Peter', 'tablet', undefined, inTabOf(again))
+  expect(await readsIn(peter)).toEqual([])
+  const { participants } = (await doctor.snapshot()).body.snapshot
+  expect(Object.values<Any>(participants).map(({ name }) => name)).toContain('Peter')
+})
+
+it.each([true, false])(
+  'takes nobody for a patient who has gone on at her phone, though they sit at her tablet with her name; she is still there: %s',
+  async (isThere) => {
+    const { doctor, seePatient } = await openConsultingHours()
+    const { invite } = await planAppointment('Check-up', undefined, 'maria@example.com')
+    const maria = await seePatient('Maria', 'tablet', invite)
+    await write(maria, 'My rash is back')
+    const phone = await seePatient('Maria', 'phone', invite)
+    expect(await readsIn(phone)).toEqual(['My rash is back'])
+    maria.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+    if (!isThere) {
+      phone.cut()
+      await doctor.next('meeting-state:participant-connection')
+      await test.moveClock(60_000)
+    }
+    expect(await readsIn(await seePatient('Maria', 'tablet'))).toEqual([])
+    // She herself still finds all.
+    expect(await readsIn(await seePatient('Maria', 'laptop', invite))).toEqual(['My rash is back'])
+  },
+)
+
+it('goes on with a patient who is back by the same mail, and types only her first name', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const { invite } = await planAppointment('Check-up', undefined, 'maria@example.com')
+  const maria = await seePatient('Maria Lopez', 'laptop', invite)
+  await write(maria, 'My rash is back')
+  maria.tell('meeting-state:leave', { leftOnPurpose: true })
+  await doctor.next('meeting-state:participant-left')
+  expect(await readsIn(await seePatient('Maria', 'laptop', invite))).toEqual(['My rash is back'])
+  expect(await readsIn(await seePatient('Peter Lopez', 'laptop', invite))).toEqual([])
+})

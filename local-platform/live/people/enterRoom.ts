@@ -3,6 +3,7 @@ import { cleanDisplayName } from '@/realtime/room/records/participants/displayNa
 import { changeBreakoutSeat } from '../breakouts/breakoutAssignments'
 import type { LivePlatform } from '../live'
 import type { Participant } from '../rooms/participant'
+import type { RoomState } from '../rooms/roomState'
 import { eventOf } from '../session/openRoom'
 import { shortText } from '../socket/roomCaller'
 import type { Entrant } from './identifyEntrant'
@@ -10,6 +11,7 @@ import { leaveRoom } from './leaveRoom'
 import { personKeysOf } from './personKey'
 import { pictureOf } from './pictureOf'
 import { provedEmailOf } from './provedEmail'
+import { attendanceOf, isOfNextInTab } from './recognise'
 import { hostLimitsOf } from './standingOfAccount'
 import { type Comer, isAfterPatient, noteGuest } from './talks'
 
@@ -19,12 +21,20 @@ function awaitedEventOf(live: LivePlatform, entrant: Entrant, payload: JoinPaylo
   return id !== entrant.room.state?.eventId ? id : undefined
 }
 
-/** How somebody is called who comes in. A name that they have changed in the room stays. */
-export const nameOnEntry = ({ participantName }: JoinPayload, before: Participant | null): string =>
-  (before?.person.nameUpdatedAt && before.person.name) ||
-  cleanDisplayName(participantName) ||
-  before?.person.name ||
-  'Guest'
+/**
+ * How somebody is called who comes in. A name that they have changed in the room stays, though a page that
+ * is reloaded still sends the first one. Any other is of the next person in the same tab.
+ */
+export function nameOnEntry(
+  state: RoomState,
+  { participantName }: JoinPayload,
+  { participantId, before }: { participantId: string; before: Participant | null },
+): string {
+  const sent = cleanDisplayName(participantName)
+  const isTheirs = !sent || !isOfNextInTab(state, participantId, sent)
+  const changed = isTheirs && before?.person.nameUpdatedAt ? before.person.name : ''
+  return changed || sent || attendanceOf(state, participantId)?.names.at(-1) || 'Guest'
+}
 
 /** Seats a person, or seats them again with all that the room knew of them. */
 export function enterRoom(

@@ -12,7 +12,7 @@ import type { LivePlatform } from '../live'
 import { setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
-import { entersAsCohost } from '../rooms/rights'
+import { entersAsCohost, isDoorShut } from '../rooms/rights'
 import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { bringEvent } from '../session/bringEvent'
@@ -24,7 +24,7 @@ import { Denied } from '../socket/denied'
 import { shortText } from '../socket/roomCaller'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { arrived, askAgainForNext } from '../waiting-room/reviewWaitingRoom'
-import { carryDecisions } from './carryDecisions'
+import { carryDecisions, forgetDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { clearFormerGuests } from './clearFormerGuests'
 import { enterRoom, nameOnEntry } from './enterRoom'
@@ -33,7 +33,7 @@ import { identifyEntrant } from './identifyEntrant'
 import { noteKeys } from './idsOfPeople'
 import { leaveRoom } from './leaveRoom'
 import { personKeysOf } from './personKey'
-import { attendanceOf, recognise } from './recognise'
+import { attendanceOf, knockOf, personAt, recognise } from './recognise'
 import { removeClosedPages, removeOtherPages } from './removeOtherPages'
 import { noteArrival } from './stays'
 import { nextMoment } from './talks'
@@ -59,13 +59,16 @@ export function joinRoom(
   const hostBefore = state.hostId
   removeOtherPages(live, state, entrant, payload)
 
-  const before = room.participantOf(participantId)
+  const kept = room.participantOf(participantId)
   const talkBefore = state.talks?.at(-1)
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   const { appointmentId, invitee } = grant
-  const name = nameOnEntry(payload, before)
+  const name = nameOnEntry(state, payload, { participantId, before: kept })
   const known = { personKeys: personKeysOf(grant), appointmentId, invitee }
   const person = recognise(live, room, state, { ...known, participantId, name, isHost: standing !== null })
+  const isNextInTab = !standing && ![person, ''].includes(personAt(state, participantId))
+  if (isNextInTab) partFromFormerOwner(live, room, state, participantId)
+  const before = isNextInTab ? null : kept
   const participant = enterRoom(live, entrant, payload, { before, name, person })
   // Hosts who were there already may not notice the new event. By `cameFor` they are asked again
   // before they end it.
@@ -144,6 +147,20 @@ export function joinRoom(
   if (participant.standing || beginsTalk)
     live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   return { room, participant }
+}
+
+/**
+ * Somebody comes in under the participant id of another person, whose tab they use: nothing that was
+ * decided about that one is theirs. Where people have to be let in, they knock.
+ */
+function partFromFormerOwner(live: LivePlatform, room: LiveRoom, state: RoomState, participantId: string) {
+  const kept = room.participantOf(participantId)
+  if (kept) leaveRoom(live, room, kept, 'connection_lost')
+  forgetDecisions(room, state, participantId)
+  room.changed()
+  if (!isDoorShut(state) || knockOf(room, participantId)) return
+  state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
+  throw new Denied('door_changed')
 }
 
 /**

@@ -103,6 +103,12 @@ it.each<[what: string, inMeeting: boolean, asPatient: boolean, one: Case]>([
   ],
   ['her mail on the phone', true, true, { was: byMail, comes: { ...byMail, personKeys: ['device:phone'] } }],
   [
+    'her mail on the phone, with her first name alone',
+    true,
+    true,
+    { was: { ...byMail, name: 'Maria Lopez' }, comes: { ...byMail, personKeys: ['device:phone'] } },
+  ],
+  [
     'her mail, opened by her husband',
     false,
     false,

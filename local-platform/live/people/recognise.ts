@@ -37,6 +37,10 @@ export function pagesOf(state: RoomState, id: string, at?: number): string[] {
   return pages.filter((page) => personAt(state, page) === person)
 }
 
+/** Whether somebody with another name had a participant id: the next person uses the same tab. */
+export const isOfNextInTab = (state: RoomState, id: string, name: string): boolean =>
+  attendanceOf(state, id)?.names.every((one) => !mayBeNamesOfOne(one, name)) === true
+
 /** All by which a room may recognise somebody who comes. */
 export interface Newcomer {
   participantId: string
@@ -53,7 +57,13 @@ export interface Newcomer {
 export const isOfOtherAppointment = (one: { appointmentId?: string }, other: { appointmentId?: string }) =>
   !!one.appointmentId && !!other.appointmentId && one.appointmentId !== other.appointmentId
 
+const isOfSameMail = (known: RoomAttendance, from: Pick<Newcomer, 'appointmentId' | 'invitee'>) =>
+  !!from.invitee && known.invitee === from.invitee && known.appointmentId === from.appointmentId
+
 const hasAccount = (keys: readonly PersonKey[]) => keys.some((key) => key.startsWith('account:'))
+
+/** What can be told of somebody before they come in. */
+type Traits = Omit<Newcomer, 'participantId' | 'isHost'> & Partial<Pick<Newcomer, 'participantId'>>
 
 /**
  * Whether what somebody says of themselves fits a person who was there. An account or a registration
@@ -63,7 +73,7 @@ const hasAccount = (keys: readonly PersonKey[]) => keys.some((key) => key.starts
  */
 export function fits(
   known: RoomAttendance,
-  { personKeys, name, ...from }: Omit<Newcomer, 'participantId' | 'isHost'>,
+  { participantId = '', personKeys, name, ...from }: Traits,
   isPatient: boolean,
 ): boolean {
   if (isOfOtherAppointment(known, from)) return false
@@ -71,11 +81,14 @@ export function fits(
   if (isProved && !isPatient) return true
   const isOfAccountAlone = known.isHostOf !== undefined || hasAccount(personKeys)
   if (!isProved && hasAccount(known.personKeys) && isOfAccountAlone) return false
-  const isSameMail =
-    !!from.invitee && known.invitee === from.invitee && known.appointmentId === from.appointmentId
+  const isSameMail = isOfSameMail(known, from)
   const isSameName = (one: string) =>
-    isPatient ? normalizeSpokenName(one) === normalizeSpokenName(name) : mayBeNamesOfOne(one, name)
-  return (isSameMail || isSamePerson(known.personKeys, personKeys)) && known.names.some(isSameName)
+    isPatient && !isSameMail
+      ? normalizeSpokenName(one) === normalizeSpokenName(name)
+      : mayBeNamesOfOne(one, name)
+  // The door gives a page's id to nobody else.
+  const isSameBrowser = known.pages.includes(participantId) || isSamePerson(known.personKeys, personKeys)
+  return (isSameMail || isSameBrowser) && known.names.some(isSameName)
 }
 
 /** Whether a host has put somebody out, and not let them in again since. */
@@ -98,26 +111,37 @@ export function wasCutOff(state: RoomState, person: PersonId, before: number): b
 export const knockOf = (room: LiveRoom, participantId: string) =>
   [...waitingRoomOf(room).entries.values()].find((one) => one.enteredAs === participantId)
 
+/** By what somebody was known on a page. The browsers of a patient's other devices come after it. */
+function keysOfPage({ personKeys }: RoomState, id = ''): readonly PersonKey[] {
+  const { [id]: keys = [] } = personKeys
+  return keys.slice(0, keys.findIndex((key) => key.startsWith('device:')) + 1)
+}
+
 /**
  * Whether a patient may be one who was there. Browser and name don't prove it: at a clinic's tablet, one
  * Maria may follow the other. Somebody who is let in again counts as another person, unless their
- * connection was lost minutes before they knocked, or they come to the same appointment.
+ * connection was lost minutes before they knocked, or they come to the same appointment. And somebody who
+ * has gone on at another device has left this one to the next.
  */
 function mayBeBack(
   room: LiveRoom,
   state: RoomState,
   person: PersonId,
-  { participantId, appointmentId, now }: Pick<Newcomer, 'participantId' | 'appointmentId'> & { now: number },
+  { now, ...newcomer }: Newcomer & { now: number },
 ): boolean {
-  const { currentVisit } = state
-  const pages = state.attendance[person]?.pages.filter((id) => personAt(state, id) === person) ?? []
+  const { currentVisit, attendance } = state
+  const { participantId, appointmentId, personKeys } = newcomer
+  const { [person]: known } = attendance
+  if (!known) return false
   const knock = knockOf(room, participantId)
-  const hasReloaded = !knock && pages.includes(participantId)
-  const isPlaceKept = pages.some((id) => room.participantOf(id) !== null)
+  if (!knock && personAt(state, participantId) === person) return true
   const isOfVisit = currentVisit?.people.includes(person) || currentVisit?.formerPatient === person
-  const isSameAppointment = !!appointmentId && appointmentId === currentVisit?.appointmentId
-  const cameAt = knock?.guest.joinedAt ?? now
-  return hasReloaded || isPlaceKept || (isOfVisit && isSameAppointment) || wasCutOff(state, person, cameAt)
+  if (isOfVisit && !!appointmentId && appointmentId === currentVisit?.appointmentId) return true
+  const pages = known.pages.filter((id) => personAt(state, id) === person)
+  const isOnLastPage = isSamePerson(personKeys, keysOfPage(state, pages.at(-1)))
+  const isElsewhere = !isOnLastPage && !isOfSameMail(known, newcomer)
+  const isPlaceKept = pages.some((id) => room.participantOf(id) !== null)
+  return !isElsewhere && (isPlaceKept || wasCutOff(state, person, knock?.guest.joinedAt ?? now))
 }
 
 /** The person whom somebody's account, browser and name fit. Empty if nobody like that was there. */

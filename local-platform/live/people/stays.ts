@@ -91,14 +91,18 @@ export function noteArrival(
   const { participantId, name } = participant.person
   const now = { id: live.platform.records.nextId(), at }
   const { [person]: known } = state.attendance
-  const { stays = calledFor?.stays.map((stay) => ({ to: now, ...stay })) ?? [] } = known ?? {}
-  const last = known?.stays.at(-1)
+  const own = known?.stays ?? []
+  const last = own.at(-1)
   // A page that is reloaded, or has lost its connection for a moment, was there all the time.
   const isKept = known?.pages.some((id) => {
     const kept = id === participantId ? before : room.participantOf(id)
     return kept !== null && personAt(state, id) === person && isExpected(kept, now.at)
   })
   const isHere = last && (!last.to || isKept)
+  const ofPatient = calledFor?.stays.map((stay) => ({ to: now, ...stay })) ?? []
+  const earlier = [...(isHere ? own.slice(0, -1) : own), ...ofPatient]
+  // A specialist who comes again knows some of the patient's already.
+  const stays = [...new Map(earlier.map((stay) => [stay.from.id, stay])).values()]
   if (personAt(state, participantId) !== person)
     setEntry(state.owners, participantId, [...(state.owners[participantId] ?? []), { person, since: now.at }])
   const { isHostOf: _, pages = [], names = [], personKeys = [], ...facts } = known ?? {}
@@ -107,9 +111,7 @@ export function noteArrival(
     names: [...new Set([...names, name])],
     pages: [...pages.filter((id) => id !== participantId), participantId].slice(-MAX_STAYS),
     personKeys: [...new Set([...personKeys, ...arrival.personKeys])],
-    stays: (isHere ? [...stays.slice(0, -1), { from: last.from }] : [...stays, { from: now }]).slice(
-      -MAX_STAYS,
-    ),
+    stays: [...stays, { from: isHere ? last.from : now }].slice(-MAX_STAYS),
     ...(arrival.appointmentId && { appointmentId: arrival.appointmentId }),
     ...(arrival.invitee && { invitee: arrival.invitee }),
     ...hostOf(participant),

@@ -14,6 +14,7 @@ import { isSwitchedOff } from '../doors/isSwitchedOff'
 import type { LivePlatform } from '../live'
 import { personKeysOf } from '../people/personKey'
 import { pictureOf } from '../people/pictureOf'
+import { isOfNextInTab } from '../people/recognise'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
 import { shortText } from '../socket/roomCaller'
@@ -99,10 +100,14 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     const asking = { room, waiting, odId, payload, caller, isSpecialist, mustWait, ...byLink, known }
     const standing = standingOf(caller, record)
     const person = { ...personOfGuest(live.platform, odId, proofs), standing, appointmentId }
+    const isNextInTab =
+      !caller && room.state !== null && isOfNextInTab(room.state, odId, shortText(payload.odName, 100))
     const entrant = describeEntrant(live, room, person)
     const facts = {
       ...entrant,
-      isAdmitted: entrant.isAdmitted || (known !== undefined && isExpectedInside(live, room, known)),
+      isManager: entrant.isManager && !isNextInTab,
+      isAdmitted:
+        (entrant.isAdmitted && !isNextInTab) || (known !== undefined && isExpectedInside(live, room, known)),
       isIdentityInUse: false,
       // The waiting room does not ask for the password. The door does.
       knowsPassword: true,
