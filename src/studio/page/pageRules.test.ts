@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { wordingFor } from '@/public/model/page/sessionNoun'
 import { mirrorSharedElements } from '../elements/mirrorSharedElements'
 import { describeEnd } from '../screens/describeEnd'
 import { admitArrivals } from '../side-panel/arrivals/admitArrivals'
@@ -45,6 +46,20 @@ it.each([
     ...facts,
   })
   expect(end).toMatchObject({ message: expect.stringContaining(message), offersRejoin })
+})
+
+it.each([
+  'registration_not_approved',
+  'registration_cancelled',
+  'registration_waitlisted',
+  'registration_seat_in_use',
+  'registration_link_invalid',
+])('calls a meeting a meeting after %s', (reason) => {
+  const facts = { isEnded: false, wasLinkPresented: false, isWebinar: false, canManage: false }
+  const { title, message } = describeEnd({ ...facts, reason })
+  const words = [title, message].map(wordingFor('meeting')).join(' ')
+  expect(words).toMatch(/this meeting/i)
+  expect(words).not.toContain('webinar')
 })
 
 const FILMSTRIP_FOR_ALL = {

@@ -6,6 +6,8 @@ import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { toast } from '@/lib/toasts/toast'
+import type { SessionNoun } from '@/public/model/page/sessionNoun'
+import { useSessionNounTranslator } from '@/public/replay/useSessionNounTranslator'
 import { leaveStudio } from '../session/leaving/leaveStudio'
 import { afterEndUrl, studioExitUrl } from '../session/routing/exitAddresses'
 import { exitCategoryOf } from '../session/routing/routeForcedLeave'
@@ -57,11 +59,16 @@ function EndVisitButton() {
   )
 }
 
+const NOUNS = new Map<string, SessionNoun>([
+  ['webinar', 'webinar'],
+  ['livestream', 'live stream'],
+])
+
 /** Says why the session is over for this person. */
 export function EndScreen() {
-  const t = useTranslation()
   const studio = useStudio()
   const { canManage, shownType } = useStudioRole()
+  const t = useSessionNounTranslator(NOUNS.get(shownType) ?? 'meeting')
   const details = useLive(studio.room, ({ forceDisconnectDetails }) => forceDisconnectDetails)
   const { registrationToken, loaderBrand } = studio.entry.get()
   const reason = details?.reason ?? ''

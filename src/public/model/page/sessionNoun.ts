@@ -44,6 +44,17 @@ const MEETING_SENTENCES = [
   ),
   text("You're registered. Come back here when the meeting starts to get your join link."),
   text("You're registered. Check back here when the meeting starts, or use the join link from your host."),
+  text(
+    "The host wasn't able to approve your registration for this meeting. If you think this is a mistake, please contact the host.",
+  ),
+  text(
+    'Your registration for this meeting was cancelled. If you think this is a mistake, please contact the host.',
+  ),
+  text(
+    'This meeting is full, but your place on the waitlist is saved. One moment while we show you where it stands.',
+  ),
+  text("You're already in this meeting"),
+  text('This meeting is for registered guests'),
 ]
 
 /** The same for live streams, which are "on" where a webinar is "live". */
@@ -94,6 +105,19 @@ const LIVE_STREAM_SENTENCES = [
   text(
     "You're registered. Check back here when the live stream starts, or use the join link from your host.",
   ),
+  text(
+    "The host wasn't able to approve your registration for this live stream. If you think this is a mistake, please contact the host.",
+  ),
+  text(
+    'Your registration for this live stream was cancelled. If you think this is a mistake, please contact the host.',
+  ),
+  text(
+    'This live stream is full, but your place on the waitlist is saved. One moment while we show you where it stands.',
+  ),
+  text("You're already in this live stream"),
+  text('This live stream is for registered guests'),
+  text('Live stream ended'),
+  text('The host has ended this live stream.'),
 ]
 
 const asWebinar = (sentence: string) =>
