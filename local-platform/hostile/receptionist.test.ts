@@ -85,11 +85,25 @@ it('leaves the doctor’s waiting room on when a receptionist edits the room', a
   expect(await change(doctor, { waitingRoomEnabled: false })).toBe(200)
 })
 
-it('plans no audience into a doctor’s room, where it would begin while a patient is expected', async () => {
+it('lets a receptionist plan no webinar in a doctor’s room, where it would begin while a patient is expected', async () => {
   const { receptionist, doctor, room } = await openPersonalRoom()
   const plan = async ({ ask }: typeof doctor, event: object) =>
     (await ask('POST', '/entities/scheduled-meeting', { title: 'Show', room_id: room, ...event })).status
-  const [webinar, lesson] = [{ session_type: 'webinar' }, { require_registration: true }]
-  expect([await plan(receptionist, webinar), await plan(receptionist, lesson)]).toEqual([403, 403])
+  const webinar = { session_type: 'webinar' }
+  expect([
+    await plan(receptionist, webinar),
+    await plan(receptionist, { session_type: 'live_stream' }),
+  ]).toEqual([403, 403])
   expect([await plan(receptionist, {}), await plan(doctor, webinar)]).toEqual([201, 201])
+})
+
+it('switches the waiting room on again for the doctor after a receptionist had met others there without it', async () => {
+  const { receptionist, doctor } = await openPersonalRoom()
+  const { id: room } = (await doctor.ask('POST', '/entities/event-folder', { name: 'Second' })).body
+  const silvia = await test.page('Silvia', { room, token: receptionist.token }).enter()
+  await silvia.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const knock = async () => (await test.page('Stranger', { room }).askDoor()).status
+  expect(await knock()).toBe(200)
+  await test.page('Klara', { room, token: doctor.token }).enter()
+  expect(await knock()).toBe(403)
 })

@@ -56,6 +56,7 @@ import { followRoomsAsTranslator, translationHandlers } from './translation/tran
 import { answerWaitingGuests } from './waiting-room/guestSocket'
 import { restoreWaitingRoom } from './waiting-room/keptGuests'
 import { answerWaitingRoomManagers } from './waiting-room/managerSocket'
+import { shutDoorForDoctors } from './waiting-room/shutDoorForDoctors'
 
 const HANDLERS: Handlers = {
   ...presenceHandlers,
@@ -125,6 +126,7 @@ export const liveFamily: Family = {
     installRoomSwitches(live)
     endWithSignIn(live)
     putOffUnregistered(live)
+    shutDoorForDoctors(live)
     followRoomsAsAssistant(live)
     followRoomsAsTranslator(live)
 

@@ -150,19 +150,21 @@ function outsidersWithPatients(platform: Platform, colleague: Colleague, session
   return outsidersAmong(platform, session.ownerId, readWebinarSettings(session).co_host_emails)
 }
 
+const isShow = (session: EventRecord) => ['webinar', 'live_stream'].includes(typeOf(session))
+
 /**
  * Whether a session is for an audience. In a clinic, all other sessions may be patients'
  * appointments.
  */
 export const isAudienceSession = (platform: Pick<Platform, 'records'>, session: EventRecord): boolean =>
-  ['webinar', 'live_stream'].includes(typeOf(session)) || needsRegistration(platform, session)
+  isShow(session) || needsRegistration(platform, session)
 
 /**
  * In a clinic, only clinicians may see what patients say, and the kind of the room controls this.
  * So other colleagues can't move an appointment out of the visit rooms, or invite patients to other
  * rooms. Meetings of the team may be anywhere. Nor can they name people from outside as co-hosts who
- * would walk in on a doctor's patients, or plan an event with an audience in a doctor's room: it would
- * begin while the doctor waits there, and the patient could not enter.
+ * would walk in on a doctor's patients, or plan a webinar in a doctor's room: it would begin while the
+ * doctor waits there, and the patient could not enter.
  */
 export function needVisitRoom(
   platform: Platform,
@@ -184,12 +186,11 @@ export function needVisitRoom(
         'Appointments stay in clinic rooms. Elsewhere, only the owner and clinicians can invite people from outside the team, unless they register.',
       ),
     )
-  const takesRoom = (session: EventRecord) =>
-    isAudienceSession(platform, session) && isAmongPatients(platform, colleague, session)
+  const takesRoom = (session: EventRecord) => isShow(session) && isAmongPatients(platform, colleague, session)
   if (takesRoom(saved) && !(before && takesRoom(before)))
     throw forbidden(
       text(
-        'Doctors see patients in this room, so only the owner and clinicians can plan events with an audience here. Choose another room.',
+        'Doctors see patients in this room, so only the owner and clinicians can plan webinars and live streams here. Choose another room.',
       ),
     )
   const known = before ? outsidersWithPatients(platform, colleague, before) : []
