@@ -1,3 +1,4 @@
+import type { QuestionDraft } from '@/audience/questions/audience/submitAudienceQuestion'
 import { canonicalRoomPath } from '@/entry/links/exit/canonicalRoomPath'
 import { rememberExitFeedbackName } from '@/entry/links/exit/exitFeedbackName'
 import { buildExitPageUrl } from '@/entry/links/exit/exitPageUrl'
@@ -6,7 +7,7 @@ import { rememberMeetingJoin } from '@/entry/links/exit/rejoinMemory'
 import { rememberExitRegistrationToken } from '@/entry/links/registration/exitRegistrationToken'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { withDeadline } from '@/lib/async/withDeadline'
-import { createLiveRecord } from '@/lib/live/Live'
+import { createLive, createLiveRecord } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import { releaseMeetingWakeLock } from '@/lib/platform/wakeLock'
 import { clearRoomAdmissionGrants, getLiveAdmissionGrant } from '@/realtime/room/credentials/admissionGrants'
@@ -42,6 +43,8 @@ export class OpenViewerSession implements ViewerSession {
     obstacle: null,
     isLeaving: false,
   })
+  /** What was typed and not sent. It outlives the panels, which are gone while a stream pauses. */
+  readonly typed = { message: createLive(''), question: createLive<Partial<QuestionDraft>>({}) }
   readonly #page: PageHandlers
   readonly #life = new AbortController()
   readonly #tokenRuns = createStillWanted(this.#life.signal)

@@ -1,13 +1,10 @@
 import { X } from 'lucide-react'
-import { useState } from 'react'
-import type { QuestionDraft } from '@/audience/questions/audience/submitAudienceQuestion'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { Button } from '@/components/ui/Button'
 import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { isAnsweredKind } from '@/elements/layer/isAnsweredKind'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
-import { createLive } from '@/lib/live/Live'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
@@ -30,12 +27,14 @@ export interface PanelChoice {
 const CONTENT = 'mt-0 flex min-h-0 flex-1 flex-col data-[state=inactive]:hidden'
 
 function Chat() {
-  const { chat, joinState } = useViewerSession().room
+  const { room, typed } = useViewerSession()
+  const { chat, joinState } = room
   return (
     <ViewerChatPanel
       messages={useLive(chat.messages)}
       disabled={useLive(chat.isDisabled)}
       canModerateChat={useLive(joinState, ({ isJoined, ack }) => isJoined && ack?.canModerateChat === true)}
+      typed={typed.message}
       onSend={chat.send}
       onRetry={chat.retry}
       onDelete={chat.delete}
@@ -46,7 +45,7 @@ function Chat() {
 /** Chat and questions. What was typed outlives a change of tab and a closed panel. */
 export function SidePanel({ panel, onPanel }: PanelChoice) {
   const t = useTranslation()
-  const { attendee, state, room } = useViewerSession()
+  const { attendee, state, room, typed } = useViewerSession()
   const hasQuestions = useLive(room.mirror.session, (session) => session?.takesQuestions !== false)
   const hasGrant = useLive(state, ({ mediaToken }) => mediaToken !== null)
   // Where the chat is below the stage, it shrinks for an element that the attendee can answer.
@@ -54,7 +53,6 @@ export function SidePanel({ panel, onPanel }: PanelChoice) {
     activeElements.some(({ type }) => isAnsweredKind(type)),
   )
   const makesRoom = hasCards && panel === 'chat'
-  const [typedQuestion] = useState(() => createLive<Partial<QuestionDraft>>({}))
 
   return (
     <aside
@@ -93,7 +91,7 @@ export function SidePanel({ panel, onPanel }: PanelChoice) {
               viewerAdmissionToken={
                 readViewerAdmissionToken(attendee.roomId, attendee.webinarId) ?? undefined
               }
-              typed={typedQuestion}
+              typed={typed.question}
             />
           </LoadBoundary>
         </TabsContent>

@@ -166,7 +166,12 @@ it('shows the pictures and files that a host shares in the chat', async () => {
     sent('picture', { image: 'https://files.example/stage.png' }),
     sent('deck', { file: { url: 'https://files.example/deck.pdf', name: 'deck.pdf', size: 1, type: null } }),
   ] as ChatMessage[]
-  const unused = { onSend: () => true, onRetry: () => {}, onDelete: () => Promise.resolve({}) }
+  const unused = {
+    typed: createLive(''),
+    onSend: () => true,
+    onRetry: () => {},
+    onDelete: () => Promise.resolve({}),
+  }
   render(<ViewerChatPanel messages={messages} disabled={false} canModerateChat={false} {...unused} />)
   await screen.findByAltText('Uploaded')
   await screen.findByRole('button', { name: 'Download deck.pdf' })
@@ -177,22 +182,32 @@ it('shows what a host answers, and what they have pinned', () => {
     { id: 'question', userId: 'ida', user: 'Ida', message: 'When does it end?' },
     { id: 'answer', userId: 'host', message: 'At five', isPinned: true, replyTo: { id: 'question' } },
   ] as ChatMessage[]
-  const unused = { onSend: () => true, onRetry: () => {}, onDelete: () => Promise.resolve({}) }
+  const unused = {
+    typed: createLive(''),
+    onSend: () => true,
+    onRetry: () => {},
+    onDelete: () => Promise.resolve({}),
+  }
   render(<ViewerChatPanel messages={messages} disabled={false} canModerateChat={false} {...unused} />)
   const [, answer] = screen.getAllByRole('listitem')
   expect(answer?.textContent).toMatch(/Replying to Ida: When does it end\?At fivePinned/)
 })
 
-it('keeps what was typed into the chat until the message was taken', () => {
+it('keeps what was typed into the chat until the message was taken, also while the panel is gone', () => {
   const onSend = vi.fn<(text: string) => boolean>().mockReturnValueOnce(false).mockReturnValue(true)
   const unused = { onRetry: () => {}, onDelete: () => Promise.resolve({}), canModerateChat: false }
-  render(<ViewerChatPanel messages={[]} disabled={false} onSend={onSend} {...unused} />)
-  const field = screen.getByLabelText<HTMLInputElement>('Chat message')
-  fireEvent.change(field, { target: { value: ' Hello ' } })
-  fireEvent.submit(field)
-  expect(field.value).toBe(' Hello ')
-  fireEvent.submit(field)
-  expect([field.value, onSend.mock.lastCall]).toEqual(['', ['Hello']])
+  const panel = (
+    <ViewerChatPanel messages={[]} disabled={false} typed={createLive('')} onSend={onSend} {...unused} />
+  )
+  const beforePause = render(panel)
+  const field = () => screen.getByLabelText<HTMLInputElement>('Chat message')
+  fireEvent.change(field(), { target: { value: ' Hello ' } })
+  fireEvent.submit(field())
+  expect(field().value).toBe(' Hello ')
+  beforePause.unmount()
+  render(panel)
+  fireEvent.submit(field())
+  expect([field().value, onSend.mock.lastCall]).toEqual(['', ['Hello']])
 })
 
 it.each([

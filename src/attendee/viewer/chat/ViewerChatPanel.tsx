@@ -1,5 +1,5 @@
 import { Lock, MessagesSquare, Pin, SendHorizontal } from 'lucide-react'
-import { type ComponentProps, type FormEvent, memo, useEffect, useRef, useState } from 'react'
+import { type ComponentProps, type FormEvent, memo, useEffect, useRef } from 'react'
 import { isOxaChatMessage } from '@/assistant/face/oxaLines'
 import { OxaAvatar, OxaNameTag } from '@/assistant/face/OxaOrb'
 import { OxaChatMessageBody } from '@/assistant/live/chat/OxaChatMessageBody'
@@ -15,6 +15,8 @@ import { Input } from '@/components/ui/Input'
 import { useUiLocale } from '@/lib/language/LocaleScope'
 import { useTranslation } from '@/lib/language/translate'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
+import type { WritableLive } from '@/lib/live/Live'
+import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { formatTimeOfDay } from '@/lib/time/formats'
 import { linkifyText } from '@/stage/overlays/linkifyText'
@@ -31,6 +33,8 @@ const NEAR_END_PX = 120
 export interface ViewerChatPanelProps {
   /** Oldest first. */
   messages: readonly ChatMessage[]
+  /** The message that somebody is writing. */
+  typed: WritableLive<string>
   /** Returns whether the message was taken. */
   onSend: (text: string) => boolean
   onRetry: (messageId: string) => void
@@ -133,12 +137,12 @@ const MessageRow = memo(function MessageRow({
   )
 })
 
-function Composer({ onSend, disabled }: Pick<ViewerChatPanelProps, 'onSend' | 'disabled'>) {
+function Composer({ typed, onSend, disabled }: Pick<ViewerChatPanelProps, 'typed' | 'onSend' | 'disabled'>) {
   const t = useTranslation()
-  const [draft, setDraft] = useState('')
+  const draft = useLive(typed)
   const send = (event: FormEvent) => {
     event.preventDefault()
-    if (draft.trim() && onSend(draft.trim())) setDraft('')
+    if (draft.trim() && onSend(draft.trim())) typed.set('')
   }
   return (
     <form onSubmit={send} className="flex gap-2 border-t p-2 pb-[max(0.5rem,env(safe-area-inset-bottom))]">
@@ -152,7 +156,7 @@ function Composer({ onSend, disabled }: Pick<ViewerChatPanelProps, 'onSend' | 'd
         placeholder={disabled ? t('Chat is disabled') : t('Message everyone...')}
         disabled={disabled}
         value={draft}
-        onChange={(event) => setDraft(event.target.value)}
+        onChange={(event) => typed.set(event.target.value)}
         onKeyDown={(event) => event.key === 'Enter' && event.shiftKey && event.preventDefault()}
       />
       <Button type="submit" size="icon" aria-label={t('Send')} disabled={disabled || !draft.trim()}>
@@ -182,7 +186,7 @@ function useFollowedLog(last: ChatMessage | undefined) {
 }
 
 /** The room's chat as an attendee sees it, with one line to write in. */
-export function ViewerChatPanel({ messages, onSend, disabled, ...row }: ViewerChatPanelProps) {
+export function ViewerChatPanel({ messages, typed, onSend, disabled, ...row }: ViewerChatPanelProps) {
   const t = useTranslation()
   const shown = messages.filter(({ isDeleted }) => !isDeleted)
   const log = useFollowedLog(shown.at(-1))
@@ -215,7 +219,7 @@ export function ViewerChatPanel({ messages, onSend, disabled, ...row }: ViewerCh
           </ul>
         )}
       </div>
-      <Composer onSend={onSend} disabled={disabled} />
+      <Composer {...{ typed, onSend, disabled }} />
     </>
   )
 }

@@ -58,7 +58,7 @@ it('does nothing more when it was closed while its request ran', async () => {
   expect(opened).not.toHaveBeenCalled()
 })
 
-it('keeps the form that somebody is filling in for the page after the session', async () => {
+it('keeps what somebody is filling in while the stage is gone, and for the page after the session', async () => {
   const element = { id: 'late', type: 'lead_capture', data: { ...loadLeadCaptureRecord({}) } }
   const sent = vi.fn(async () => ({ downloadUrl: '', redirectUrl: '' }))
   const actions = { submitLead: sent, submitLeadLater: () => sent }
@@ -67,6 +67,9 @@ it('keeps the form that somebody is filling in for the page after the session', 
   const email = () => screen.getByLabelText<HTMLInputElement>('Email Address')
   fireEvent.change(email(), { target: { value: 'gus@example.com' } })
   onStage.unmount()
+  const afterPause = render(<LeadCaptureStageForm element={element} isStaged={false} stage={stage} />)
+  expect(email().value).toBe('gus@example.com')
+  afterPause.unmount()
 
   const exitPage = render(<UnfinishedForms isOffered />)
   await vi.waitFor(() => expect(email().value).toBe('gus@example.com'))

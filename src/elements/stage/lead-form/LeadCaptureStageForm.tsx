@@ -36,6 +36,12 @@ const THANKS_MS = 6_000
 
 const NOTHING_ENTERED: LeadEntries = { answers: new Map(), consentGiven: false }
 
+/** What this person had begun to enter before the stage was gone for a while, as when a stream pauses. */
+function findBegun(elementId: string) {
+  const lead = unfinishedLead.get()
+  return lead?.element.id === elementId ? lead : null
+}
+
 interface LeadCaptureStageFormProps extends ElementRendererProps {
   /** What was entered before the session ended. */
   entered?: LeadEntries
@@ -47,8 +53,9 @@ export default function LeadCaptureStageForm(props: LeadCaptureStageFormProps) {
   const t = useTranslation()
   const form = useMemo(() => readLeadCapture(element.data), [element.data])
   const [reward, setReward] = useState<LeadReward | null>(null)
-  const [entries, setEntries] = useState(entered ?? NOTHING_ENTERED)
-  const [hasBegun, setBegun] = useState(false)
+  const [begun] = useState(() => (entered ? null : findBegun(element.id)))
+  const [entries, setEntries] = useState(entered ?? begun?.entries ?? NOTHING_ENTERED)
+  const [hasBegun, setBegun] = useState(begun !== null)
   const hasLink = Boolean(reward?.downloadUrl || reward?.redirectUrl || form.formConfig.calendarUrl)
   const isThanksAlone = reward !== null && !hasLink
   useEffect(() => {
@@ -60,7 +67,7 @@ export default function LeadCaptureStageForm(props: LeadCaptureStageFormProps) {
   const { submitLead, submitLeadLater } = stage.actions
   const isUnfinished = hasBegun && reward === null && !isStaged
   // Taken along while they fill it in: at the end, the page forgets how they came in.
-  const submitLater = useRef<ReturnType<NonNullable<typeof submitLeadLater>>>(undefined)
+  const submitLater = useRef(begun?.submit)
   useEffect(() => {
     const submit = submitLater.current
     if (submit) unfinishedLead.set(isUnfinished ? { element, entries, submit } : null)
