@@ -44,6 +44,16 @@ it('keeps everybody who is present in exactly one place', () => {
   expect(seats()).toEqual(['P2', 'H2 P3 H1'])
 })
 
+it('gives those who lost their connection their place again', () => {
+  const { draft, seats } = startDraft()
+  draft.assign('P1', 'room-1')
+  draft.assign('H1', 'room-2')
+  draft.syncPeople([])
+  draft.syncPeople(PEOPLE.slice(1))
+  draft.syncPeople(PEOPLE)
+  expect(seats()).toEqual(['P1', 'H1', 'P2 H2 P3'])
+})
+
 it('keeps the names of rooms apart', () => {
   expect(nextRoomName([{ name: 'Room 1' }, { name: ' room 3' }])).toBe('Room 4')
   const { draft } = startDraft()

@@ -32,6 +32,8 @@ export class BreakoutDraft {
     notifyBeforeEnd: true,
     notifyMinutes: 1,
   })
+  /** The rooms of those who have left, by person: many have only lost their connection. */
+  readonly #roomsOfAbsent = new Map<string, string>()
   #roomsMade = 0
 
   constructor() {
@@ -39,13 +41,20 @@ export class BreakoutDraft {
     this.addRoom()
   }
 
-  /** Takes who is present now: those who left lose their place, and newcomers are unassigned. */
+  /** Takes who is present now: newcomers are unassigned, and those who come back get their place again. */
   syncPeople(people: readonly BreakoutCandidate[]): void {
     const present = new Map(people.map((person) => [person.odId, person]))
-    const rooms = this.#seating.get().rooms.map((room) => ({
+    const before = this.#seating.get().rooms
+    for (const { id, participants } of before)
+      for (const { odId } of participants) if (!present.has(odId)) this.#roomsOfAbsent.set(odId, id)
+    const rooms = before.map((room) => ({
       ...room,
-      participants: room.participants.flatMap(({ odId }) => present.get(odId) ?? []),
+      participants: [
+        ...room.participants.flatMap(({ odId }) => present.get(odId) ?? []),
+        ...people.filter(({ odId }) => this.#roomsOfAbsent.get(odId) === room.id),
+      ],
     }))
+    for (const { odId } of people) this.#roomsOfAbsent.delete(odId)
     const seated = new Set(membersOf(rooms))
     this.#seating.set({ rooms, unassigned: people.filter((person) => !seated.has(person)) })
   }
@@ -106,6 +115,7 @@ export class BreakoutDraft {
   }
 
   distribute(mode: DistributionMode): void {
+    this.#roomsOfAbsent.clear()
     const { rooms, unassigned } = this.#seating.get()
     const dealt = distribute([...unassigned, ...membersOf(rooms)], rooms.length, mode)
     const filled = rooms.map((room, index) => ({ ...room, participants: dealt[index] ?? [] }))
@@ -114,6 +124,7 @@ export class BreakoutDraft {
   }
 
   clearAssignments(): void {
+    this.#roomsOfAbsent.clear()
     const { rooms, unassigned } = this.#seating.get()
     this.#seating.set({
       rooms: rooms.map((room) => ({ ...room, participants: [] })),
