@@ -82,6 +82,22 @@ it('lays an edit over the newest stored data, and keeps the votes of a corrected
   expect(saved).toHaveBeenCalledOnce()
 })
 
+it('keeps an edit as a new element when a colleague has deleted the old one with its folder', async () => {
+  const { elements, refused } = await open([], { folders: [] })
+  const create = vi.spyOn(apiClient.entities.Element, 'create').mockResolvedValue({ id: 'b' })
+  const toasts = collectToasts()
+  refused.set('a', { status: 404 })
+  const script = inFolder('a', 0, { type: 'prompter', name: 'Script', data: { text: 'Hello' } })
+  const save = () => elements.save(script, { name: 'Script', text: 'Good evening', folder_id: 'f' })
+  await expect(save()).rejects.toThrow()
+  expect(toasts.shown[0]).toMatchObject({ description: expect.stringContaining('Save again') })
+  expect(create).not.toHaveBeenCalled()
+  await save()
+  expect(create.mock.lastCall).toMatchObject([
+    { type: 'prompter', name: 'Script', folder_id: null, data: { text: 'Good evening' } },
+  ])
+})
+
 it('keeps what a colleague has edited meanwhile when an element is renamed', async () => {
   const { elements, shown, store } = await open([inFolder('a', 0, { name: 'Tea', data: { text: 'Old' } })])
   const listed = shown()[0]!

@@ -1,5 +1,6 @@
 import { idText, listOf, recordOf, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import { apiClient } from '@/lib/api/apiClient'
+import { ApiError, statusOf } from '@/lib/api/ApiError'
 import { normalizeApiRecord } from '@/lib/api/recordSpellings'
 import { fingerprintOf } from '@/lib/api/requestKeys'
 import { copySharedElementToFolder } from '@/lib/api/resources/sharedElements'
@@ -27,6 +28,8 @@ import type { ElementLibraryStore } from './ElementLibraryStore'
 import type { LibraryAction } from './libraryFailures'
 
 const client = () => apiClient.entities.Element
+
+const WAS_DELETED = text('This element was deleted meanwhile. Save again to keep yours as a new one.')
 
 const DELETE_QUESTION = {
   title: text('Delete this element?'),
@@ -94,6 +97,8 @@ export function createElementOperations(store: ElementLibraryStore) {
   const saved = createSignal<[element: LibraryElement]>()
   const deleted = createSignal<[element: LibraryElement]>()
   const duplicating = new Set<string>()
+  /** Elements that were deleted while somebody had them open in an editor. */
+  const deletedInEditor = new Set<string>()
   const isEditable = (element: LibraryElement) =>
     store.mayChange() && canEditElementInFolder(element, store.get().folders)
   const newest = (element: LibraryElement) =>
@@ -141,13 +146,16 @@ export function createElementOperations(store: ElementLibraryStore) {
   async function save(element: LibraryElement, payload: AnyRecord): Promise<LibraryElement> {
     const { folderId, name, fields } = splitPayload(payload)
     const id = elementKey(element)
-    if (!id)
+    if (!id || deletedInEditor.has(id)) {
+      // The folder may have been deleted with the element.
+      const isFolderGone = id !== '' && !store.get().folders.some((folder) => elementKey(folder) === folderId)
       return create({
         type: element.type,
         name: name || element.name,
-        folder_id: folderId,
+        folder_id: isFolderGone ? null : folderId,
         data: editedData(element, fields),
       })
+    }
     const changesOf = CHANGES_OF[element.type ?? ''] ?? changesByField
     await store.reload()
     const stored = newest(element)
@@ -159,7 +167,20 @@ export function createElementOperations(store: ElementLibraryStore) {
       data: editedData(stored, changesOf(contentOf(element), fields, contentOf(stored))),
       ...(folder && { folder_id: folder }),
     }
-    await store.write('Save', () => client().update(id, changes))
+    await store.write('Save', () =>
+      client()
+        .update(id, changes)
+        .catch((failure: unknown) => {
+          if (statusOf(failure) !== 404) throw failure
+          deletedInEditor.add(id)
+          throw new ApiError(WAS_DELETED, {
+            status: 404,
+            path: '/entities/Element',
+            method: 'PUT',
+            cause: failure,
+          })
+        }),
+    )
     const result = { ...stored, ...changes }
     saved.emit(result)
     return result
