@@ -70,7 +70,7 @@ export const AUDIENCES = [
   { title: text('Creators'), body: text('Launch a product to the people who are watching.') },
   { title: text('Shops'), body: text('Show it, answer questions, take the order.') },
   { title: text('Agencies'), body: text("Run launches under your clients' brands.") },
-  { title: text('Fundraisers'), body: text('Hold an auction that everybody can bid in.') },
+  { title: text('Fundraisers'), body: text('Hold an auction that everybody in the room can bid in.') },
 ]
 
 export const STEPS = [
@@ -102,7 +102,7 @@ export const QUESTIONS = [
   },
   {
     title: text('Where do I get help?'),
-    body: text('Our support team answers from inside the studio and by email.'),
+    body: text('Hosts can write to our support team from inside the studio. It answers by email.'),
   },
 ]
 
