@@ -1,5 +1,6 @@
 import type { HelpArticle } from '@protocol/support'
 import { text } from '@/lib/language/text'
+import { translateText } from '../../services/translation/translateWords'
 
 const HELP_ARTICLES: readonly HelpArticle[] = [
   {
@@ -65,11 +66,21 @@ const HELP_ARTICLES: readonly HelpArticle[] = [
   },
 ]
 
-/** The articles that hold every word of a search, in the singular or the plural. */
+const LANGUAGES = ['en', 'es', 'pt-br']
+
+/**
+ * The articles that hold every word of a search, in the singular or the plural. People search in
+ * the language in which they read them.
+ */
 export function findHelpArticles(search: string): HelpArticle[] {
   const words = (search.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).map((word) => word.replace(/s$/, ''))
-  return HELP_ARTICLES.filter(({ title, body }) => {
-    const whole = `${title} ${body}`.toLowerCase()
-    return words.every((word) => whole.includes(word))
-  })
+  return HELP_ARTICLES.filter(({ title, body }) =>
+    LANGUAGES.some((language) => {
+      const whole = [title, body]
+        .map((sentence) => translateText(sentence, language))
+        .join(' ')
+        .toLowerCase()
+      return words.every((word) => whole.includes(word))
+    }),
+  )
 }

@@ -95,6 +95,8 @@ it.each([
   ['refunds', 'refunds'],
   ['Stripe', 'payments'],
   ['forgotten password?', 'password'],
+  ['reembolsos', 'refunds'],
+  ['esqueceu a senha', 'password'],
 ])('finds help for "%s"', async (search, id) => {
   const { body } = await platform.call('GET', `/api/support/faqs?q=${encodeURIComponent(search)}`, { token })
   expect(body.articles.map((article: { id: string }) => article.id)).toContain(id)

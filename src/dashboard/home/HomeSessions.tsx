@@ -113,13 +113,17 @@ export function NextUp(props: SessionProps) {
       </ul>
       {note}
       {links.canOpen && (
-        <div className="flex gap-2">
+        <div className="flex flex-wrap gap-2">
           <Button className="flex-1" {...opens}>
             <Play aria-hidden />
             {t(action)}
           </Button>
           {links.canCopy && facts.openLink && (
-            <CopyButton value={toPublicAppUrl(links.shareUrl)} label={t('Copy link')} />
+            <CopyButton
+              className="max-sm:grow"
+              value={toPublicAppUrl(links.shareUrl)}
+              label={t('Copy link')}
+            />
           )}
         </div>
       )}

@@ -77,7 +77,7 @@ function LeadDetails({ lead, originOf, retry }: LeadDetailsProps) {
       <section className="flex flex-col gap-1">
         <h4 className="font-semibold">{t('Form Data')}</h4>
         {Object.entries(lead.answers).map(([key, answer]) => (
-          <Line key={key} label={`${labelOf(key)}:`} value={answerText(answer)} />
+          <Line key={key} label={`${t(labelOf(key))}:`} value={answerText(answer)} />
         ))}
         {consent && (
           <Line

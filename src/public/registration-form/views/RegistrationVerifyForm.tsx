@@ -85,9 +85,11 @@ export function RegistrationVerifyForm() {
         {!isReplaySignupClosed(eventState) && (
           <TextButton onClick={() => flow.setVerifyOpen(false)}>{t('Back to registration')}</TextButton>
         )}
-        <TextButton disabled={isBusy} onClick={clear}>
-          {t('Not you? Use a different email')}
-        </TextButton>
+        {form.values.email && (
+          <TextButton disabled={isBusy} onClick={clear}>
+            {t('Not you? Use a different email')}
+          </TextButton>
+        )}
       </div>
     </form>
   )
