@@ -3,6 +3,7 @@ import { Ticket } from 'lucide-react'
 import { useState } from 'react'
 import type { TicketFilter } from '@protocol/staff'
 import { useAction } from '@/components/actions/useAction'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { SearchField } from '@/components/ui/SearchField'
 import { TICKET_CATEGORY_LABELS } from '@/console/support/ticketForm'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -52,6 +53,7 @@ export default function PlatformSupportTickets({ canWrite, onSelectUser }: Staff
   const [typed, setTyped] = useState('')
   const [expandedId, setExpandedId] = useState<string | null>(null)
   const [notes, setNotes] = useState<Record<string, string>>({})
+  useUnsavedWork(Object.values(notes).some((note) => note.trim() !== ''))
   const search = useSettledSearch(typed)
   const isWaitingList = status === 'active' || status === 'open'
   const list = usePagedList({

@@ -1,4 +1,5 @@
 import { type FormEvent, useEffect, useState } from 'react'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { DialogFooter } from '@/components/ui/Dialog'
@@ -49,11 +50,13 @@ function SignInNotice({ ticket }: { ticket: InCallTicket }) {
 function InCallForm({
   ticket,
   roomSlug,
-  onClose,
+  onCancel,
+  onSent,
 }: {
   ticket: InCallTicket
   roomSlug: string
-  onClose: () => void
+  onCancel: () => void
+  onSent: () => void
 }) {
   const t = useTranslation()
   const { form, errors, message, showsFallback, isSubmitting, hasToken, isExpired } = useLive(ticket.state)
@@ -69,7 +72,7 @@ function InCallForm({
         ? t(created._syncWarning)
         : t('Our support team has your in-call context and will follow up by email.'),
     })
-    onClose()
+    onSent()
   }
 
   return (
@@ -88,7 +91,7 @@ function InCallForm({
       {showsFallback && <SupportTicketFallbackNotice {...form} />}
       {message && <Alert>{translateErrorMessage(t, message)}</Alert>}
       <DialogFooter>
-        <Button type="button" variant="outline" onClick={onClose}>
+        <Button type="button" variant="outline" onClick={onCancel}>
           {t('Cancel')}
         </Button>
         <Button type="submit" disabled={isSubmitting || !maySubmit}>
@@ -105,6 +108,13 @@ export function InCallSupportPanel({ isOpen, onClose, roomSlug = '', user }: InC
   const t = useTranslation()
   const [ticket] = useState(() => new InCallTicket())
   const isGuest = useLive(ticket.state, ({ hasToken, isExpired }) => !hasToken && !isExpired) && !user
+  const isUnsent = useLive(
+    ticket.state,
+    ({ form, isSubmitting, isUnconfirmed }) =>
+      form.description.trim() !== '' && !isSubmitting && !isUnconfirmed,
+  )
+  const leave = useUnsavedWork(isUnsent)
+  const cancel = () => void leave(onClose)
   useEffect(() => {
     if (!isOpen) return
     ticket.watchSignIn()
@@ -123,14 +133,14 @@ export function InCallSupportPanel({ isOpen, onClose, roomSlug = '', user }: InC
           ? t('You joined as a guest, so here is the fastest way to get help without leaving the room.')
           : t('Stay in your session while we attach your current room to this request.')
       }
-      onClose={onClose}
+      onClose={cancel}
       overlayClassName={LAYER_CLASSES.studioDialogOverlay}
       className={cn(LAYER_CLASSES.studioDialog, 'sm:max-h-[min(42rem,90dvh)]')}
     >
       {isGuest ? (
         <GuestHelp roomReference={roomSlug} onClose={onClose} />
       ) : (
-        <InCallForm {...{ ticket, roomSlug, onClose }} />
+        <InCallForm {...{ ticket, roomSlug }} onCancel={cancel} onSent={onClose} />
       )}
     </TitledDialog>
   )

@@ -50,11 +50,12 @@ export class InCallTicket {
     form: IN_CALL_SUPPORT_DEFAULTS,
     hasToken: getAuthToken() !== '',
     isSubmitting: false,
+    /** The answer to the last request was lost. The draft then outlives the panel. */
+    isUnconfirmed: false,
   })
   readonly #signInChecks = createStillWanted()
   #keys = createRequestKeys('support')
   #request: AbortController | null = null
-  #isUnconfirmed = false
 
   constructor() {
     this.attachments.entries.subscribe(() => this.#edited())
@@ -91,7 +92,7 @@ export class InCallTicket {
       }
       const ticket = await createSupportTicket(fields, options)
       if (this.#request !== request) return null
-      this.#isUnconfirmed = false
+      this.state.patch({ isUnconfirmed: false })
       this.attachments.claimAttachments()
       return ticket ?? {}
     } catch (error) {
@@ -145,7 +146,7 @@ export class InCallTicket {
       this.#endRequest()
     }
     this.state.patch(NO_REMARKS)
-    if (this.#isUnconfirmed) return
+    if (this.state.get().isUnconfirmed) return
     this.#keys = createRequestKeys('support')
     this.attachments.discard()
     this.state.patch({ form: IN_CALL_SUPPORT_DEFAULTS })
@@ -168,12 +169,11 @@ export class InCallTicket {
   }
 
   #edited() {
-    this.#isUnconfirmed = false
-    this.state.patch({ message: '' })
+    this.state.patch({ message: '', isUnconfirmed: false })
   }
 
   #keepDraft() {
-    this.#isUnconfirmed = true
+    this.state.patch({ isUnconfirmed: true })
     this.attachments.preserveAttachments()
   }
 

@@ -2,6 +2,7 @@ import { useQuery, type UseQueryResult } from '@tanstack/react-query'
 import { FileText, Sparkles, TriangleAlert } from 'lucide-react'
 import { useCallback, useEffect, useState } from 'react'
 import { describeFailure, useAction } from '@/components/actions/useAction'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { Button } from '@/components/ui/Button'
 import { ChoiceField } from '@/components/ui/ChoiceField'
@@ -142,6 +143,8 @@ export function ClipFromTranscriptModal({
     (line: ClipTranscriptEntry) => setTicked((before) => new Set(toggled([...before], line))),
     [],
   )
+  const leave = useUnsavedWork(ticked.size > 0)
+  const cancel = () => void leave(onClose)
   const lines = transcript.data ?? []
   const selected = lines.filter((line) => ticked.has(line))
 
@@ -170,7 +173,7 @@ export function ClipFromTranscriptModal({
       title={t('Create Clip from Transcript')}
       description={t('Select segments from the transcript to create your clip')}
       className="max-w-3xl"
-      onClose={onClose}
+      onClose={cancel}
     >
       {lines.length > 0 ? (
         <LinePicker lines={lines} ticked={ticked} onToggle={toggle} />
@@ -181,7 +184,7 @@ export function ClipFromTranscriptModal({
       {!transcript.isPending && lineClipRatioOf(details.platform) !== '16:9' && <UncroppedNote />}
       <DialogFooter className="sm:flex-wrap sm:items-center">
         <SelectionSummary selected={selected} />
-        <Button variant="ghost" onClick={onClose}>
+        <Button variant="ghost" onClick={cancel}>
           {t('Cancel')}
         </Button>
         <Button variant="outline" disabled={isOff} onClick={() => void create.run(setToRepurpose)}>

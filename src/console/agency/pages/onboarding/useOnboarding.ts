@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { BulkOnboardResult, BulkOnboardRow, NewMember } from '@protocol/partners/agency'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
+import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { statusOf } from '@/lib/api/ApiError'
 import { agencyApi } from '@/lib/api/resources/agencyApi'
 import { readTextFile } from '@/lib/csv/readCsv'
@@ -39,6 +40,7 @@ export function useOnboarding({ onboarding, onOnboarding }: AgencyPageProps) {
   const allRows = hasDraft
     ? [...rows, { ...draft, source: 'manual' as const, rowNumber: rows.length + 1 }]
     : rows
+  useUnsavedWork(allRows.length > 0)
   const refresh = () => cache.refresh('overview', 'members', 'usage', 'communications', 'activity-log')
   const commitOnce = useSendOnce<object, BulkOnboardResult>(
     'agency-onboarding',
