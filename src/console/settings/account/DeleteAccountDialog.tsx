@@ -81,7 +81,7 @@ function WhatGoes() {
       </ul>
       <p className="text-xs text-muted-foreground">
         {t(
-          'Your workspace goes with its events, contracts, leads and orders, also for your team. What you made in somebody else’s workspace stays there, and required billing history is kept.',
+          'Your workspace goes with its events, contracts, leads and orders, also for your team. What you made in somebody else’s workspace, and said or wrote in their meetings, stays there. Required billing history is kept.',
         )}{' '}
         {t(
           'Deleted files leave your account right away. Once each file is removed from storage, a protected backup copy is kept for about 30 days, then erased for good.',
