@@ -35,9 +35,9 @@ import {
 import {
   type AttentionCause,
   tellNeedsAttention,
+  tellOffAir,
   tellPrelaunchLive,
   tellStreamFailure,
-  tellViewersStay,
 } from './streamToasts'
 
 type Destinations = readonly LiveStreamDestination[]
@@ -275,7 +275,7 @@ class LiveStreams implements Live<StreamsState> {
       if (isUnknown || hadOutside) await this.#stopOutside({ all: true })
       if (isUnknown || this.#own.length > 0) await this.#stopOwnStream()
       if (hadOutside) this.#state.patch({ pending: ended.map(requestOf) })
-      tellViewersStay(this.#studio)
+      tellOffAir(this.#studio)
     })
   }
 

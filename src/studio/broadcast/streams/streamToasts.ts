@@ -2,6 +2,7 @@ import { describeFailure } from '@/components/actions/useAction'
 import { text, translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { webinarViewersOf } from '../../panels/people/webinarViewers'
+import { heldEventOf } from '../../session/heldEvent'
 import type { Studio } from '../../state/Studio'
 import type { LiveStreamDestination, StreamStartRequest } from './streamDestination'
 
@@ -93,17 +94,22 @@ export function tellStreamFailure(action: keyof typeof FAILURES, error: unknown)
 }
 
 /**
- * Ending an unplanned stream stops only the outside destinations. This reminds the host that
- * viewers in the room still see and hear them.
+ * Tells the host what the end of a stream means for the viewers in the room. An unplanned one ends only
+ * at its outside destinations. The audience of a planned one waits until it goes on.
  */
-export function tellViewersStay(studio: Studio): void {
-  const people = Object.values(studio.room.get().snapshot?.participants ?? {})
+export function tellOffAir(studio: Studio): void {
+  const { participants = {}, sessionType } = studio.room.get().snapshot ?? {}
   const isWatched =
     webinarViewersOf(studio).get().length > 0 ||
-    people.some(({ role, connectionState }) => role === 'viewer' && connectionState === 'connected')
+    Object.values(participants).some(
+      ({ role, connectionState }) => role === 'viewer' && connectionState === 'connected',
+    )
   if (!isWatched) return
+  const isPlanned = sessionType === 'livestream' && heldEventOf(studio).get() !== ''
   toast(translate('You are off air'), {
-    description: translate('Viewers in this room still see and hear you.'),
+    description: isPlanned
+      ? translate('Viewers wait until you go live again.')
+      : translate('Viewers in this room still see and hear you.'),
     duration: 10_000,
   })
 }

@@ -460,6 +460,23 @@ it.each([
   },
 )
 
+it.each([
+  ['livestream', 'Viewers wait until you go live again.'],
+  ['meeting', 'Viewers in this room still see and hear you.'],
+] as const)(
+  'says what viewers of a planned %s see after the end of its stream',
+  async (sessionType, words) => {
+    const { studio, room, streams, toasts } = openStudio({
+      'GET /webinar-viewer/demo/status': () => ({ webinarId: 'e'.repeat(24) }),
+    })
+    webinarViewersOf(studio).set([{ sessionId: 's', name: 'Mia' }])
+    room.patch({ isLiveStreaming: true, snapshot: { ...EMPTY_SNAPSHOT, sessionType } })
+    await heldEventOf(studio).ask()
+    await streams.stopLive()
+    expect(toasts.descriptions().at(-1)).toBe(words)
+  },
+)
+
 it('leaves the room live with its own stream, which outlasts the host who leaves', async () => {
   const { streams, isRoomLive } = openStudio()
   await streams.startStreamDestination(typed('x'))
