@@ -67,7 +67,7 @@ test('two guests sign together on stage, although one of them came after the lau
   await expect.poll(async () => (await preview.boundingBox())?.height).toBeGreaterThan(165)
 })
 
-test('nobody loses the contract that they sign or write to another role, or to the next session', async ({
+test('nobody loses the contract that they sign or write to another role, to the next session or to its end', async ({
   person,
   platform,
 }) => {
@@ -95,7 +95,13 @@ test('nobody loses the contract that they sign or write to another role, or to t
   await hana.presses('Back')
   await hana.presses('New contract')
   await hana.fills('Contract name', 'Coaching agreement')
+  await hana.page.keyboard.press('Tab')
   await platform.fault({ switch: 'room.restart-session' })
   await expect(gus.page.getByText(/participants signed/)).toBeHidden()
   await expect(hana.page.getByRole('textbox', { name: 'Contract name' })).toHaveValue('Coaching agreement')
+
+  await platform.call('POST', '/api/agora/force-end-meeting/demo', {}, sender.token)
+  await hana.reads('What you are writing is still here. Save it before you go on.')
+  await hana.presses('Undo')
+  await hana.isOnExitPage('ended')
 })

@@ -98,10 +98,20 @@ function SessionContracts({ liveSession }: { liveSession: ContractLiveSession })
 }
 
 /** Live contracts in the form that this person needs: participant, team signer, co-host or host. */
+/** The running session. Whoever signs or writes a contract keeps the last one after its end. */
+function useContractSession(running: ContractLiveSession | null): ContractLiveSession | null {
+  const isAtWork = useLive(contractShareHolders, (count) => count > 0)
+  const [last, setLast] = useState(running)
+  if (running && running !== last) setLast(running)
+  return running ?? (isAtWork ? last : null)
+}
+
 export default function StudioLiveContracts() {
   const studio = useStudio()
   const { key: roomId, name: roomName } = useLive(studio.entry, ({ room }) => room)
-  const liveSession = useLive(studio.room, (room) => buildContractLiveSession({ ...room, roomId, roomName }))
+  const liveSession = useContractSession(
+    useLive(studio.room, (room) => buildContractLiveSession({ ...room, roomId, roomName })),
+  )
   // Without a key: a host may be writing a contract when the next session begins.
   return liveSession && <SessionContracts liveSession={liveSession} />
 }

@@ -40,7 +40,10 @@ function useScreenName(): StudioScreenName {
       isMeetingNotStarted: isMeetingNotStarted && !canManage && access === 'granted',
       isForceDisconnected,
     })),
-    isLeaving: useLive(studio.leaving, ({ at }) => at === 'leaving'),
+    ...useLive(studio.leaving, (leaving) => ({
+      isLeaving: leaving.at === 'leaving',
+      isWriting: leaving.at === 'leaving' && leaving.isWriting,
+    })),
     hasCaptureTrouble: useLive(captureHealthOf(studio)) !== 'fine',
     isEnded: useLive(studio.session, ({ isEnded }) => isEnded),
   })

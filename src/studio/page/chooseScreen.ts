@@ -14,6 +14,8 @@ export interface ScreenFacts {
   isJoined: boolean
   isMeetingNotStarted: boolean
   isLeaving: boolean
+  /** The session has ended while this person was writing in an editor. */
+  isWriting: boolean
   hasCaptureTrouble: boolean
   isEnded: boolean
   isForceDisconnected: boolean
@@ -27,6 +29,7 @@ const PUT_OUT_OF_CHANNEL = 'You were disconnected from the room.'
 export function chooseScreen(facts: ScreenFacts): StudioScreenName {
   const { access, isEnded } = facts
   if (facts.isRecorder) return facts.hasCaptureTrouble ? 'capture-trouble' : 'live'
+  if (facts.isWriting) return 'live'
   if (access === 'refused' && !facts.isJoined) return 'refusal'
   if ((facts.isMeetingNotStarted || access === 'not-started') && !isEnded) return 'waiting-for-host'
   if (facts.isLeaving) return 'leaving'

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { unsavedWork } from '@/lib/guards/unsavedWork'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
@@ -80,6 +81,19 @@ describe('leaving', () => {
     const snapshot = { ...EMPTY_SNAPSHOT, sessionId: 'demo-1', ...session }
     const { studio } = createTestStudio({ room: { snapshot, meetingStartedAt: 5 } })
     expect(new URL(studioExitUrl(studio, 'left'), 'http://x').searchParams.get('run')).toBe(run)
+  })
+
+  it('waits, off the air, until a host has saved what they were writing when the session ended', async () => {
+    const beginTeardown = vi.fn()
+    const { studio, gate } = createTestStudio({ media: { beginTeardown } })
+    unsavedWork.set('contract', async () => true)
+    void leaveStudio(studio, '', { awaitsEditors: true })
+    await pass(60_000)
+    expect([beginTeardown.mock.calls.length, gate.navigate.mock.calls.length]).toEqual([1, 0])
+    expect(studio.leaving.get()).toMatchObject({ isWriting: true })
+    unsavedWork.clear()
+    await pass(3_000)
+    expect(gate.navigate).toHaveBeenCalledOnce()
   })
 
   it('moves on when the room socket never answers', async () => {

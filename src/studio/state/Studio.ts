@@ -11,7 +11,15 @@ import { StudioPanels } from './StudioPanels'
 import { readStudioRole, type StudioRole } from './StudioRole'
 
 /** Whether the page is on its way out. */
-type StudioLeaving = { at: 'staying' } | { at: 'leaving'; endedByHost: boolean; destination: string }
+type StudioLeaving =
+  | { at: 'staying' }
+  | {
+      at: 'leaving'
+      endedByHost: boolean
+      destination: string
+      /** Somebody is still writing in an editor, and finishes that first. */
+      isWriting: boolean
+    }
 
 /** Facts about the session that several features need. */
 export interface StudioSession {

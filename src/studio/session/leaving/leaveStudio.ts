@@ -1,5 +1,9 @@
 import { rememberExitFeedbackName } from '@/entry/links/exit/exitFeedbackName'
 import { rememberMeetingJoin } from '@/entry/links/exit/rejoinMemory'
+import { wait } from '@/lib/async/wait'
+import { unsavedWork } from '@/lib/guards/unsavedWork'
+import { translate } from '@/lib/language/translate'
+import { toast } from '@/lib/toasts/toast'
 import { forgetAdmission, forgetPrejoin } from '../../gate/prejoinMemory'
 import { LEAVE_NAVIGATION_TIMEOUT_MS, leaveStepsOf, type LeaveStage } from '../../state/leaveSteps'
 import type { Studio } from '../../state/Studio'
@@ -10,6 +14,9 @@ import { saveSession } from './saveSession'
 
 const LEAVE_CHANNEL_TIMEOUT_MS = 3_000
 const LEAVE_SOCKET_TIMEOUT_MS = 2_000
+/** Whoever has saved may go on writing at once. */
+const EDITORS_IDLE_MS = 2_000
+const EDITORS_ASKED_EVERY_MS = 250
 
 export interface LeaveOptions {
   /** Wins over every other rule. */
@@ -30,6 +37,8 @@ export interface LeaveOptions {
   movedScreens?: boolean
   /** A later call can't change the destination. */
   keepDestination?: boolean
+  /** Stay on the page, off the air, until what is being written in an editor was saved or discarded. */
+  awaitsEditors?: boolean
 }
 
 function destinationOf(studio: Studio, { destination, useExitUrl }: LeaveOptions): string {
@@ -64,7 +73,8 @@ class Leave {
     const studio = this.#studio
     const { endedByHost = false, finalizeSharedSession = false, movedScreens } = this.#options
     this.#arm(timeoutOf(this.#options))
-    studio.leaving.set({ at: 'leaving', endedByHost, destination: this.#destination })
+    const isWriting = this.#options.awaitsEditors === true && unsavedWork.size > 0
+    studio.leaving.set({ at: 'leaving', endedByHost, destination: this.#destination, isWriting })
     // Off the air first: saving may take seconds.
     void attempt(label, studio.media.get().beginTeardown)
     void this.#runSteps('capture')
@@ -117,6 +127,22 @@ class Leave {
     return (this.#navigation ??= this.#sayGoodbyeAndGo())
   }
 
+  async #awaitEditors(): Promise<void> {
+    const { leaving } = this.#studio
+    const state = leaving.get()
+    if (state.at !== 'leaving' || !state.isWriting) return
+    const notice = toast.info(translate('You are no longer in this session.'), {
+      description: translate('What you are writing is still here. Save it before you go on.'),
+      duration: Infinity,
+    })
+    for (let idleMs = 0; idleMs < EDITORS_IDLE_MS; idleMs += EDITORS_ASKED_EVERY_MS) {
+      await wait(EDITORS_ASKED_EVERY_MS)
+      if (unsavedWork.size > 0) idleMs = 0
+    }
+    toast.dismiss(notice)
+    leaving.set({ ...state, isWriting: false })
+  }
+
   async #sayGoodbyeAndGo(): Promise<void> {
     const { room, gate } = this.#studio
     const leaveSocket = () =>
@@ -124,6 +150,7 @@ class Leave {
     await attempt('[Leave] Room socket leave failed:', leaveSocket, LEAVE_SOCKET_TIMEOUT_MS)
     clearTimeout(this.#watchdog?.timer)
     this.#watchdog = null
+    await this.#awaitEditors()
     const destination = this.#destination
     // Another site could send this tab back into the room. The person would then be on camera
     // without having pressed Join.

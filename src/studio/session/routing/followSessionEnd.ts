@@ -40,6 +40,7 @@ function exitOptions(studio: Studio, exitReason: string, { reason }: ForcedLeave
     revokeWaitingRoomAdmission: exitReason === 'removed' || exitReason === 'banned',
     keepDestination: isOwnScreenReason(reason),
     movedScreens: exitReason === 'opened-elsewhere',
+    awaitsEditors: exitReason === 'opened-elsewhere' && studio.role.get().hasStanding,
   }
 }
 
@@ -112,6 +113,8 @@ function followSessionEnd(studio: Studio, signal: AbortSignal): void {
       const isOwnEnd = isEndingForAll(studio)
       void leaveStudio(studio, 'Error leaving an ended meeting:', {
         endedByHost: !isOwnEnd,
+        // Guests may share a device with the next one, who must not find this session there.
+        awaitsEditors: studio.role.get().hasStanding,
         destination: isOwnEnd ? studioExitUrl(studio, 'ended') : afterEndUrl(studio),
       })
     },
