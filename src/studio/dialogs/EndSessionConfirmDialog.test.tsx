@@ -6,7 +6,9 @@ import { StudioContext } from '../state/useStudio'
 import { createTestStudio } from '../testing/createTestStudio'
 import EndSessionConfirmDialog from './EndSessionConfirmDialog'
 
-vi.mock('@/realtime/room/delivery/emitRoomRequest')
+vi.mock('@/realtime/room/delivery/emitRoomRequest', () => ({
+  emitRoomRequest: vi.fn<() => Promise<object>>(async () => ({ ok: true })),
+}))
 
 it('asks anew, each time it is opened, who has won and can be sent no way to pay', async () => {
   const { studio } = createTestStudio({ as: 'host' })
