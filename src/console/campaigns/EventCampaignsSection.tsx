@@ -8,6 +8,7 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { ReadFailure } from '@/components/ui/ReadFailure'
 import { useHostScheduledSessions } from '@/dashboard/sessions/useHostScheduledSessions'
+import { useLastAnswer } from '@/lib/api/useLastAnswer'
 import { useTranslation } from '@/lib/language/translate'
 import { linkedSessionId } from '@/public/model/landing/eventPage'
 import { useBrandKitRecords } from '../data/library'
@@ -20,7 +21,12 @@ import { type Campaign, campaignIdOf } from './record/campaign'
 function useCampaignDialog(campaigns: readonly Campaign[] = []) {
   const [opened, setOpened] = useState<CampaignDialog | null>(null)
   const [query, setQuery] = useSearchParams()
-  const linked = campaigns.find((campaign) => campaignIdOf(campaign) === query.get('edit'))
+  const linkedId = query.get('edit')
+  // Its editor stays open, though a colleague has deleted the campaign.
+  const linked = useLastAnswer(
+    campaigns.find((campaign) => campaignIdOf(campaign) === linkedId),
+    linkedId,
+  )
   function open(dialog: CampaignDialog | null) {
     setOpened(dialog)
     if (query.has('edit'))
