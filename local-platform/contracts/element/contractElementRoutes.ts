@@ -9,7 +9,7 @@ import {
 import { KB } from '../../ground/http/bodyLimits'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
-import { needViewer } from '../../live/audience/seats'
+import { needViewer, needWatching } from '../../live/audience/seats'
 import { liveOf } from '../../live/live'
 import { seesAddresses } from '../../live/rooms/roles'
 import { Denied } from '../../live/socket/denied'
@@ -67,7 +67,7 @@ export function contractElementRoutes(api: FastifyInstance, platform: Platform) 
   api.post('/element/shared-contract-copy', (request) => copySharedContract(platform, request))
 
   api.get(`${STATE_PATH}/contracts`, (request: RoomRequest) => ({
-    contract: describeForAttendee(needViewer(live, request.params.name, queryOf(request))),
+    contract: describeForAttendee(needWatching(live, request.params.name, queryOf(request))),
   }))
 
   api.post(`${STATE_PATH}/contract-signature`, SIGNED_BY_ATTENDEES, (request) => {

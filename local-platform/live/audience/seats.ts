@@ -194,5 +194,16 @@ export function needViewer(live: LivePlatform, roomName: string, fields: Fields)
   return asSeat(live, room, room.state, seat)
 }
 
+/**
+ * The attendee who asks what is on stage. Nobody gets it who is away or in a breakout room, or waits
+ * for a live stream that is off air.
+ */
+export function needWatching(live: LivePlatform, roomName: string, fields: Fields): RoomCaller {
+  const caller = needViewer(live, roomName, fields)
+  // This refusal makes the page ask for its seat again.
+  if (!caller.room.audience.isPresent(caller.id)) throw noSeat()
+  return caller
+}
+
 export const noSeat = () =>
   new Refusal(403, 'You have no seat in this session.', { code: 'VIEWER_ADMISSION_REQUIRED' })

@@ -11,7 +11,7 @@ import type { LivePlatform } from '../live'
 import { Denied } from '../socket/denied'
 import type { Handlers } from '../socket/roomCaller'
 import { readAdmissionToken, viewerIdOf } from './admissionTokens'
-import { asSeat, goAway, needViewer, noSeat, releaseSeat } from './seats'
+import { asSeat, goAway, needViewer, needWatching, noSeat, releaseSeat } from './seats'
 import { viewerStateOf } from './viewerState'
 
 type RoomRequest = FastifyRequest<{ Params: { name: string } }>
@@ -34,9 +34,7 @@ function stateRoutes(api: FastifyInstance, live: LivePlatform) {
   for (const [kind, view] of Object.entries(VIEWS)) {
     api.get(`${STATE_PATH}/${kind}`, (request: RoomRequest) => {
       const query = queryOf(request)
-      const { room, state, id } = needViewer(live, request.params.name, query)
-      // This refusal makes the page ask for its seat again.
-      if (!room.audience.isPresent(id)) throw noSeat()
+      const { room, state } = needWatching(live, request.params.name, query)
       const types = query.text('types').split(',').filter(Boolean)
       const now = live.platform.clock.now()
       return { ...view(viewerStateOf(room, state), types), serverNow: now, requestReceivedAt: now }

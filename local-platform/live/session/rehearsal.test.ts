@@ -190,6 +190,8 @@ it('shows the audience of a planned live stream nothing of its stage while it is
     await hana.ask('oxa:edit', { op: 'present', args: { view: 'board' } })
   }
   await hana.ask('oxa:invite')
+  const terms = { type: 'contract', name: 'Terms', data: { content: 'Terms', signatures: { enabled: true } } }
+  const contract = (await platform.call('POST', '/api/entities/element', { token, body: terms })).body
   await stream(true)
   const viewerSessionId = 'vera-watches'
   const link = { viewerSessionId, name: 'Vera', webinarId }
@@ -198,10 +200,17 @@ it('shows the audience of a planned live stream nothing of its stage while it is
   const vera = await page('Vera').connect()
   const watch = () => vera.ask('meeting-state:viewer-join', { viewerSessionId, admissionToken })
   await watch()
+  const readContract = async () => {
+    const query = new URLSearchParams({ viewerSessionId, viewerAdmissionToken: admissionToken })
+    const { status, body } = await platform.call('GET', `/api/agora/meeting-state/demo/contracts?${query}`)
+    return status === 200 ? body.contract.id : status
+  }
   const bea = await page('Bea').enter()
 
   await stream(false)
   await ask('Is this the plan?')
+  await hana.ask('meeting-state:element-add', { element: contract, stageScope: '' })
+  expect(await readContract()).toBe(403)
   expect((await watch()).reason).toBe('door_changed')
   expect((await bea.ask('meeting-state:stage-sync')).reason).toBe('stage_closed')
   // A push to the Viewer would be late.
@@ -215,6 +224,7 @@ it('shows the audience of a planned live stream nothing of its stage while it is
   await stream(true)
   await vera.next('meeting-state:started-at')
   expect(JSON.stringify((await watch()).viewerState)).toContain('plan?')
+  expect(await readContract()).toBe(contract.id)
   expect(JSON.stringify(await bea.next('meeting-state:session-reset'))).toContain('plan?')
   for (const watching of [vera, bea])
     expect(JSON.stringify(await watching.next('oxa:present'))).toContain('plan?')
