@@ -65,5 +65,5 @@ export function describeElementPreview(t: Translate, { type, preview }: Item): s
 /** The short tag at the foot of the summary. */
 export function elementPreviewTagline(t: Translate, { type, preview }: Item): string {
   if (type === 'timer') return preview.time || '10:00'
-  return preview.price || t(TAGLINES.get(type) ?? getElementKindMeta(type).label)
+  return t(preview.price || TAGLINES.get(type) || getElementKindMeta(type).label)
 }
