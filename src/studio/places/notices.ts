@@ -33,6 +33,11 @@ export const TOP_NOTICES: readonly SlotEntry[] = [
     Part: afterJoining(() => import('../notices/BackstageNotice')),
     isShown: forSenders,
   },
+  {
+    id: 'paused-stream',
+    Part: afterJoining(() => import('../notices/PausedStreamNotice')),
+    isShown: ({ role }) => role === 'viewer',
+  },
   { id: 'devices', Part: afterJoining(() => import('../notices/DeviceNotices')) },
   {
     id: 'scene-preview',
