@@ -97,7 +97,6 @@ function SessionContracts({ liveSession }: { liveSession: ContractLiveSession })
   )
 }
 
-/** Live contracts in the form that this person needs: participant, team signer, co-host or host. */
 /** The running session. Whoever signs or writes a contract keeps the last one after its end. */
 function useContractSession(running: ContractLiveSession | null): ContractLiveSession | null {
   const isAtWork = useLive(contractShareHolders, (count) => count > 0)
@@ -106,6 +105,7 @@ function useContractSession(running: ContractLiveSession | null): ContractLiveSe
   return running ?? (isAtWork ? last : null)
 }
 
+/** Live contracts in the form that this person needs: participant, team signer, co-host or host. */
 export default function StudioLiveContracts() {
   const studio = useStudio()
   const { key: roomId, name: roomName } = useLive(studio.entry, ({ room }) => room)
