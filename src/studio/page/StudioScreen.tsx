@@ -4,6 +4,7 @@ import { PartBoundary } from '@/components/parts/PartBoundary'
 import { LeavingSessionOverlay } from '@/entry/status-screens/LeavingSessionOverlay'
 import { StudioStatusScreen } from '@/entry/status-screens/StudioStatusScreen'
 import { TabWakeRejoinOverlay } from '@/entry/status-screens/TabWakeRejoinOverlay'
+import { unsavedWork } from '@/lib/guards/unsavedWork'
 import { text } from '@/lib/language/text'
 import { preloadablePage } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
@@ -49,6 +50,19 @@ function useScreenName(): StudioScreenName {
   })
 }
 
+/**
+ * A host who is writing in an editor keeps it when the media network learns of the session's end
+ * before the room does.
+ */
+function useHeldScreen(name: StudioScreenName): StudioScreenName {
+  const { hasStanding } = useStudioRole()
+  const [last, setLast] = useState(name)
+  const isHeld = last === 'live' && name === 'ended' && hasStanding && unsavedWork.size > 0
+  const shown = isHeld ? 'live' : name
+  if (shown !== last) setLast(shown)
+  return shown
+}
+
 function LeavingScreen() {
   const studio = useStudio()
   const leaving = useLive(studio.leaving)
@@ -91,7 +105,7 @@ function FailedScreen() {
 
 /** The live Studio, or the one screen that says why it is not shown. */
 export function StudioScreen() {
-  const name = useScreenName()
+  const name = useHeldScreen(useScreenName())
   useEffect(() => {
     if (name !== 'live') releasePrejoinDevices()
   }, [name])
