@@ -128,8 +128,7 @@ export function importRow(
     return { row, outcome: 'rejected', reason: whyNoMail(platform, session.ownerId) ?? IMPORT_TOMORROW }
   }
   const admission = registerByHost(platform, session, person)
-  if (admission.result === 'full')
-    return { row, outcome: 'rejected', reason: text('No seat: the webinar is full') }
+  if (admission.result === 'full') return { row, outcome: 'rejected', reason: text('No seat left') }
   if (admission.result === 'duplicate') {
     const isSomebodyElse = isOtherPerson(admission.registration, person)
     return { row, outcome: 'duplicate', ...(isSomebodyElse && { reason: OTHER_NAME }) }

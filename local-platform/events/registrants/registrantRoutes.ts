@@ -11,7 +11,7 @@ import { badRequest, Refusal } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { eventPagesIn, type EventRecord, readFirst } from '../eventRecords'
-import { readRegistrationSettings } from '../eventSettings'
+import { nounOf, readRegistrationSettings } from '../eventSettings'
 import { isOver, registerByHost } from '../registrations/approve'
 import { changeRegistration } from '../registrations/decisions'
 import { personalLinkOf } from '../registrations/personalLinks'
@@ -140,6 +140,8 @@ export function registrantListRoutes(api: FastifyInstance, platform: Platform) {
       }),
       registrationApprovalMode: readRegistrationSettings(session).approvalMode,
       isOver: isOver(platform, session.id),
+      session_noun: nounOf(session),
+      session_type: session.session_type,
       questions: listQuestions(platform, session),
       registration: { ...counts, seats: { ...seats, full: seats.full && !isOver(platform, session.id) } },
     }

@@ -2,7 +2,7 @@ import type { PartnerWorkspace, PlatformRoom } from '@protocol/staffOperations'
 import { type User, USERS } from '../../accounts/users/users'
 import type { Fields } from '../../ground/http/fields'
 import { showInPieces } from '../../ground/inPieces'
-import { containing, noneOf, oneOf, within } from '../../ground/storage/conditions'
+import { containing, type Match, noneOf, oneOf, within } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { AGENCIES, type Agency, agencyOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
@@ -28,16 +28,27 @@ function showRoom({ records }: Platform, room: Stored<Room>): PlatformRoom {
   return { id, roomId: id, roomName: name, roomType: sessionType, roomPermalink, createdAt, ...ofOwner }
 }
 
-function matchRooms({ records }: Platform, words: string) {
-  if (!words.includes('@')) return words ? { name: containing(words) } : {}
+function matchRooms({ records }: Platform, words: string): Match<Stored<Room>> {
+  const isListed = { isStudioRoom: noneOf([true]) }
+  if (!words) return isListed
+  if (!words.includes('@'))
+    return {
+      ...ANY_ID,
+      anyOf: [
+        { ...isListed, name: containing(words) },
+        { ...isListed, roomPermalink: containing(words) },
+        // Guests of a room without a link of its own read its id out to staff.
+        { id: words },
+      ],
+    }
   const owners = records.of(USERS).list({ ...ANY_ID, email: containing(words) })
-  return { ownerId: oneOf(owners.map(({ id }) => id)) }
+  return { ...isListed, ownerId: oneOf(owners.map(({ id }) => id)) }
 }
 
-/** One page of the persistent rooms. Words with "@" are looked for in their owners' addresses, others in their names. */
+/** One page of the persistent rooms. Words with "@" are looked for in their owners' addresses, others in their names and links. */
 export function findRooms(platform: Platform, query: Fields) {
   const rooms = platform.records.of(ROOMS)
-  const match = { isStudioRoom: noneOf([true]), ...matchRooms(platform, query.text('search').trim()) }
+  const match = matchRooms(platform, query.text('search').trim())
   const { limit, skip } = pageWanted(query)
   const sortBy = query.text('sortBy')
   const typeOf = ({ sessionType = USUAL_TYPE }: Room) => sessionType

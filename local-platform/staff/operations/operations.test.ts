@@ -17,12 +17,14 @@ const read = async (path: string) =>
   (await platform.call('GET', `/api/admin/platform${path}`, { token })).body.data
 const idOf = (name: string) => platform.records.of(USERS).find({ email: `${name}@example.com` })!.id
 
-it('finds persistent rooms by name or by their owner’s address, and partners who have never opened the portal', async () => {
+it('finds rooms by name, link, id or their owner’s address, and partners who have never opened the portal', async () => {
   const [ownerId, rooms] = [idOf('adam'), platform.records.of(ROOMS)]
   rooms.create({ ownerId, name: 'Zebra talks', roomPermalink: 'z1', sessionType: 'webinar' })
   rooms.create({ ownerId, name: 'Zebra weekly', roomPermalink: 'z2' })
-  rooms.create({ ownerId, name: 'Zebra quick', roomPermalink: '', isStudioRoom: true })
+  const quick = rooms.create({ ownerId, name: 'Zebra quick', roomPermalink: '', isStudioRoom: true })
   expect((await read('/rooms?search=zEBRA')).total).toBe(2)
+  expect((await read('/rooms?search=z2')).rooms).toMatchObject([{ roomName: 'Zebra weekly' }])
+  expect((await read(`/rooms?search=${quick.id}`)).rooms).toMatchObject([{ roomName: 'Zebra quick' }])
   expect((await read('/rooms?search=adam@&sortBy=roomType&limit=1')).rooms).toMatchObject([
     { roomName: 'Zebra weekly' },
   ])

@@ -159,10 +159,13 @@ export class OpenViewerSession implements ViewerSession {
     else void this.leave('opened-elsewhere', end)
   }
 
+  isLiveStream(): boolean {
+    return this.attendee.isLiveStream || this.room.isLiveStream()
+  }
+
   /** Remembers what the exit page needs to offer the way back, and returns its address. */
   #prepareExit(reason: string, run: Pick<ViewerEnd, 'sessionId' | 'runStartMs'>): string {
     const { roomId, webinarId, isWebinar, meetingId, name, registrationToken } = this.attendee
-    const isLiveStream = this.attendee.isLiveStream || this.room.isLiveStream()
     const { pathname, search } = window.location
     const join = { pathname, search, roomKey: roomId, isGuest: true, name }
     rememberMeetingJoin(join)
@@ -170,7 +173,8 @@ export class OpenViewerSession implements ViewerSession {
     if (isRejoinableExitReason(reason))
       rememberExitRegistrationToken(roomId, registrationToken, canonicalRoomPath(join))
     const ids = { meetingId: webinarId || meetingId, roomDocumentId: meetingId }
-    return buildExitPageUrl({ ...join, ...run, ...ids, reason, isMeeting: !isWebinar, isLiveStream })
+    const kind = { isMeeting: !isWebinar, isLiveStream: this.isLiveStream() }
+    return buildExitPageUrl({ ...join, ...run, ...ids, reason, ...kind })
   }
 
   /** Browsers report a page as hidden once more after they have closed it. */

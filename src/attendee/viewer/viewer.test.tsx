@@ -64,7 +64,8 @@ describe('the stream', () => {
   function watch({ isAudioOnly = false } = {}) {
     const state = createLiveRecord({ seat: { playbackUrl: 'live', heartbeats: 1 } })
     const askForSeat = () => state.patch({ seat: { playbackUrl: 'live', heartbeats: 2 } })
-    const viewer = { state, askForSeat, room: { joinState: createLive({ isJoined: true, ack: {} }) } }
+    const room = { joinState: createLive({ isJoined: true, ack: {} }) }
+    const viewer = { state, askForSeat, room, isLiveStream: () => true }
     return render(
       <ViewerSessionContext value={viewer as unknown as OpenViewerSession}>
         <StreamStage playbackUrl="live" audioOnly={{ isOn: isAudioOnly, set() {} }} loaderBrand="neutral" />

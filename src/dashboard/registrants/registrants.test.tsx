@@ -66,6 +66,12 @@ it('acts on thousands at once, in several requests, and gives the last seats to 
   const { text, details = [] } = runner.state.get().outcome ?? {}
   expect(text).toBe('1200 approved · 1300 not approved: the webinar is full')
   expect(details[0]?.text).toBe('ada2499@x.org')
+
+  const client = new QueryClient()
+  client.setQueryData(registrantsKey(ID), readRegistrantList({ registrants: [], session_noun: 'meeting' }))
+  const ofMeeting = createPanelActions(client, ID)
+  await ofMeeting.onMany('approve', [BO], true)
+  expect(ofMeeting.runner.state.get().outcome?.text).toBe('0 approved · 1 not approved: the meeting is full')
 })
 
 it.each([

@@ -25,7 +25,7 @@ const WORDS: Record<Banner, Words> = {
     icon: <TriangleAlert className="text-stage-warning" />,
     title: text("Can't reach the live stream"),
     body: text(
-      'Your network may be blocking the live video connection. Try refreshing, or ask the host to switch the broadcast mode.',
+      'Your network may be blocking the live video connection. Try refreshing, or join from another network.',
     ),
     action: text('Refresh'),
   },

@@ -36,10 +36,11 @@ function useReplay() {
 
 /** The stage of an attendee who watches the broadcast. */
 export default function StreamStage({ playbackUrl, audioOnly, loaderBrand }: StreamStageProps) {
+  const viewer = useViewerSession()
   const { plays, hasFailed, fail } = useReplay()
   const [wantsSound, setWantsSound] = useState(false)
   const isCutOff =
-    useLive(useViewerSession().room.joinState, ({ isJoined, ack }) => ack !== null && !isJoined) || hasFailed
+    useLive(viewer.room.joinState, ({ isJoined, ack }) => ack !== null && !isJoined) || hasFailed
   const hasLastedAWhile = useHasLasted(isCutOff, RECONNECTING_STRIP_DELAY_MS)
   const hasLastedLong = useHasLasted(isCutOff, UNSTABLE_CONNECTION_MS)
   return (
@@ -53,6 +54,7 @@ export default function StreamStage({ playbackUrl, audioOnly, loaderBrand }: Str
         onSound={() => setWantsSound(true)}
         onEnd={(end) => end === 'extended-error-window' && fail()}
         loaderBrand={loaderBrand}
+        isLiveStream={viewer.isLiveStream()}
       />
       {hasLastedAWhile && <ConnectionBanner banner={hasLastedLong ? 'unstable' : 'reconnecting'} />}
     </>

@@ -18,6 +18,7 @@ export interface WebinarStreamPlayerProps {
   onSound: () => void
   onEnd: (end: NonNullable<PlaybackState['end']>) => void
   loaderBrand: LoaderBrand
+  isLiveStream: boolean
 }
 
 function describeAudio({ isPaused, isBuffering, isSilent }: PlaybackState): string {
@@ -81,7 +82,7 @@ function EndCard({ end }: { end: PlaybackState['end'] }) {
 
 /** The webinar's broadcast. It fills the positioned box around it. */
 export function WebinarStreamPlayer(props: WebinarStreamPlayerProps) {
-  const { playbackUrl, audioOnly, startsWithSound } = props
+  const { playbackUrl, audioOnly, startsWithSound, isLiveStream } = props
   const t = useTranslation()
   const video = useRef<HTMLVideoElement>(null)
   const [playback] = useState(() => new StreamPlayback())
@@ -120,7 +121,7 @@ export function WebinarStreamPlayer(props: WebinarStreamPlayerProps) {
         playsInline
         controls={!audioOnly && startsWithSound}
         aria-hidden={audioOnly}
-        title={t('Live webinar')}
+        title={isLiveStream ? t('Live stream') : t('Live webinar')}
         className={cn('size-full', audioOnly && 'opacity-0')}
       />
       {isPlaying && audioOnly && (
@@ -138,7 +139,7 @@ export function WebinarStreamPlayer(props: WebinarStreamPlayerProps) {
         <Cover>
           <LoaderMark size="min(40vw, 148px)" brand={props.loaderBrand} />
           <p role="status" className="text-sm text-muted-foreground">
-            {t('Loading live webinar...')}
+            {isLiveStream ? t('Loading live stream...') : t('Loading live webinar...')}
           </p>
         </Cover>
       )}

@@ -1,5 +1,6 @@
 import type { RegistrantAction, RegistrantOutcome } from '@protocol/registrants'
 import { text, translate } from '@/lib/language/translate'
+import { type SessionNoun, wordingFor } from '@/public/model/page/sessionNoun'
 
 export interface RegistrantActionResult {
   /** False when the server refused the whole request. */
@@ -57,8 +58,8 @@ const SENTENCES: Record<string, string | undefined> = {
   declined: text('Declined'),
   cancelled: text('Cancelled, their seat is freed'),
   removed: text('Removed, not emailed'),
-  waitlisted: text('On the waitlist: the webinar is full'),
-  no_seat: text('No seat: the webinar is full'),
+  waitlisted: text('On the waitlist: every seat is taken'),
+  no_seat: text('No seat left'),
   not_found: text('No longer on your list'),
   skipped: text('Left as it was'),
   failed: text("Couldn't be changed"),
@@ -116,6 +117,7 @@ export function bulkNotice(
   action: RegistrantAction,
   answer: RegistrantActionResult,
   isManual: boolean,
+  noun: SessionNoun = 'webinar',
 ): Notice {
   if (action === 'resend') return resendNotice(answer)
   const outcomes = outcomesOf(answer)
@@ -139,7 +141,7 @@ export function bulkNotice(
   }
   const parts = [
     translate(isApproval && !isManual ? text('{approved} registered') : DONE_TEXTS[action], sums),
-    noSeat > 0 && translate(fullText, { count: noSeat }),
+    noSeat > 0 && translate(wordingFor(noun)(fullText), { count: noSeat }),
     notMailed > 0 && translate(isApproval ? copyHint : text('{count} not emailed'), { count: notMailed }),
     delayed === 1 && translate('1 email delayed, retrying automatically'),
     delayed > 1 && translate('{count} emails delayed, retrying automatically', { count: delayed }),

@@ -1,6 +1,7 @@
 import { type QueryClient, useQuery } from '@tanstack/react-query'
 import { listOf, recordOf, textOf } from '@protocol/fields'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
+import { type SessionNoun, sessionNounOf } from '@/public/model/page/sessionNoun'
 import type { AskedQuestion } from './answers'
 import { emailKeyOf, type Registrant, registrationStatus } from './registrant'
 import { limitedSeats, type RegistrationCounts, type Seats } from './registrationCounts'
@@ -11,6 +12,7 @@ export interface RegistrantList {
   approvalMode: string
   /** The event has been held: nobody registers for it any more. */
   isOver: boolean
+  noun: SessionNoun
   registration: RegistrationCounts | null
   seats: Seats | null
   questions: readonly AskedQuestion[]
@@ -25,6 +27,7 @@ export function readRegistrantList(answer: unknown): RegistrantList {
     registrants: listOf(envelope.registrants) as Registrant[],
     approvalMode: textOf(envelope.registrationApprovalMode) || 'auto',
     isOver: envelope.isOver === true,
+    noun: sessionNounOf(envelope),
     registration,
     seats: limitedSeats(registration?.seats ?? (envelope.seats as Seats | undefined)),
     questions: listOf(envelope.questions) as AskedQuestion[],

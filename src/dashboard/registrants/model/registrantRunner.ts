@@ -105,5 +105,5 @@ export function createRegistrantRunner(client: QueryClient, webinarId: string) {
     }
   }
 
-  return { webinarId, state, runRegistrantAction, refetch }
+  return { webinarId, state, readList, runRegistrantAction, refetch }
 }

@@ -162,8 +162,9 @@ export function createPanelActions(client: QueryClient, webinarId: string) {
       })
     const answer = await run(() => askBeforeClosing(request).then(joinAnswers), options)
     view.patch({ selection: new Map() })
-    if (answer && answer.success !== false)
-      runner.state.patch({ outcome: { ...bulkNotice(action, answer, isManual), focus: options.focus } })
+    if (!answer || answer.success === false) return
+    const notice = bulkNotice(action, answer, isManual, runner.readList()?.noun)
+    runner.state.patch({ outcome: { ...notice, focus: options.focus } })
   }
 
   async function add(person: NewRegistrant) {

@@ -44,12 +44,27 @@ function iconOf({ sourceFileType, convertedFrom, fileType }: PresentationDraft) 
   return fileType === 'image' ? Image : FileText
 }
 
+/** What the conversion to PDF leaves out. */
+const lossOf = ({ convertedFrom }: PresentationDraft) =>
+  convertedFrom === 'key'
+    ? text(
+        'Only the number of slides is kept, not what is on them. To show them, export the presentation as a PDF and upload that.',
+      )
+    : text(
+        'Only the text of your slides is kept. To show them as they look, export the presentation as a PDF and upload that.',
+      )
+
 function DeckCard({ deck, onReplace }: { deck: PresentationDraft; onReplace: () => void }) {
   const t = useTranslation()
   const facts = (
     <>
       <p>{`${typeLabelOf(deck)} · ${slideCountOf(t, deck)}`}</p>
-      {deck.convertedFrom && <p className="text-success">{t('Converted to PDF for stage playback')}</p>}
+      {deck.convertedFrom && (
+        <>
+          <p className="text-success">{t('Converted to PDF for stage playback')}</p>
+          <p className="text-warning">{t(lossOf(deck))}</p>
+        </>
+      )}
     </>
   )
   return (

@@ -55,6 +55,8 @@ const MEETING_SENTENCES = [
   ),
   text("You're already in this meeting"),
   text('This meeting is for registered guests'),
+  text('{count} not approved: the meeting is full'),
+  text('{count} not registered: the meeting is full'),
 ]
 
 /** The same for live streams, which are "on" where a webinar is "live". */
@@ -116,6 +118,8 @@ const LIVE_STREAM_SENTENCES = [
   ),
   text("You're already in this live stream"),
   text('This live stream is for registered guests'),
+  text('{count} not approved: the live stream is full'),
+  text('{count} not registered: the live stream is full'),
   text('Live stream ended'),
   text('The host has ended this live stream.'),
 ]
