@@ -303,6 +303,8 @@ it('records no meeting for a colleague who is not in it', async () => {
   await test.page('Gus').enter()
   const token = await test.platform.signIn('ada@example.com')
   const body = { meetingId: hana.room }
-  expect((await test.platform.call('POST', '/api/recording/start', { token, body })).status).toBe(409)
+  // Its hosts may have paused a recording, to talk among themselves.
+  for (const action of ['start', 'resume'])
+    expect((await test.platform.call('POST', `/api/recording/${action}`, { token, body })).status).toBe(409)
   expect(await hana.all('meeting-state:recording-changed')).toEqual([])
 })

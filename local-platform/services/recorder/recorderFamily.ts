@@ -7,6 +7,7 @@ import { liveOf } from '../../live/live'
 import { roomOfRecorderPass } from '../../live/people/joinAsRecorder'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { Receipts } from '../../live/rooms/receipts'
+import type { RoomState } from '../../live/rooms/roomState'
 import type { Family, Platform } from '../../platform'
 import { isThere } from '../streaming/broadcasts'
 import { capturesOf } from './capture/captures'
@@ -41,15 +42,19 @@ function statusOf(recording: RoomRecording | undefined) {
     : { isRecording: true, sid, recordingMode: 'cloud', startedAt: new Date(startedAt).toISOString() }
 }
 
+/** Everybody in a meeting reads that they are recorded, and must see by whom. */
+function needStateInside(room: LiveRoom, person: PersonAtDoor | null): RoomState {
+  if (!room.state || !person || !isThere(room, person))
+    throw new Refusal(409, 'Join the room before you record it.')
+  return room.state
+}
+
 function controlRoutes(api: FastifyInstance, platform: Platform, recorder: Recorder) {
   api.post('/recording/start', async (request) => {
     const { room, record, isHost, person } = roomInBody(platform, request)
     const body = bodyOf(request)
     if (record.allowRecording === false) throw forbidden('Recording is disabled for this room.')
-    // Everybody there reads that they are recorded, and must see by whom.
-    if (!room.state || !person || !isThere(room, person))
-      throw new Refusal(409, 'Join the room before you record it.')
-    const { recordingOff, recordingByHostOnly } = room.state.hostControls
+    const { recordingOff, recordingByHostOnly } = needStateInside(room, person).hostControls
     if (recordingOff) throw forbidden('Recording is disabled for this session.')
     if (recordingByHostOnly && !isHost) throw forbidden('Only the host can record in this room.')
     const recording = await recorder.start(room, {
@@ -74,7 +79,9 @@ function controlRoutes(api: FastifyInstance, platform: Platform, recorder: Recor
 
   for (const action of ['pause', 'resume']) {
     api.post(`/recording/${action}`, (request) => {
-      const recording = recorder.of(roomInBody(platform, request).room)
+      const { room, person } = roomInBody(platform, request)
+      if (action === 'resume') needStateInside(room, person)
+      const recording = recorder.of(room)
       if (recording?.at === 'starting') return { success: false, reason: 'not_ready' }
       if (recording?.at !== 'recording') return { success: false, reason: 'not_recording' }
       recording.setPaused(action === 'pause')
