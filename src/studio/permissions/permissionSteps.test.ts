@@ -6,9 +6,11 @@ const DESK: Surroundings = { userAgent: 'Macintosh Safari', nativePlatform: 'web
 test.each<[BlockedDevice, Partial<Surroundings>, string]>([
   ['microphone', {}, 'microphone or lock icon'],
   ['microphone', { isDesktopIpad: true }, 'on your iPad'],
-  ['camera', { isDesktopIpad: true }, 'camera icon'],
+  ['camera', { isDesktopIpad: true }, 'on your iPad'],
+  ['camera', {}, 'camera icon'],
   ['camera', { userAgent: 'iPhone Safari' }, '<b>Safari</b> > <b>Camera</b>'],
   ['microphone', { userAgent: 'iPhone CriOS/120' }, 'Scroll down to'],
+  ['camera', { userAgent: 'iPhone CriOS/120' }, 'Scroll down to'],
   ['camera', { userAgent: 'Android Instagram 300' }, 'Open in browser'],
   ['microphone', { userAgent: 'iPhone [FBAN/FBIOS]' }, 'Open in Safari'],
   ['microphone', { userAgent: 'iPhone', nativePlatform: 'ios' }, "this app's <b>Settings</b>"],

@@ -16,11 +16,34 @@ const IN_APP_AGENT =
   /FBAN|FBAV|FB_IAB|Instagram|LinkedInApp|\bLine\/|MicroMessenger|Snapchat|TikTok|musical_ly|Twitter/i
 const IOS_BROWSERS = { CriOS: 'Chrome', EdgiOS: 'Edge', FxiOS: 'Firefox' }
 
-const OPEN_IPHONE_SETTINGS = text('Open <b>Settings</b> on your iPhone')
 const ALLOW_OR_ASK = text('Set it to <b>Allow</b> or <b>Ask</b>')
 const RETURN_AND_RELOAD = text('Return here and tap <b>Reload</b>')
 const ALWAYS_ALLOW = text('Select <b>Always allow</b> for this site')
 const ALLOW = { camera: text('Allow <b>Camera</b>'), microphone: text('Allow <b>Microphone</b>') }
+const IN_SAFARI = {
+  camera: text('Go to <b>Safari</b> > <b>Camera</b>'),
+  microphone: text('Go to <b>Safari</b> > <b>Microphone</b>'),
+}
+const IN_OTHER_BROWSER = {
+  camera: text('Scroll down to <b>{browser}</b> and allow <b>Camera</b>'),
+  microphone: text('Scroll down to <b>{browser}</b> and allow <b>Microphone</b>'),
+}
+const AFTER_IN_APP = {
+  camera: text('Allow <b>Camera</b> there, then rejoin the room'),
+  microphone: text('Allow <b>Microphone</b> there, then rejoin the room'),
+}
+const ON_COMPUTER = {
+  camera: [
+    text("Click the <b>camera icon</b> in your browser's address bar"),
+    ALWAYS_ALLOW,
+    text('Tap <b>Reload</b> below to rejoin with camera'),
+  ],
+  microphone: [
+    text("Click the <b>microphone or lock icon</b> in your browser's address bar"),
+    ALWAYS_ALLOW,
+    text('Tap <b>Reload</b> below to rejoin with microphone'),
+  ],
+}
 
 /** Whether the page runs in the built-in browser of a social or messaging app, which seldom passes devices on. */
 const isInAppBrowser = (userAgent: string): boolean => IN_APP_AGENT.test(userAgent)
@@ -49,48 +72,22 @@ const phoneAppSteps = (device: BlockedDevice, platform: NativePlatform): string[
         RETURN_AND_RELOAD,
       ]
 
-function cameraSteps({ userAgent }: Surroundings): string[] {
-  const isIos = IOS_AGENT.test(userAgent)
-  if (isInAppBrowser(userAgent))
-    return [...leaveInAppBrowser(isIos), text('Allow <b>Camera</b> there, then rejoin the room')]
-  if (isIos)
-    return [
-      OPEN_IPHONE_SETTINGS,
-      text('Go to <b>Safari</b> > <b>Camera</b>'),
-      ALLOW_OR_ASK,
-      RETURN_AND_RELOAD,
-    ]
-  return [
-    text("Click the <b>camera icon</b> in your browser's address bar"),
-    ALWAYS_ALLOW,
-    text('Tap <b>Reload</b> below to rejoin with camera'),
-  ]
-}
-
-function microphoneSteps({ userAgent, isDesktopIpad }: Surroundings): string[] {
+function browserSteps(device: BlockedDevice, { userAgent, isDesktopIpad }: Surroundings): string[] {
   const isIos = isDesktopIpad || IOS_AGENT.test(userAgent)
-  if (isInAppBrowser(userAgent))
-    return [...leaveInAppBrowser(isIos), text('Allow <b>Microphone</b> there, then rejoin the room')]
-  if (isIos)
-    return [
-      isDesktopIpad || userAgent.includes('iPad')
-        ? text('Open <b>Settings</b> on your iPad')
-        : OPEN_IPHONE_SETTINGS,
-      iosBrowserName(userAgent) === 'Safari'
-        ? text('Go to <b>Safari</b> > <b>Microphone</b>')
-        : text('Scroll down to <b>{browser}</b> and allow <b>Microphone</b>'),
-      ALLOW_OR_ASK,
-      RETURN_AND_RELOAD,
-    ]
+  if (isInAppBrowser(userAgent)) return [...leaveInAppBrowser(isIos), AFTER_IN_APP[device]]
+  if (!isIos) return ON_COMPUTER[device]
   return [
-    text("Click the <b>microphone or lock icon</b> in your browser's address bar"),
-    ALWAYS_ALLOW,
-    text('Tap <b>Reload</b> below to rejoin with microphone'),
+    isDesktopIpad || userAgent.includes('iPad')
+      ? text('Open <b>Settings</b> on your iPad')
+      : text('Open <b>Settings</b> on your iPhone'),
+    (iosBrowserName(userAgent) === 'Safari' ? IN_SAFARI : IN_OTHER_BROWSER)[device],
+    ALLOW_OR_ASK,
+    RETURN_AND_RELOAD,
   ]
 }
 
 /** How to allow a device again, as English sentences with `<b>` marks; `{browser}` is `iosBrowserName`. */
 export function permissionSteps(device: BlockedDevice, surroundings: Surroundings): string[] {
-  if (surroundings.nativePlatform !== 'web') return phoneAppSteps(device, surroundings.nativePlatform)
-  return device === 'camera' ? cameraSteps(surroundings) : microphoneSteps(surroundings)
+  const { nativePlatform } = surroundings
+  return nativePlatform === 'web' ? browserSteps(device, surroundings) : phoneAppSteps(device, nativePlatform)
 }
