@@ -9,6 +9,7 @@ import { breakoutOf } from '../../live/breakouts/breakoutAssignments'
 import { attendanceOf, pagesOf, personAt } from '../../live/people/recognise'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Participant } from '../../live/rooms/participant'
+import { waitsForStream } from '../../live/rooms/rights'
 import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
@@ -37,9 +38,13 @@ export const findLaunch = ({ records }: Platform, { room, state }: Session, grou
 export const scopeOf = (state: RoomState, participant: Participant) =>
   breakoutOf(state, participant)?.roomId ?? ''
 
-/** Those who run the room, and those who sign for the host's side, get no copy. */
+/**
+ * Those who run the room, and those who sign for the host's side, get no copy. Nor do people who wait
+ * for a live stream to go on: its hosts are among themselves.
+ */
 const getsCopy = (dispatch: Dispatch, state: RoomState, participant: Participant) =>
   !runsRoom(state, participant) &&
+  !waitsForStream(state, participant) &&
   !dispatch.parties.some(({ userId }) => userId && userId === participant.person.accountUserId)
 
 /**

@@ -238,6 +238,29 @@ it.each<[string, () => Promise<{ ofEvent?: PageSettings; own: PageSettings }>]>(
   expect(participantIds).toContain(back.participantId)
 })
 
+it('gives no copy to people who wait for a live stream that is off air', async () => {
+  const plan = { title: 'Opening', room_id: 'demo', session_type: 'live_stream', scheduled_start: new Date() }
+  const { body } = await live.platform.call('POST', '/api/entities/scheduled-meeting', {
+    token: await live.platform.signIn(),
+    body: plan,
+  })
+  const { hana, clientOf, launchOnStage } = await openRoom({}, { join: { scheduledMeetingId: body.id } })
+  const stream = async (isLiveStreaming: boolean) => {
+    hana.tell('meeting-state:livestream-update', { isLiveStreaming })
+    await hana.next('meeting-state:livestream-changed')
+  }
+  await stream(true)
+  const [pia, gus] = [await live.page('Pia').enter(), await live.page('Gus').enter()]
+  await hana.ask('meeting-state:role-assign', { participantId: pia.participantId, role: 'presenter' })
+  await stream(false)
+  const groupId = await launchOnStage()
+  const copiesOf = async (page: TestPage) => (await clientOf(page).listOwnCopies()).copies.length
+  expect([await copiesOf(pia), await copiesOf(gus)]).toEqual([1, 0])
+  await expect(clientOf(gus).joinShared({ groupId })).rejects.toMatchObject(REFUSED)
+  await stream(true)
+  expect(await clientOf(gus).joinShared({ groupId })).toEqual({ joined: true })
+})
+
 it('tells only the hosts of a webinar who in the audience has signed', async () => {
   const { hana, clientOf, launchOnStage } = await openRoom({}, { room: 'show' })
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
