@@ -33,7 +33,7 @@ export default function StartWithGuestsDialog({
       onConfirm={() => void startStudioWebinar(studio)}
     >
       {t(
-        'When you start, they stay on as your audience: they watch and hear the stage, and their camera and mic go off. They don’t need to register. You can remove anyone from People.',
+        'When you start, they stay on as your audience: they watch and hear the stage, and their camera and mic go off. They don’t need to register. You can remove anyone under Attendees.',
       )}
     </QuestionDialog>
   )
