@@ -33,7 +33,7 @@ const WAS_DELETED = text('This element was deleted meanwhile. Save again to keep
 
 const DELETE_QUESTION = {
   title: text('Delete this element?'),
-  description: text('This broadcast element will be removed from your room.'),
+  description: text('It will be deleted for good, also from any other room that shows it.'),
   badge: text('Broadcast element'),
   confirmLabel: text('Delete element'),
   cancelLabel: text('Keep element'),
