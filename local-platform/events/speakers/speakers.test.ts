@@ -157,3 +157,23 @@ it('lets nobody past the waiting room of a call that the host has in the same ro
   }
   expect([await enter(null), await enter(webinarId)]).toEqual([403, 200])
 })
+
+it('lets a speaker in who uses the tab of the one before, though others wait for the host', async () => {
+  const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const linkOf = async (name: string) =>
+    (await call('POST', '', { name, email: `${name}@example.com` })).body.speaker.link
+  const sam = await onLink(await linkOf('Sam')).enter()
+  await sam.ask('meeting-state:leave', { leftOnPurpose: true })
+  const { participantId, clientSessionId, grant } = sam
+  const kim = onLink(await linkOf('Kim'), 'Kim')
+  const inTab = test.page('Kim', { ...kim.settings, participantId, clientSessionId, grant: grant ?? '' })
+  await inTab.askDoor()
+  await inTab.connect()
+  await inTab.join()
+  // The page asks the door again when it is told to.
+  await inTab.askDoor()
+  expect(await inTab.join()).toBe('in')
+  const { snapshot } = (await hana.snapshot()).body
+  expect(snapshot.roleAssignments[participantId]).toBe('presenter')
+})

@@ -1038,24 +1038,31 @@ it('takes nobody for the patient before who had another name by the end, though 
   expect(Object.values<Any>(participants).map(({ name }) => name)).toContain('Peter')
 })
 
-it.each([true, false])(
-  'takes nobody for a patient who has gone on at her phone, though they sit at her tablet with her name; she is still there: %s',
-  async (isThere) => {
+it.each<[how: string, devices: string[], more: { isSameTab?: boolean; isCutOff?: boolean }]>([
+  ['goes on at her phone', ['tablet', 'phone'], {}],
+  ['has come by her phone first', ['phone', 'tablet'], {}],
+  ['goes on at her phone, and leaves her tab open', ['tablet', 'phone'], { isSameTab: true }],
+  ['goes on at her phone, which has lost the connection', ['tablet', 'phone'], { isCutOff: true }],
+])(
+  'takes nobody for a patient because they sit at the tablet that she has left, with her name: she %s',
+  async (_, devices, { isSameTab = false, isCutOff = false }) => {
     const { doctor, seePatient } = await openConsultingHours()
     const { invite } = await planAppointment('Check-up', undefined, 'maria@example.com')
-    const maria = await seePatient('Maria', 'tablet', invite)
-    await write(maria, 'My rash is back')
-    const phone = await seePatient('Maria', 'phone', invite)
-    expect(await readsIn(phone)).toEqual(['My rash is back'])
-    maria.tell('meeting-state:leave', { leftOnPurpose: true })
+    const pages = new Map<string, TestPage>()
+    for (const device of devices) pages.set(device, await seePatient('Maria', device, invite))
+    const [tablet, phone] = [pages.get('tablet')!, pages.get('phone')!]
+    await write(phone, 'My rash is back')
+    tablet.tell('meeting-state:leave', { leftOnPurpose: true })
     await doctor.next('meeting-state:participant-left')
-    if (!isThere) {
+    const loseHer = async () => {
       phone.cut()
       await doctor.next('meeting-state:participant-connection')
       await test.moveClock(60_000)
     }
-    expect(await readsIn(await seePatient('Maria', 'tablet'))).toEqual([])
-    // She herself still finds all.
+    if (isCutOff) await loseHer()
+    const next = await seePatient('Maria', 'tablet', undefined, isSameTab ? inTabOf(tablet) : {})
+    expect(await readsIn(next)).toEqual([])
+    if (!isCutOff) await loseHer()
     expect(await readsIn(await seePatient('Maria', 'laptop', invite))).toEqual(['My rash is back'])
   },
 )

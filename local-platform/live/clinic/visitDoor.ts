@@ -244,13 +244,15 @@ export function passVisitDoor(
       refusal: null,
     }
   const code = refusalCodeOf(platform, room, record, visitor)
-  const { appointmentId, invitee } = openInvite(platform, room, visitor.invite) ?? {}
+  const opened = openInvite(platform, room, visitor.invite)
+  const { appointmentId, invitee } = opened ?? {}
   return {
     specialist: null,
     // People who come early must not walk into the visit before theirs.
     mustWait:
       Boolean(appointmentId) || (!standingOf(caller, record) && isWithAnother(platform, room, personKeys)),
     refusal: code ? { code, message: text('You do not have access to this room.') } : null,
+    hasInvite: opened !== null,
     appointmentId,
     invitee,
   }

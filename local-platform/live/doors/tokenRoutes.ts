@@ -159,7 +159,8 @@ function admit(
     : (readRegistration(live, room, { wasInside: isChosen, accountUserId }, body) ??
       formerRegistrationOf(room, participantId))
   const device = held?.device || deviceMarkOf(platform, body.text('registrationDevice'))
-  const appointmentId = wall.appointmentId ?? held?.appointmentId
+  // In the same tab, the next patient comes by another link, and with the grant of the one before.
+  const { appointmentId, invitee } = wall.hasInvite ? wall : (held ?? {})
   const person = { participantId, accountUserId, standing, registrationId, device, appointmentId }
   const entrant = describeEntrant(live, room, { ...person, isLetIn: isChosen })
   const refusal = entryRefusal(
@@ -201,7 +202,7 @@ function admit(
     device,
     passwordMark: passwordMarkOf(platform, record),
     appointmentId,
-    invitee: wall.invitee ?? held?.invitee,
+    invitee,
   }
 }
 

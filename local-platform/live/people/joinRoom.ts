@@ -7,6 +7,7 @@ import { returnToBreakout } from '../breakouts/breakoutAssignments'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { noteVisitor } from '../clinic/currentVisit'
 import { requestFor } from '../clinic/handoffs'
+import type { AdmissionGrant } from '../doors/admissionGrants'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
 import { setEntry } from '../rooms/entries'
@@ -67,7 +68,7 @@ export function joinRoom(
   const known = { personKeys: personKeysOf(grant), appointmentId, invitee }
   const person = recognise(live, room, state, { ...known, participantId, name, isHost: standing !== null })
   const isNextInTab = !standing && ![person, ''].includes(personAt(state, participantId))
-  if (isNextInTab) partFromFormerOwner(live, room, state, participantId)
+  if (isNextInTab) partFromFormerOwner(live, room, state, grant)
   const before = isNextInTab ? null : kept
   const participant = enterRoom(live, entrant, payload, { before, name, person })
   // Hosts who were there already may not notice the new event. By `cameFor` they are asked again
@@ -153,13 +154,21 @@ export function joinRoom(
  * Somebody comes in under the participant id of another person, whose tab they use: nothing that was
  * decided about that one is theirs. Where people have to be let in, they knock.
  */
-function partFromFormerOwner(live: LivePlatform, room: LiveRoom, state: RoomState, participantId: string) {
+function partFromFormerOwner(
+  live: LivePlatform,
+  room: LiveRoom,
+  state: RoomState,
+  { participantId, registrationId }: AdmissionGrant,
+) {
   const kept = room.participantOf(participantId)
   if (kept) leaveRoom(live, room, kept, 'connection_lost')
   forgetDecisions(room, state, participantId)
-  room.changed()
-  if (!isDoorShut(state) || knockOf(room, participantId)) return
+  if (knockOf(room, participantId) || !(isDoorShut(state) || registrationId)) return
+  // The page asks the door again, which also brings speakers on stage. Until then, the id is nobody's.
   state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
+  const nobody = { person: '', since: nextMoment(live, state) }
+  setEntry(state.owners, participantId, [...(state.owners[participantId] ?? []), nobody])
+  room.changed()
   throw new Denied('door_changed')
 }
 

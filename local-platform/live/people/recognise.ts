@@ -138,10 +138,11 @@ function mayBeBack(
   const isOfVisit = currentVisit?.people.includes(person) || currentVisit?.formerPatient === person
   if (isOfVisit && !!appointmentId && appointmentId === currentVisit?.appointmentId) return true
   const pages = known.pages.filter((id) => personAt(state, id) === person)
-  const isOnLastPage = isSamePerson(personKeys, keysOfPage(state, pages.at(-1)))
-  const isElsewhere = !isOnLastPage && !isOfSameMail(known, newcomer)
-  const isPlaceKept = pages.some((id) => room.participantOf(id) !== null)
-  return !isElsewhere && (isPlaceKept || wasCutOff(state, person, knock?.guest.joinedAt ?? now))
+  const isOwnPage = (id?: string) =>
+    isOfSameMail(known, newcomer) || isSamePerson(personKeys, keysOfPage(state, id))
+  if (!isOwnPage(pages.at(-1))) return false
+  const isPlaceKept = pages.some((id) => isOwnPage(id) && room.participantOf(id) !== null)
+  return isPlaceKept || wasCutOff(state, person, knock?.guest.joinedAt ?? now)
 }
 
 /** The person whom somebody's account, browser and name fit. Empty if nobody like that was there. */
