@@ -24,20 +24,28 @@ function headlineOf({ title, start }: ScheduledSession, othersCount: number, t: 
   return `${headline} · ${othersCount === 1 ? t('1 more soon') : t('{count} more soon', { count: othersCount })}`
 }
 
-function MarkEndedButton({ webinar }: { webinar: ScheduledSession }) {
+function describeEnding({ status }: ScheduledSession, isToCome: boolean): string {
+  if (isLiveSessionStatus(status))
+    return text(
+      'This clears it from live/start alerts. The webinar goes on in its room, and people can still join it.',
+    )
+  return isToCome
+    ? text(
+        'This clears it from live/start alerts. Registrants can no longer join it, and nobody tells them. To let them know, cancel it under Sessions instead.',
+      )
+    : text(
+        'This clears it from live/start alerts. Registrants can no longer join it. Whoever is in the room stays.',
+      )
+}
+
+function MarkEndedButton({ webinar, isToCome }: { webinar: ScheduledSession; isToCome: boolean }) {
   const t = useTranslation()
   const { client } = useWorkspace()
   const mark = useAction(() => markSessionEnded(client, webinar))
   async function askAndMark() {
     const isConfirmed = await confirmDialog({
       title: text('Mark as ended?'),
-      description: isLiveSessionStatus(webinar.status)
-        ? text(
-            'This clears it from live/start alerts. The webinar goes on in its room, and people can still join it.',
-          )
-        : text(
-            'This clears it from live/start alerts. Registrants can no longer join it. Whoever is in the room stays.',
-          ),
+      description: describeEnding(webinar, isToCome),
       subject: webinar.title,
       badge: text('Session status'),
       confirmLabel: text('Mark as ended'),
@@ -86,7 +94,7 @@ export function LiveWebinarBanner() {
         </p>
       </div>
       <div className="flex gap-2 max-sm:w-full max-sm:*:flex-1">
-        {mayEnd && <MarkEndedButton key={webinar.id} webinar={webinar} />}
+        {mayEnd && <MarkEndedButton key={webinar.id} {...{ webinar, isToCome }} />}
         <Button
           variant="destructive"
           size="sm"
