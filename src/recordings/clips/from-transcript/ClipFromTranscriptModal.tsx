@@ -137,13 +137,15 @@ export function ClipFromTranscriptModal({
   const t = useTranslation()
   const transcript = useClipTranscript(recording)
   const [ticked, setTicked] = useState<ReadonlySet<ClipTranscriptEntry>>(new Set())
+  /** The selection of which a clip was made last. */
+  const [saved, setSaved] = useState<ReadonlySet<ClipTranscriptEntry> | null>(null)
   const [details, setDetails] = useState<LineClipDetails>({ title: '', platform: 'youtube', folderId: '' })
   const [toRepurpose, setToRepurpose] = useState<RepurposedClip | null>(null)
   const toggle = useCallback(
     (line: ClipTranscriptEntry) => setTicked((before) => new Set(toggled([...before], line))),
     [],
   )
-  const leave = useUnsavedWork(ticked.size > 0)
+  const leave = useUnsavedWork(ticked.size > 0 && ticked !== saved)
   const cancel = () => void leave(onClose)
   const lines = transcript.data ?? []
   const selected = lines.filter((line) => ticked.has(line))
@@ -153,6 +155,7 @@ export function ClipFromTranscriptModal({
     if (fault) return void toast.error(fault)
     try {
       const clip = await createClip(draftOfLines(recording, selected, details))
+      setSaved(ticked)
       toast.success(t('Clip created and queued for processing. It will appear in your clips list shortly.'))
       onClipCreated()
       goOn(clip)
