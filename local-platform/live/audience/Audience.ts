@@ -25,6 +25,19 @@ export interface ViewerSeat {
   expectedUntil: number | null
 }
 
+const DONE_ON_STAGE = [
+  'meeting-state:scene-changed',
+  'meeting-state:stage-layout-changed',
+  'meeting-state:screen-share-changed',
+  'meeting-state:whiteboard-session-changed',
+  'meeting-state:laser-pointer-changed',
+  'laser-pointer:move',
+  'meeting-state:annotation-start',
+  'meeting-state:annotation-point',
+  'meeting-state:annotation-erase',
+  'meeting-state:annotation-clear',
+] as const satisfies readonly RoomNoticeName[]
+
 /**
  * Notices that attendees get unchanged. After any other one, they get what has changed in their
  * viewer state.
@@ -38,16 +51,7 @@ const PASSED_ON = new Set<RoomNoticeName>([
   'meeting-state:broadcast-message',
   'meeting-state:qa-changed',
   'meeting-state:mic-state',
-  'meeting-state:scene-changed',
-  'meeting-state:stage-layout-changed',
-  'meeting-state:screen-share-changed',
-  'meeting-state:whiteboard-session-changed',
-  'meeting-state:laser-pointer-changed',
-  'laser-pointer:move',
-  'meeting-state:annotation-start',
-  'meeting-state:annotation-point',
-  'meeting-state:annotation-erase',
-  'meeting-state:annotation-clear',
+  ...DONE_ON_STAGE,
   'meeting-state:started-at',
   'meeting-state:webinar-ended',
   'meeting-state:ended',
@@ -60,16 +64,7 @@ const PASSED_ON = new Set<RoomNoticeName>([
 export const OF_STAGE: ReadonlySet<string> = new Set<RoomNoticeName | keyof ViewerNotices>([
   'meeting-state:viewer-state',
   'oxa:present',
-  'meeting-state:scene-changed',
-  'meeting-state:stage-layout-changed',
-  'meeting-state:screen-share-changed',
-  'meeting-state:whiteboard-session-changed',
-  'meeting-state:laser-pointer-changed',
-  'laser-pointer:move',
-  'meeting-state:annotation-start',
-  'meeting-state:annotation-point',
-  'meeting-state:annotation-erase',
-  'meeting-state:annotation-clear',
+  ...DONE_ON_STAGE,
 ])
 
 /** Collects changes, such as a thousand votes, into a few pushes. */
