@@ -19,6 +19,12 @@ const MOST_FIELDS: MostFields = { together: 30_000, ofOneRecord: 5_000 }
 export const ANY_NUMBER: MostFields = { together: Infinity, ofOneRecord: Infinity }
 
 /**
+ * A record with a field `toString` can't be turned into text, so pages that show it would fail. Field
+ * names are also read in the other spelling.
+ */
+const TO_STRING = /^to(?:_+s|S)tring$/
+
+/**
  * Returns what is wrong with a value from outside, or null. Stops after `largest` characters or
  * `most` fields.
  */
@@ -26,7 +32,7 @@ export function findExcess(
   value: unknown,
   largest = Infinity,
   most = MOST_FIELDS,
-): 'too_deep' | 'too_large' | null {
+): 'too_deep' | 'too_large' | 'unreadable' | null {
   let left = largest
   let fieldsLeft = most.together
   const walk = (one: unknown, depth: number): ReturnType<typeof findExcess> => {
@@ -36,6 +42,7 @@ export function findExcess(
     if (depth > DEEPEST) return 'too_deep'
     const keys = Array.isArray(one) ? [] : Object.keys(one)
     for (const key of keys) left -= weightOf(key)
+    if (keys.some((key) => TO_STRING.test(key))) return 'unreadable'
     fieldsLeft -= keys.length + 1
     if (fieldsLeft < 0 || keys.length > most.ofOneRecord) return 'too_large'
     for (const inner of Array.isArray(one) ? one : Object.values(one)) {

@@ -55,7 +55,7 @@ export const JUNK_VALUES: readonly unknown[] = [
   `' OR "1"="1" --\u0000\ud800 ../../%`,
   [],
   [[null], {}],
-  { toString: 1, valueOf: 1, length: 1e9 },
+  { valueOf: 1, length: 1e9 },
 ]
 
 /** A record in which every field has the same value. */

@@ -33,6 +33,8 @@ describe('what is too large or too deep', () => {
     const save = (content: object) => statusOf('POST', '/entities/element', JSON.stringify(content), token)
     expect([await save(record(5_000)), await save(record(5_001))]).toEqual([201, 413])
     expect(await save({ all: Array.from({ length: 7 }, () => record(5_000)) })).toBe(413)
+    // Every page that shows such a record would fail, as would those of colleagues.
+    for (const name of ['toString', 'to_string']) expect(await save({ data: { [name]: 1 } })).toBe(400)
     const form = { 'Content-Type': 'application/x-www-form-urlencoded' }
     const sent = { token, headers: form, body: names.join('=&') }
     expect((await test.platform.call('POST', '/api/entities/element', sent)).status).toBe(413)

@@ -6,6 +6,7 @@ import { readInTurn } from './answerInTurns'
 const REFUSALS = {
   too_deep: () => badRequest('The request is nested too deeply.'),
   too_large: tooLarge,
+  unreadable: () => badRequest('No field can be called “toString”.'),
 }
 
 /** Reads JSON bodies. Pages name that type for every request, also for those without a body. */

@@ -15,7 +15,13 @@ afterEach(cleanup)
 it.each(['me', 'a colleague'])(
   'opens the editor of the campaign of %s that a link names, until it is closed',
   async (userId) => {
-    const campaigns = ['Launch week', 'Autumn tour'].map((title, id) => ({ id: `${id}`, title, userId }))
+    const campaigns = ['Launch week', 'Autumn tour'].map((title, id) => ({
+      id: `${id}`,
+      title,
+      userId,
+      // No layout has this name, but every object has such a field.
+      layout_type: '__proto__',
+    }))
     fakeApi({ 'GET /entities/event': () => campaigns, '*': () => [] })
     render(
       <WithQueries>

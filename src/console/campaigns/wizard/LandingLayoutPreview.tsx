@@ -66,9 +66,10 @@ export function LandingLayoutPreview({ layoutId, active, brandKit }: LandingLayo
   }
   const backdrop =
     layoutId === 'background_card' ? 'bg-linear-to-br from-slate-700 to-slate-950' : 'bg-slate-950'
+  const wireframe = (Object.hasOwn(WIREFRAMES, layoutId) && WIREFRAMES[layoutId]) || OTHER_WIREFRAME
   return (
     <svg aria-hidden viewBox="0 0 160 90" className={`w-full rounded-lg border ${backdrop}`}>
-      {(WIREFRAMES[layoutId] ?? OTHER_WIREFRAME).map(([ink, x, y, width, height]) => (
+      {wireframe.map(([ink, x, y, width, height]) => (
         <rect key={`${x} ${y}`} {...{ x, y, width, height }} rx={Math.min(3, height / 2)} {...inks[ink]} />
       ))}
     </svg>

@@ -31,6 +31,7 @@ describe('one form for elements', () => {
       { type: 'other', data: 'text', settings: [] },
       { type: 'other', data: {}, folderId: null },
     ],
+    ['has a text as type, or none', { type: ['poll'] }, { type: undefined }],
   ])('%s', (_rule, element, expected) => {
     expect(normalizeStageElement(element)).toMatchObject(expected)
   })

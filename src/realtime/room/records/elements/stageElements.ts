@@ -39,7 +39,7 @@ export function normalizeStageElement(element: unknown): unknown
 /** The element in the one form that room and stage work with. */
 export function normalizeStageElement(element: unknown): unknown {
   if (!isRecord(element)) return element
-  const type = canonicalElementKind(idText(element.type)) || element.type
+  const type = canonicalElementKind(idText(element.type)) || undefined
   const data = readData(element, type)
   const id = idText(element.id) || idText(element._id)
   const folders = [element.folder_id, element.folderId, data.folder_id, data.folderId]
