@@ -62,6 +62,12 @@ describe('requests with a key', () => {
   })
 })
 
+it('have whole characters, also where a text was cut inside an emoji', async () => {
+  const sent = String.raw`{"name":"\ud83d\ude00 \\ud83d \ud83d"}`
+  const { body } = await platform.call('POST', '/api/entities/element-folder', { token, body: sent })
+  expect(body.name).toBe('😀 \\ud83d \ufffd')
+})
+
 it('are answered only when their changes would survive a power cut', async () => {
   let finishDisk = () => {}
   const disk = new Promise<void>((resolve) => (finishDisk = resolve))

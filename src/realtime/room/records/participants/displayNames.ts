@@ -1,8 +1,11 @@
 /** In any of the page's languages. */
 const PLACEHOLDER_NAME = /^participante?\s+\d+$/i
 
-/** Also letters that show nothing: with them somebody has no name, or that of another. */
-const INVISIBLE = /[\p{Cc}\p{Cf}\p{Default_Ignorable_Code_Point}\u2800]/gu
+/**
+ * Also letters that show nothing: with them somebody has no name, or that of another. And halves of
+ * letters (Cs), which no link can hold.
+ */
+const INVISIBLE = /[\p{Cc}\p{Cf}\p{Cs}\p{Default_Ignorable_Code_Point}\u2800]/gu
 
 /** A name as it may be shown: one line without invisible characters, cut between characters, never inside one. */
 export function cleanDisplayName(name: unknown, max = 60): string {

@@ -37,6 +37,7 @@ describe('names', () => {
     ['An\u115Fn\u3164\u2800', 'Ann'],
     [`${'x'.repeat(59)} yz`, 'x'.repeat(59)],
     ['🦊'.repeat(61), '🦊'.repeat(60)],
+    ['Ann 🦊'.slice(0, -1), 'Ann'],
     [null, ''],
   ])('%j is shown as %j', (name, expected) => {
     expect(cleanDisplayName(name)).toBe(expected)
