@@ -8,11 +8,12 @@ import { liveOf, type DoorVisitor } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { Participant } from '../live/rooms/participant'
 import { isEventOver } from '../live/session/eventProgress'
+import { kindOfEvent } from '../live/session/kinds'
 import { holdAsked, holdAwaited } from '../live/session/nextEvent'
 import type { Platform } from '../platform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 import { type EventRecord, isSessionOf, sessionsIn, startingWithin } from './eventRecords'
-import { needsRegistration, nextStartOf, readMailSettings, readSchedule } from './eventSettings'
+import { isDue, needsRegistration, nextStartOf, readMailSettings, readSchedule } from './eventSettings'
 import { findEventState } from './publicEvent'
 import { openRegistrationLink } from './registrations/personalLinks'
 import { hasSeat } from './registrations/registration'
@@ -35,6 +36,21 @@ function findAsked(
 }
 
 /**
+ * Whether people knock for a class, and it begins once the doctor lets in the first of them. If it began
+ * by itself, a patient whom the doctor expects could not enter.
+ */
+function isLeftToDoctor(platform: Platform, room: LiveRoom, asked: EventRecord): boolean {
+  const held = sessionsIn(platform).get(room.state?.eventId ?? '')
+  return (
+    room.isForPatients() &&
+    room.state?.hostControls.waitingRoomEnabled === true &&
+    kindOfEvent(asked) === 'meeting' &&
+    needsRegistration(platform, asked) &&
+    (held === null || !isDue(held, platform.clock.now()))
+  )
+}
+
+/**
  * Starts the next event when somebody comes for it and its host is in the room. It may follow
  * another event, or a call without one.
  */
@@ -53,7 +69,9 @@ export function beginAskedEvent(
   const isRegistered = registration && hasSeat(registration) && needsRegistration(platform, asked)
   // An invited co-host also starts the event. They run it with the host, and shouldn't have to wait
   // for the first registrant.
-  if (!state.eventId && !isRegistered && !isCoHostOf(platform, asked, visitor.accountUserId)) return
+  const isCoHost = isCoHostOf(platform, asked, visitor.accountUserId)
+  if (!state.eventId && !isRegistered && !isCoHost) return
+  if (!mayBeEarly && !isCoHost && isLeftToDoctor(platform, room, asked)) return
   const isOfAsked = ({ person }: Participant) =>
     eventOfGuest(platform, room, person.participantId) === asked.id
   holdAsked(liveOf(platform), room, asked, { isAdmission: mayBeEarly, isOfNext: isOfAsked })
@@ -74,6 +92,7 @@ function findEvent(platform: Platform, room: LiveRoom, visitor: DoorVisitor): Ev
   const asked = findAsked(platform, room, visitor)
   if (held && asked && held.id !== asked.id) {
     if (visitor.wasInside) return null
+    if (isLeftToDoctor(platform, room, asked)) return asked
     throw doorRefusal('WEBINAR_OCCURRENCE_ACTIVE', 'Another event is running in this room right now.')
   }
   return held ?? asked

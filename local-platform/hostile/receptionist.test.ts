@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { TEAM_MEMBERS } from '../accounts/users/users'
 import { startLiveTest } from '../live/startLiveTest'
 import type { Any } from '../live/TestPage'
+import { readMessages } from '../testMailbox'
 
 /**
  * A receptionist of a clinic plans and edits everything, and must not bring strangers to its
@@ -106,4 +107,44 @@ it('switches the waiting room on again for the doctor after a receptionist had m
   expect(await knock()).toBe(200)
   await test.page('Klara', { room, token: doctor.token }).enter()
   expect(await knock()).toBe(403)
+})
+
+it('leaves it to the doctor when a class begins that a receptionist has planned in their room, so that a patient can come before it', async () => {
+  const { receptionist, doctor } = await openPersonalRoom()
+  const { id: room } = (await doctor.ask('POST', '/entities/event-folder', { name: 'Second' })).body
+  const plan = { title: 'Yoga', session_type: 'meeting', room_id: room, require_registration: true }
+  const scheduled_start = new Date(Date.now() + 60_000).toISOString()
+  const lesson = await receptionist.ask('POST', '/entities/scheduled-meeting', { ...plan, scheduled_start })
+  const email = 'rita@client.example'
+  await receptionist.ask('POST', '/auth/pre-register', {
+    meetingId: lesson.body.id,
+    email,
+    firstName: 'Rita',
+  })
+  const [mail] = await readMessages(test.platform, email)
+  const registrationToken = /[?&]r=([\w.-]+)/.exec(mail?.text ?? '')?.[1]
+
+  const silvia = await test.page('Silvia', { room, token: receptionist.token }).enter()
+  await silvia.ask('meeting-state:host-controls-update', { controls: { autoAdmitRegistered: true } })
+  const klara = await test.page('Klara', { room, token: doctor.token }).enter()
+  klara.tell('host-join', { hostId: klara.participantId, authToken: doctor.token })
+  const knocks = async (name: string, link = {}) => {
+    const proofs = { registrationDevice: name, ...link }
+    const guest = test.page(name, { room, door: proofs })
+    expect((await guest.askDoor()).body.code, name).toBe('WAITING_ROOM_REQUIRED')
+    await guest.connect()
+    guest.tell('join-waiting-room', { odId: guest.participantId, odName: name, ...proofs })
+    await guest.next('waiting-room-join-complete')
+    return guest
+  }
+  const rita = await knocks('Rita', { registrationToken })
+  await knocks('Patient')
+  for (const meetingLocked of [true, false])
+    await klara.ask('meeting-state:host-controls-update', { controls: { meetingLocked } })
+  expect(await rita.all('admission-response')).toEqual([])
+
+  const nameOfSession = async () => (await klara.snapshot()).body.snapshot.sessionName
+  expect(await nameOfSession()).toBe('Second')
+  await klara.ask('admit-participant', { odId: rita.participantId })
+  expect(await nameOfSession()).toBe('Yoga')
 })

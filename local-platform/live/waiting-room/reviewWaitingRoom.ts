@@ -42,6 +42,7 @@ export function admitGuest(
   // another device.
   const isOfMeeting =
     room.state?.sessionType === 'meeting' &&
+    room.state.eventId !== null &&
     !isEventOverForAll(live.platform, room) &&
     live.isRegistered(room, entry.proofs.registrationToken)
   if (!isOfMeeting) {
@@ -99,8 +100,10 @@ export function reviewWaitingRoom(live: LivePlatform, room: LiveRoom) {
   const waiting = waitingRoomOf(room)
   const { state } = room
   if (!state || waiting.entries.size === 0) return
-  // People who are registered for an event that is over are not expected any more.
-  const autoAdmitRegistered = state.hostControls.autoAdmitRegistered && !isEventOver(live.platform, room)
+  // People who are registered for an event that is over are not expected any more. Those of a class
+  // that has not begun would walk in on a doctor's patient.
+  const autoAdmitRegistered =
+    state.hostControls.autoAdmitRegistered && !isEventOver(live.platform, room) && !room.isForPatients()
   const door = describeDoor(live, room)
   let hasChanged = false
   for (const [odId, entry] of waiting.entries) {
