@@ -211,7 +211,7 @@ it('says since when a room is live, so that its meeting can be told from a serie
   expect(await roomOf()).toBeUndefined()
 })
 
-it('counts the sales and reactions of a session that was ended by mistake and reopened, but none from in between', async () => {
+it('counts the sales and reactions of a session that was ended and reopened, with what buyers finished after its end', async () => {
   const { platform } = live
   const token = await platform.signIn()
   const { id: roomId, ownerId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
@@ -229,11 +229,16 @@ it('counts the sales and reactions of a session that was ended by mistake and re
   await hana.ask('meeting-state:end')
   await live.moveClock(5 * MINUTE_MS)
   sell(20_00)
-  await live.moveClock(6 * MINUTE_MS)
+  await live.moveClock(70 * MINUTE_MS)
+  sell(500_00)
   const again = await live.host({ join: hana.settings.join }).enter()
   sell(3_00)
   await again.ask('meeting-state:reaction', { reaction: '🎉' })
   await again.ask('meeting-state:end')
+  await live.moveClock(75 * MINUTE_MS)
+  const next = await openPlanned({ session_type: 'meeting', room_id: roomId })
+  sell(700_00)
+  await next.ask('meeting-state:end')
   const { id: room_id } = platform.records
     .of(ROOMS)
     .list({ ownerId })
@@ -241,7 +246,7 @@ it('counts the sales and reactions of a session that was ended by mistake and re
   await platform.call('PUT', `/api/entities/scheduled-meeting/${webinarId}`, { token, body: { room_id } })
   const path = '/api/functions/analytics.getWebinarStats'
   const { body } = await platform.call('POST', path, { token, body: { webinarId } })
-  expect(body).toMatchObject({ revenue: { byCurrency: [['USD', 103]], count: 2 }, totalReactions: 2 })
+  expect(body).toMatchObject({ revenue: { byCurrency: [['USD', 123]], count: 3 }, totalReactions: 2 })
 })
 
 const QUIET = { chat_enabled: false, reactions_enabled: false }

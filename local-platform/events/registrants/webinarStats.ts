@@ -1,4 +1,4 @@
-import { DAY_MS } from '@protocol/durations'
+import { DAY_MS, HOUR_MS } from '@protocol/durations'
 import { textOf } from '@protocol/fields'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { toInstant } from '@/public/model/eventFields'
@@ -10,7 +10,7 @@ import { PRODUCTS } from '../../commerce/products/products'
 import { listInPieces, showInPieces } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
-import { type EndedRun, RUNS } from '../../live/recap/runs'
+import { type EndedRun, listRunning, RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
 import { type Engagement, ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
 import { entityKind } from '../../workspace/entities/entityRules'
@@ -138,20 +138,35 @@ function countEngaged(
 }
 
 /**
+ * Until when people may finish an order or a form of a run, which they can also do after its end. What
+ * comes later belongs to the next run in the room.
+ */
+function finishedBy(platform: Platform, roomId: string, endedAtMs: number): number {
+  const next = platform.records
+    .of(RUNS)
+    .find({ roomId, startedAt: within({ from: endedAtMs + 1 }) }, { orderBy: 'startedAt' })
+  const { state } = liveOf(platform).rooms.byId(roomId) ?? {}
+  const running = state ? listRunning(state).filter((startedAt) => startedAt > endedAtMs) : []
+  return Math.min(endedAtMs + HOUR_MS, next?.startedAt ?? Infinity, ...running)
+}
+
+/**
  * Sales in the session's room during the session, and the number of people who filled in its forms.
  */
-function countSalesAndLeads({ records }: Platform, session: EventRecord) {
+function countSalesAndLeads(platform: Platform, session: EventRecord) {
+  const { records } = platform
   const figures = new SalesFigures()
   let leadCount = 0
   for (const { roomId, startedAt: from, endedAt } of listRuns(session)) {
     const ofRoom = { ownerId: session.ownerId, roomId }
-    const until = (afterMs: number) =>
-      endedAt ? new Date(Date.parse(endedAt) + afterMs).toISOString() : undefined
-    leadCount += records.of(LEADS).count({ ...ofRoom, createdAt: within({ from, before: until(1) }) })
+    const untilMs = endedAt ? finishedBy(platform, roomId, Date.parse(endedAt)) : null
+    const until = (afterMs = 0) => (untilMs ? new Date(untilMs + afterMs).toISOString() : undefined)
+    leadCount += records.of(LEADS).count({ ...ofRoom, createdAt: within({ from, before: until() }) })
+    // An auction's lot may be billed after the session.
     const orders = records.of(ORDERS).list({ ...ofRoom, createdAt: within({ from, before: until(DAY_MS) }) })
     for (const order of orders) {
       const soldAt = soldAtOf(order)
-      if (soldAt >= from && soldAt < (until(1) ?? '~')) figures.add(order)
+      if (soldAt >= from && soldAt < (until() ?? '~')) figures.add(order)
     }
   }
   const { totalRevenue, revenueByCurrency = {}, totalPaidOrders } = figures.summary
