@@ -48,12 +48,12 @@ export function tellHandoffEmail(platform: Platform, ownerId: string, email: str
   })
 }
 
-/** If the mails went to a colleague who has left, the owner gets them from now on. */
-export function takeHandoffEmail(platform: Platform, { id: ownerId, email }: Stored<User>, leaver: string) {
+/** If the mails went to a colleague who has left or is no doctor any more, the owner gets them from now on. */
+export function takeHandoffEmail(platform: Platform, { id: ownerId, email }: Stored<User>, former: string) {
   for (const kind of [HANDOFF_EMAILS, HANDOFF_DEFAULTS]) {
     const emails = platform.records.of<{ email: string }>(kind)
     const known = emails.find({ ownerId })
-    if (known?.email !== leaver) continue
+    if (known?.email !== former) continue
     emails.update(known.id, { email })
     tellHandoffEmail(platform, ownerId, email)
   }

@@ -84,25 +84,28 @@ it('writes to those who were at an event in the owner’s name once its host has
   expect(await senderOf()).toEqual({ fromName: 'Demo Host', replyTo: 'host@example.com' })
 })
 
-it('sends a clinic’s requests for a specialist to its owner when the colleague who got them has left', async () => {
-  const { platform } = live
-  const token = await platform.signIn('klara@example.com')
-  const ask = async (method: string, path: string, body?: object) =>
-    (await platform.call(method, `/api${path}`, { token, body })).body
-  const readEmail = async () => (await ask('GET', '/telehealth/handoff-email')).settings.email
-  const leave = async (email: string) => {
-    const team = (await ask('GET', '/team/members')).data
-    await ask(
-      'DELETE',
-      `/team/members/${team.find((member: { email: string }) => member.email === email).id}`,
-    )
-  }
-  await ask('PUT', '/telehealth/handoff-email', { customEmail: 'dorian@example.com' })
-  await leave('silvia@example.com')
-  expect(await readEmail()).toBe('dorian@example.com')
-  await leave('dorian@example.com')
-  expect(await readEmail()).toBe('klara@example.com')
-})
+it.each([
+  ['has left', 'DELETE', '', undefined],
+  ['is no doctor any more', 'PUT', '/telehealth-role', { telehealthRole: 'none' }],
+])(
+  'sends a clinic’s requests for a specialist to its owner when the colleague who got them %s',
+  async (_, method, path, change) => {
+    const { platform } = live
+    const token = await platform.signIn('klara@example.com')
+    const ask = async (how: string, where: string, body?: object) =>
+      (await platform.call(how, `/api${where}`, { token, body })).body
+    const readEmail = async () => (await ask('GET', '/telehealth/handoff-email')).settings.email
+    const lose = async (email: string) => {
+      const member = platform.records.of(TEAM_MEMBERS).find({ email })
+      await ask(method, `/team/members/${member?.id}${path}`, change)
+    }
+    await ask('PUT', '/telehealth/handoff-email', { customEmail: 'dorian@example.com' })
+    await lose('silvia@example.com')
+    expect(await readEmail()).toBe('dorian@example.com')
+    await lose('dorian@example.com')
+    expect(await readEmail()).toBe('klara@example.com')
+  },
+)
 
 it('cancels the invitation of a colleague who leaves a clinic, and tells them no other patient’s name', async () => {
   const { platform } = live
@@ -219,4 +222,32 @@ it("ends a person's part in a session when its host bans them, or their room is 
   const place = { role: 'cohost', roomIds: [elsewhere!.id] }
   expect((await platform.call('PATCH', `/api/team/members/${id}`, { token, body: place })).status).toBe(200)
   expect(hasPart(ada)).toBe(false)
+})
+
+it('takes somebody’s part only in sessions of the rooms that they lose, whether these name them by id or by address', async () => {
+  const { platform } = live
+  const [token, email] = [await platform.signIn(), 'ada@example.com']
+  const roomOf = (roomPermalink: string) => platform.records.of(ROOMS).find({ roomPermalink })!
+  const [lost, kept] = [roomOf('demo'), roomOf('show')]
+  const { id } = platform.records.of(TEAM_MEMBERS).find({ email })!
+  const workIn = (...rooms: { id: string }[]) => {
+    const body = { role: 'admin', roomIds: rooms.map((room) => room.id) }
+    return platform.call('PATCH', `/api/team/members/${id}`, { token, body })
+  }
+  const plan = async (room_id?: string) => {
+    const body = { title: 'Panel', room_id, scheduled_start: '2037-03-02T14:00:00Z', co_host_emails: [email] }
+    return (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
+  }
+  const sessions = [
+    await plan(lost.id),
+    await plan(lost.roomPermalink),
+    await plan(kept.id),
+    await plan(kept.roomPermalink),
+  ]
+  const parts = () =>
+    sessions.map((sessionId) => platform.records.of(WEBINAR_ROLES).find({ sessionId, email }) !== null)
+  await workIn(lost, kept)
+  expect(parts()).toEqual([true, true, true, true])
+  await workIn(kept)
+  expect(parts()).toEqual([false, false, true, true])
 })

@@ -14,10 +14,11 @@ import { cleanPersonName } from '../../ground/personName'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
 import { listHolding, noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
-import { roomKeyOf } from '../../live/rooms/roomRecords'
+import { findRoomRecord, roomKeyOf } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { tellOfEndedPrograms } from '../../services/connections/automation/forgetPrograms'
 import { findIntegratedAccount } from '../../services/connections/integrators'
+import { takeHandoffEmail } from '../account/handoffEmail'
 import { dropFromSession, listNaming } from '../cohosts/dropLeavers'
 import { without } from '../cohosts/roomCoHosts'
 import { entityKind } from '../entities/entityRules'
@@ -89,8 +90,17 @@ function dropFromLostRooms(platform: Platform, before: Stored<TeamMember>, membe
     return
   for (const { id, coHostIds } of rooms.list({ ownerId, coHostIds: listHolding(user.id) }))
     if (isLost(id)) rooms.update(id, { coHostIds: without(coHostIds, user.id) })
-  for (const session of listNaming(platform, owner.id, member.email))
-    if (isLost(readFirstText(session, 'room_id'))) dropFromSession(platform, session, user, owner)
+  for (const session of listNaming(platform, owner.id, member.email)) {
+    // A session may name its room by its address.
+    const room = findRoomRecord(platform, readFirstText(session, 'room_id'))
+    if (isLost(room?.id ?? '')) dropFromSession(platform, session, user, owner)
+  }
+}
+
+/** Requests for a specialist give access to visits. So they no longer go to a doctor who has lost that role. */
+function dropFromHandoffs(platform: Platform, before: Stored<TeamMember>, member: Stored<TeamMember>) {
+  if (before.telehealthRole !== 'clinician' || member.telehealthRole === 'clinician') return
+  takeHandoffEmail(platform, platform.records.of(USERS).need(member.ownerId ?? ''), member.email)
 }
 
 /** A colleague at the owner's unlocked computer could help themselves to it, and to a clinic's patients. */
@@ -116,6 +126,7 @@ function changeMember(platform: Platform, before: Stored<TeamMember>, changes: P
   const member = platform.records.of(TEAM_MEMBERS).update(before.id, changes)
   if (hasIntegrated && !integrates()) tellOfEndedPrograms(platform, ownerId ?? '', userId ?? '')
   dropFromLostRooms(platform, before, member)
+  dropFromHandoffs(platform, before, member)
   tellOfRise(platform, before, member)
   const hasLeft = changes.status === 'removed'
   if (userId) platform.events.announce('access.changed', ownerId ?? '', { userId, hasLeft })
