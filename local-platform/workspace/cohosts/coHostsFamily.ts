@@ -11,12 +11,13 @@ import { bodyOf, normalizeEmail } from '../../ground/http/fields'
 import { listInPieces } from '../../ground/inPieces'
 import { letter } from '../../ground/letters'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
+import type { Stored } from '../../ground/storage/records'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { brandNameOf } from '../../partners/agency/agencies'
 import type { Family, Platform } from '../../platform'
 import { isKeptOutside } from '../rooms/pastMeetings'
 import { needPermission, needRoom, roomsInReach } from '../rooms/roomAccess'
-import { ROOMS } from '../rooms/roomRecord'
+import { type Room, ROOMS } from '../rooms/roomRecord'
 import { creditClicks } from './creditClicks'
 import { dropLeavers } from './dropLeavers'
 import { countAttribution, countOwnAttribution } from './roomAttribution'
@@ -114,20 +115,26 @@ export const coHostsFamily: Family = {
 
     api.post('/rooms/:id/cohost-invites', (request: RoomRequest) => invite(platform, request))
 
+    function removeCoHost(room: Stored<Room>, userId = '') {
+      if (!room.coHostIds?.includes(userId)) return
+      rooms.update(room.id, { coHostIds: without(room.coHostIds, userId) })
+      events.announce('access.changed', room.ownerId ?? '', { userId })
+    }
+
     api.delete('/rooms/:id/cohost-invites/:email', (request: RoomRequest) => {
       const { room } = needManagedRoom(platform, request, request.params.id)
       const email = normalizeEmail(request.params.email ?? '')
       rooms.update(room.id, { coHostInvites: without(room.coHostInvites, email) })
+      // They may have accepted since the page was loaded.
+      removeCoHost(room, records.of(USERS).find({ email })?.id)
       return { success: true }
     })
 
     api.post('/meeting/update-cohost', (request) => {
       const body = bodyOf(request)
-      const { caller, room } = needManagedRoom(platform, request, body.text('meetingId'))
+      const { room } = needManagedRoom(platform, request, body.text('meetingId'))
       if (body.text('action') !== 'demote') throw badRequest('Co-hosts are added by an invite.')
-      const userId = body.text('targetUserId')
-      rooms.update(room.id, { coHostIds: without(room.coHostIds, userId) })
-      if (room.coHostIds?.includes(userId)) events.announce('access.changed', caller.accountId, { userId })
+      removeCoHost(room, body.text('targetUserId'))
       return { success: true }
     })
 

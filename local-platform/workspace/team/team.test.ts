@@ -191,8 +191,13 @@ it('makes an account the co-host of one room at once, and an address when it ope
   await (
     await as('late@example.com')
   ).call('GET', `/element/meeting-by-name?${new URLSearchParams({ name: 'demo' })}`)
-  const { coHostPeople, coHostInviteEmails } = (await host.call('GET', path)).body.data
-  expect([coHostPeople.length, coHostInviteEmails]).toEqual([2, []])
+  const countCoHosts = async () => {
+    const { coHostPeople, coHostInviteEmails } = (await host.call('GET', path)).body.data
+    return [coHostPeople.length, coHostInviteEmails.length]
+  }
+  expect(await countCoHosts()).toEqual([2, 0])
+  await host.call('DELETE', `${path}/cohost-invites/late@example.com`)
+  expect(await countCoHosts(), 'an older page still offers to cancel the invite').toEqual([1, 0])
 
   const other = await as('other@example.com')
   expect(await other.roomNames()).toEqual(['demo'])
