@@ -104,7 +104,7 @@ export function ContractSigningOrderPanel(props: SigningOrderProps) {
       </Button>
       <p className="relative text-xs text-muted-foreground">
         {t(
-          'Participants each get their own copy. On stage, host team roles (such as a co-host or second agent) sign once for all copies. Sent by link, they sign each copy.',
+          'Participants each get their own copy, unless you send one shared copy by link. On stage, host team roles (such as a co-host or second agent) sign once for all copies. Sent by link, they sign each copy.',
         )}
         <output className="sr-only">{announcement}</output>
       </p>

@@ -98,9 +98,11 @@ function SigningScreen({ session, followView, onClose }: SigningScreenProps) {
     return (
       <MessageCard takesFocus icon={DoorClosed} title={t('Signing page closed')}>
         <CardText>
-          {t(
-            'Your request may already have reached the server. Reopen your current link to check the document.',
-          )}
+          {isSigned
+            ? t('Your signature was recorded.')
+            : t(
+                'Your request may already have reached the server. Reopen your current link to check the document.',
+              )}
         </CardText>
       </MessageCard>
     )
