@@ -34,6 +34,14 @@ const stored = {
   timezone: 'America/New_York',
   scheduled_start: '2027-03-12T14:00:00.000Z',
 }
+/** A weekly meeting at 14:30Z that was last held on this day, half an hour early, and has ended. */
+const weeklyHeldOn = (day: string): SessionRecord => ({
+  recurringEvent: true,
+  status: 'completed',
+  scheduled_start: '2027-03-05T14:30:00Z',
+  started_at: `${day}T14:00:00Z`,
+  ended_at: `${day}T14:10:00Z`,
+})
 const formWith = (changes: Partial<MeetingForm>) => ({ ...meetingFormFromSession(stored), ...changes })
 
 describe('the schedule dialog', () => {
@@ -62,12 +70,15 @@ describe('the schedule dialog', () => {
     [{ scheduled_start: '2027-02-26T14:30:00Z', status: 'completed' }, false],
     [{ scheduled_start: '2027-02-26T14:30:00Z', status: 'completed', recurringEvent: true }, true],
     [{ scheduled_start: '2027-03-12T14:30:00Z', id: 's' }, false],
+    [weeklyHeldOn('2027-03-05'), true],
+    [weeklyHeldOn('2027-03-12'), false],
   ])('sees a colleague’s %j in the same room: %s', (changes, isClash) => {
     const other = { id: 'o', title: 'Intake', room_id: 'room', status: 'scheduled', ...changes }
-    const clash = findRoomClash(formWith({}), { stored, sessions: [other], rooms })
+    const now = Date.parse('2027-03-12T14:12:00Z')
+    const clash = findRoomClash(formWith({}), { stored, sessions: [other], rooms }, now)
     expect(clash).toBe(isClash ? other : undefined)
     const visits = [{ ...rooms[0], kind: 'visit' }]
-    expect(findRoomClash(formWith({}), { stored, sessions: [other], rooms: visits })).toBeUndefined()
+    expect(findRoomClash(formWith({}), { stored, sessions: [other], rooms: visits }, now)).toBeUndefined()
   })
 
   it('gives a status to a new session only, and writes a switch under all its names', () => {

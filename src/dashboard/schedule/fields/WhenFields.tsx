@@ -6,7 +6,7 @@ import { TimezonePicker } from '@/components/pickers/TimezonePicker'
 import { Field } from '@/components/ui/Field'
 import { TextField } from '@/components/ui/TextField'
 import { type Translate, useTranslation } from '@/lib/language/translate'
-import { formatTimeInZone, formatTimeZoneAbbreviation } from '@/lib/time/formats'
+import { formatTimeOfDay, formatTimeZoneAbbreviation } from '@/lib/time/formats'
 import { zonedLocalToIso } from '@/lib/time/wallClock'
 import { leadingWholeNumber } from '@/public/model/webinar/settingReaders'
 import { type Choice, OptionalChoiceField } from './inputs'
@@ -32,7 +32,8 @@ export interface When {
 
 function describeEnd({ day, time, minutes, zone }: When, t: Translate): string | undefined {
   const end = Date.parse(zonedLocalToIso(`${day}T${time}`, zone) ?? '') + leadingWholeNumber(minutes) * 60_000
-  const endText = Number.isNaN(end) ? '' : formatTimeInZone(end, zone)
+  // The same form as the time picker's, which counts to 12 in every English.
+  const endText = formatTimeOfDay(end, { timeZone: zone, english: 'en-US' })
   return endText
     ? t('Ends at {time}', { time: `${endText} ${formatTimeZoneAbbreviation(end, zone)}` })
     : undefined

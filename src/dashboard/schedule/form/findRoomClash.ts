@@ -9,6 +9,8 @@ import {
   type SessionRecord,
 } from '@/dashboard/sessions/sessionRecord'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
+import { serverNow } from '@/lib/time/serverNow'
+import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
 import { type MeetingForm, startInstantOf } from './meetingForm'
 
 interface Schedule {
@@ -30,6 +32,7 @@ function isToCome(session: SessionRecord): boolean {
 export function findRoomClash(
   { scheduled_start, timezone, duration_minutes, room_id }: MeetingForm,
   { stored, sessions, rooms }: Schedule,
+  now = serverNow(),
 ): SessionRecord | undefined {
   const start = Date.parse(startInstantOf(scheduled_start, timezone, stored) ?? '')
   const end = start + sessionDurationMs({ duration_minutes: Number(duration_minutes) })
@@ -43,6 +46,9 @@ export function findRoomClash(
     const starts = seriesOccurrencesBetween(other, earliest, end - MINUTE_MS) ?? [
       scheduledSessionStart(other),
     ]
-    return starts.some((at) => at && +at >= earliest && +at < end)
+    // A meeting of a series that was held early is over, though its planned time is still to come.
+    const next = nextRecurringOccurrence(other, now)
+    if (next?.exhausted) return false
+    return starts.some((at) => at && +at >= Math.max(earliest, next?.start ?? 0) && +at < end)
   })
 }
