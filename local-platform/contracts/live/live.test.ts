@@ -277,7 +277,7 @@ it('tells only the hosts of a webinar who in the audience has signed', async () 
 })
 
 it.each([true, false])(
-  "mails no invitation to people who sign in the meeting, and the host's signers one for each contract (in order: %s)",
+  "mails nobody who can sign in the meeting, and after it a guest who hasn't, and the host's signers for each contract (in order: %s)",
   async (sequential) => {
     const { hana, clientOf, launch } = await openRoom({ settings: { sequential } })
     const gus = await live.page('Gus').enter()
@@ -296,12 +296,11 @@ it.each([true, false])(
     await hana.ask('meeting-state:end')
     const asked = 'Your signature is needed: Services agreement'
     expect(await subjectsFor('host@example.com')).toEqual([asked])
-    const { body } = await live.platform.call('POST', `/api/contracts-v1/copies/${copyId}/signer-link`, {
-      token: hana.settings.token,
-      body: { revision: 1, roleId: 'client' },
-    })
-    const token = new URL(body.url).hash.slice(1)
-    const ofIda = { copyId, roleId: 'client', name: 'Ida', email: 'ida@example.com', link: body.url, token }
+    expect(await subjectsFor('gus@example.com')).toEqual([])
+    const [invitation] = await readMessages(live.platform, 'ida@example.com')
+    const link = /http\S+\/sign\/\S+/.exec(invitation?.text ?? '')?.[0] ?? ''
+    const token = new URL(link).hash.slice(1)
+    const ofIda = { copyId, roleId: 'client', name: 'Ida', email: 'ida@example.com', link, token }
     await signByTestLink(live.platform.origin, ofIda)
     expect(await subjectsFor('host@example.com')).toEqual([asked, asked])
   },

@@ -165,13 +165,13 @@ function firstInvited(platform: Platform, copy: StoredCopy): Party[] {
 }
 
 /**
- * After a meeting: those on the host's side who are the last to sign, or whom the signers have to
- * wait for. Nothing else tells them.
+ * After a meeting, in which nobody was mailed: signers who have left an address, and on the host's side
+ * those who are the last to sign, or whom the signers have to wait for.
  */
 function leftBehind({ clock }: Platform, copy: StoredCopy): Party[] {
-  const isAwaited = copy.settings.sequential || haveSignersSigned(copy)
-  if (isContractExpired(copy.expiresAt, clock.now()) || !isAwaited) return []
-  return partiesInTurn(copy).filter(({ kind, email }) => kind !== 'signer' && email)
+  if (isContractExpired(copy.expiresAt, clock.now())) return []
+  const isHostAwaited = copy.settings.sequential || haveSignersSigned(copy)
+  return partiesInTurn(copy).filter(({ kind, email }) => email && (kind === 'signer' || isHostAwaited))
 }
 
 function inviteSome(platform: Platform, { copyIds, isAfterMeeting }: Invitations): Invitations | null {
