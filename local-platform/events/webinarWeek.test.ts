@@ -76,6 +76,10 @@ it('counts who came, took part and bought in a webinar, and shows its brand in i
   await live.moveClock(12 * MINUTE_MS)
   const end = { webinarEnd: true, admissionGrant: hana.grant }
   await platform.call('POST', `/api/agora/force-end-meeting/${room}`, { body: end })
+  const late = { ...signUp, email: 'late@example.com' }
+  expect(await call('POST', `/agora/meeting-state/${room}/lead-submit`, late)).toMatchObject({
+    success: true,
+  })
   await live.moveClock(40 * MINUTE_MS)
   await hana.ask('meeting-state:end')
 
@@ -85,7 +89,7 @@ it('counts who came, took part and bought in a webinar, and shows its brand in i
       engagementRate: 100,
       totalReactions: 1,
       questionsPending: 1,
-      leadCount: 1,
+      leadCount: 2,
       revenue: {
         available: true,
         byCurrency: [
@@ -219,12 +223,12 @@ it('counts the sales and reactions of a session that was ended and reopened, wit
   const [{ id: webinarId }] = (
     await platform.call('GET', '/api/entities/scheduled-meeting?title=Planned', { token })
   ).body
-  const sell = (totalMinor: number) => {
+  const sell = (totalMinor: number, buyerId?: string) => {
     const sale = { totalMinor, subtotalMinor: totalMinor, refundedMinor: 0, lines: [], currency: 'USD' }
     const paid = { status: 'paid', paymentStatus: 'paid' }
-    platform.records.of(ORDERS).create({ ...sale, ...paid, ownerId, roomId } as never)
+    platform.records.of(ORDERS).create({ ...sale, ...paid, ownerId, roomId, buyerId } as never)
   }
-  sell(100_00)
+  sell(100_00, 'gus')
   await hana.ask('meeting-state:reaction', { reaction: '🎉' })
   await hana.ask('meeting-state:end')
   await live.moveClock(5 * MINUTE_MS)
@@ -237,7 +241,7 @@ it('counts the sales and reactions of a session that was ended and reopened, wit
   await again.ask('meeting-state:end')
   await live.moveClock(75 * MINUTE_MS)
   const next = await openPlanned({ session_type: 'meeting', room_id: roomId })
-  sell(700_00)
+  sell(700_00, 'ida')
   await next.ask('meeting-state:end')
   const { id: room_id } = platform.records
     .of(ROOMS)

@@ -10,7 +10,7 @@ import { PRODUCTS } from '../../commerce/products/products'
 import { listInPieces, showInPieces } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
-import { type EndedRun, listRunning, RUNS } from '../../live/recap/runs'
+import { type EndedRun, RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
 import { type Engagement, ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
 import { entityKind } from '../../workspace/entities/entityRules'
@@ -137,39 +137,32 @@ function countEngaged(
   return registered + active.filter((report) => !known.has(emailOf(report))).length
 }
 
-/**
- * Until when people may finish an order or a form of a run, which they can also do after its end. What
- * comes later belongs to the next run in the room.
- */
-function finishedBy(platform: Platform, roomId: string, endedAtMs: number): number {
-  const next = platform.records
-    .of(RUNS)
-    .find({ roomId, startedAt: within({ from: endedAtMs + 1 }) }, { orderBy: 'startedAt' })
-  const { state } = liveOf(platform).rooms.byId(roomId) ?? {}
-  const running = state ? listRunning(state).filter((startedAt) => startedAt > endedAtMs) : []
-  return Math.min(endedAtMs + HOUR_MS, next?.startedAt ?? Infinity, ...running)
-}
+/** People may finish an order or a form after the end of the session in which they have begun it. */
+const MAY_FINISH_MS = HOUR_MS
 
 /**
  * Sales in the session's room during the session, and the number of people who filled in its forms.
  */
-function countSalesAndLeads(platform: Platform, session: EventRecord) {
-  const { records } = platform
+function countSalesAndLeads({ records }: Platform, session: EventRecord) {
   const figures = new SalesFigures()
+  const leads = records.of(LEADS)
   let leadCount = 0
   for (const { roomId, startedAt: from, endedAt } of listRuns(session)) {
     const ofRoom = { ownerId: session.ownerId, roomId }
-    const untilMs = endedAt ? finishedBy(platform, roomId, Date.parse(endedAt)) : null
-    const until = (afterMs = 0) => (untilMs ? new Date(untilMs + afterMs).toISOString() : undefined)
-    leadCount += records.of(LEADS).count({ ...ofRoom, createdAt: within({ from, before: until() }) })
-    // An auction's lot may be billed after the session.
+    const until = (afterMs: number) =>
+      endedAt ? new Date(Date.parse(endedAt) + afterMs).toISOString() : undefined
+    const finishedLate = within({ from: until(1), before: until(MAY_FINISH_MS) })
+    leadCount += leads.count({ ...ofRoom, createdAt: within({ from, before: until(1) }) })
+    if (endedAt) leadCount += leads.count({ ...ofRoom, isLate: true, createdAt: finishedLate })
     const orders = records.of(ORDERS).list({ ...ofRoom, createdAt: within({ from, before: until(DAY_MS) }) })
     for (const order of orders) {
       const soldAt = soldAtOf(order)
-      if (soldAt >= from && soldAt < (until() ?? '~')) figures.add(order)
+      // The buyer was no longer in the room, and has bought in no auction.
+      const isLate = !order.buyerId && !order.soldAt && soldAt < (until(MAY_FINISH_MS) ?? '')
+      if (soldAt >= from && (isLate || soldAt < (until(1) ?? '~'))) figures.add(order)
     }
   }
-  const { totalRevenue, revenueByCurrency = {}, totalPaidOrders } = figures.summary
+  const { totalRevenue, revenueByCurrency = {}, totalPaidOrders, paypalBalanceUnconfirmed } = figures.summary
   // Without sales, the total is shown in the currency of the shop.
   const { currency } = records.of(PRODUCTS).find({ ownerId: session.ownerId }, { descending: true }) ?? {}
   const ofNothing = currency ? [[currency, 0] as const] : []
@@ -179,6 +172,7 @@ function countSalesAndLeads(platform: Platform, session: EventRecord) {
       total: totalRevenue,
       byCurrency: sold.length > 0 ? sold : ofNothing,
       count: totalPaidOrders,
+      isUpperBound: paypalBalanceUnconfirmed,
     },
     leadCount,
   }

@@ -53,6 +53,8 @@ export interface Lead {
    * leads of earlier versions.
    */
   offer?: string
+  /** Filled in when the session had ended. */
+  isLate?: boolean
 }
 
 export const LEADS = recordKind<Lead>('lead', [
@@ -234,6 +236,7 @@ export function storeLead(
     consentGiven,
     ...(classic?.consent.enabled && { consentText: cutText(classic.consent.text, 2_000) }),
     offer,
+    isLate: signUp.isLate,
     ...(webhookUrl && { webhookUrl, webhookSent: false }),
   })
   if (webhookUrl) due.add(LEAD_POST, { leadId: lead.id })

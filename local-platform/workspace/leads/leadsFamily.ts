@@ -30,7 +30,10 @@ const MAX_PIECES = 200
 
 type NamedRequest = FastifyRequest<{ Params: { name: string } }>
 
-const showLead = ({ signer: _signer, offer: _offer, ownerId: _owner, ...lead }: Stored<Lead>) => lead
+const showLead = (stored: Stored<Lead>) => {
+  const { signer: _signer, offer: _offer, isLate: _isLate, ownerId: _owner, ...lead } = stored
+  return lead
+}
 
 /** A colleague with some rooms gets the leads of those, as with registrations. */
 const leadsInReach = (platform: Platform, caller: Caller): Match<Stored<Lead>> => ({

@@ -1,5 +1,6 @@
 import { cleanup, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
+import { translate } from '@/lib/language/translate'
 import { fakeApiAnswer } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import { averageOrderText, revenueText } from './figures'
@@ -45,6 +46,7 @@ it.each([
     '$74.27 + €19.20',
     '—',
   ],
+  [{ total: 40, count: 1, isUpperBound: true }, 'Up to $40', '$40'],
 ])('never adds up what was sold in several currencies: %j', (revenue, sum, average) => {
-  expect([revenueText(revenue), averageOrderText(revenue)]).toEqual([sum, average])
+  expect([revenueText(translate, revenue), averageOrderText(revenue)]).toEqual([sum, average])
 })

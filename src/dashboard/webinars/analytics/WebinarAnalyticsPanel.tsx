@@ -113,7 +113,10 @@ function StatCards({ webinarId, stats }: { webinarId: string; stats: WebinarStat
         // The card counts up in whole numbers, so it gets cents. Several currencies don't count up.
         value: Math.round(total * 100),
         format: (cents: number) =>
-          revenueText(another ? stats.revenue : { byCurrency: [[currency, cents / 100]] }),
+          revenueText(
+            t,
+            another ? stats.revenue : { ...stats.revenue, byCurrency: [[currency, cents / 100]] },
+          ),
         subtext: sales,
       }
     : { value: 0, subtext: t('Not tracked yet') }
@@ -164,7 +167,7 @@ function Totals({ stats, isMeeting }: { stats: WebinarStats; isMeeting?: boolean
         <ReportCard title={isMeeting ? t('Revenue from Products') : t('Revenue from Webinar Products')}>
           <Figures
             entries={[
-              [t('Total Revenue'), revenueText(revenue)],
+              [t('Total Revenue'), revenueText(t, revenue)],
               [t('Sales'), grouped(revenue.count)],
               [t('Avg Order'), averageOrderText(revenue)],
             ]}

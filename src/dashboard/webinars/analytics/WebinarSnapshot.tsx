@@ -61,7 +61,7 @@ export function WebinarSnapshot({
     [t('Show Rate'), stats.showRate === null ? '—' : `${stats.showRate ?? 0}%`],
     leadCount > 0 && !revenue
       ? ([t('Leads'), grouped(leadCount)] as const)
-      : ([t('Revenue'), revenueText(revenue)] as const),
+      : ([t('Revenue'), revenueText(t, revenue)] as const),
   ] as const
   const heading = isMeeting ? t('Meeting Snapshot') : t('Webinar Snapshot')
   return (

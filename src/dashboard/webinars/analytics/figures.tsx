@@ -4,6 +4,7 @@ import { AnimatedCounter } from '@/components/charts/AnimatedCounter'
 import { Badge } from '@/components/ui/Badge'
 import { Card, CardTitle } from '@/components/ui/Card'
 import { getIntlLocale } from '@/lib/language/activeLocale'
+import type { Translate } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { toMajorUnits, toMinorUnits } from '@/lib/minorUnits'
 import { currencySymbolOf } from '@/lib/money'
@@ -17,8 +18,14 @@ const amountText = (value: number, currency: string): string =>
   `${currencySymbolOf(currency)}${value.toLocaleString(getIntlLocale(), { minimumFractionDigits: Number.isInteger(value) ? 0 : 2 })}`
 
 /** What was sold, each currency by itself: "$74.27 + €19.20". */
-export const revenueText = ({ total = 0, byCurrency = [] }: Revenue = {}): string =>
-  byCurrency.map(([currency, amount]) => amountText(amount, currency)).join(' + ') || amountText(total, 'USD')
+export function revenueText(
+  t: Translate,
+  { total = 0, byCurrency = [], isUpperBound }: Revenue = {},
+): string {
+  const amounts = byCurrency.map(([currency, amount]) => amountText(amount, currency))
+  const amount = amounts.join(' + ') || amountText(total, 'USD')
+  return isUpperBound ? t('Up to {amount}', { amount }) : amount
+}
 
 /** The average order. Over several currencies there is none. */
 export function averageOrderText({ total = 0, byCurrency = [], count = 0 }: Revenue): string {

@@ -35,6 +35,8 @@ export interface Revenue {
   total?: number
   byCurrency?: readonly (readonly [currency: string, amount: number])[]
   count?: number
+  /** Refunds that were made in PayPal itself may be missing. */
+  isUpperBound?: boolean
 }
 
 /** The server's numbers of one webinar; rates come computed, in percent. */
