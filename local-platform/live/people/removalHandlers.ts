@@ -3,6 +3,7 @@ import { isViewerId } from '@protocol/room/viewers'
 import { text } from '@/lib/language/text'
 import { attendeeIdOf } from '../audience/admissionTokens'
 import { heldForMs, isMeantBy } from '../doors/describeEntrant'
+import { REFUSAL_TEXTS } from '../doors/entryRefusal'
 import { forgetAbsentGuests } from '../doors/forgetAbsentGuests'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
@@ -100,12 +101,20 @@ function admittedBeside({ live, room, state }: RoomCaller, target: Participant):
 
 /**
  * People who were let in from the same browser, and have not come yet, must knock again. It may be
- * another page of the same person.
+ * another page of the same person. Whoever still waits there, and may not come in now, has to go: they
+ * could write to the hosts.
  */
-function forgetAdmissionsWith({ live, room }: RoomCaller, { personKeys }: Removal) {
+function clearWaitingRoomOf({ live, room, state }: RoomCaller, removal: Removal) {
+  const code = removal.reason === 'banned_by_host' ? 'PARTICIPANT_BANNED' : 'PARTICIPANT_RECENTLY_REMOVED'
+  const refusal = { admitted: false, eventId: removal.id, code, reason: REFUSAL_TEXTS[code] }
   for (const entry of waitingRoomOf(room).entries.values()) {
-    const keys = personKeysOf(personOfGuest(live.platform, calledId(entry), entry.proofs))
-    if (isLetIn(entry) && isSamePerson(personKeys, keys)) forgetGuest(room, entry)
+    const { appointmentId, decision, proofs, socket } = entry
+    const participantId = calledId(entry)
+    const keys = personKeysOf(personOfGuest(live.platform, participantId, proofs))
+    const isMeant = () => isMeantBy(removal, state, { participantId, keys, standing: null, appointmentId })
+    if (!decision && isMeant()) socket?.emit('admission-response', refusal)
+    else if (!isLetIn(entry) || !isSamePerson(removal.personKeys, keys)) continue
+    forgetGuest(room, entry)
   }
 }
 
@@ -141,7 +150,7 @@ function putOut(caller: RoomCaller, target: Participant, reason: Removal['reason
   })
   for (const page of others) needRightOver(caller, page)
   state.admittedIds = admittedIds
-  forgetAdmissionsWith(caller, removal)
+  clearWaitingRoomOf(caller, removal)
   remove(caller, target, removal)
   for (const page of others) remove(caller, page, removalOf(caller, page, reason))
   forgetAbsentGuests(caller.live, room)

@@ -149,12 +149,13 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
   socket.on('waiting-room-chat-to-host', (value: unknown, answer?: unknown) => {
     const seat = guests.get(socket)
     const words = shortText(recordOf(value).message, 2000).trim()
-    // People who were turned away can't write any more.
-    if (!seat || !words || seat.entry.decision?.admitted === false)
+    const waiting = seat && waitingRoomOf(seat.room)
+    const isListed = seat !== undefined && waiting?.entries.get(seat.entry.guest.odId) === seat.entry
+    // People who were turned away or put out can't write any more.
+    if (!waiting || !isListed || !words || seat.entry.decision?.admitted === false)
       return reply(answer, { ok: false, message: text('You are not in the waiting room.') })
     const { guest, messages, proofs } = seat.entry
     const [personKey] = personKeysOf(personOfGuest(live.platform, guest.odId, proofs))
-    const waiting = waitingRoomOf(seat.room)
     if (seat.room.chatLimit.waitSeconds(personKey) > 0 || waiting.isWrittenTooMuch(words.length))
       return reply(answer, { ok: false, message: 'You are writing very quickly. Please wait a moment.' })
     seat.room.chatLimit.count(personKey)

@@ -123,6 +123,23 @@ it('withdraws after a ban the admissions that nobody has used', async () => {
   expect((await spare!.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
 })
 
+it('sends away the page on which somebody still waits who is banned, and takes no more words from there', async () => {
+  const hana = await test.host({ room }).enter()
+  const { lobby } = await manage(hana)
+  const door = { registrationDevice: 'browser of Mallory' }
+  const pages = await Promise.all([1, 2].map(() => wait(test.page('Mallory', { room, door }), door)))
+  for (const page of pages) await page.next('waiting-room-join-complete')
+  const [first, second] = pages as [TestPage, TestPage]
+  await lobby.ask('admit-participant', { odId: first.participantId })
+  await first.enter()
+  const write = () => second.ask('waiting-room-chat-to-host', { message: 'Hello?' })
+  expect(await write()).toMatchObject({ ok: true })
+  await hana.ask('meeting-state:ban', { participantId: first.participantId })
+  expect(await second.next('admission-response')).toMatchObject({ code: 'PARTICIPANT_BANNED' })
+  expect(await write()).toMatchObject({ ok: false })
+  expect((await lobby.ask('get-waiting-list')).waitingList).toEqual([])
+})
+
 it('lets nobody whom a host has removed back in by another page that was let in with the first', async () => {
   const hana = await test.host({ room }).enter()
   const pageOf = async (name: string) => {
