@@ -9,6 +9,7 @@ import { changeList, otherIdsOf, type PeopleList } from './carryDecisions'
 import { holdWhatIsOff } from './lockControls'
 import { needNoHost } from './needNoHost'
 import { countReaction } from './noteEngagement'
+import { personAt } from './recognise'
 import { needStageManager } from './stageRights'
 
 /** Puts a person on one of the room's lists, or takes them off it. */
@@ -24,6 +25,19 @@ function setListed(caller: RoomCaller, list: PeopleList, person: unknown, isList
   const ids = isListed ? [...state[list], participantId] : state[list].filter((id) => !lifted.includes(id))
   changeList(room, state, list, ids)
   return { ok: true }
+}
+
+/** Silences somebody also on the other pages that they have open: they would write on from there. */
+function silenceOpenPages({ state, room }: RoomCaller, participantId: string) {
+  const { shadowBannedParticipants: silenced } = state
+  const person = personAt(state, participantId)
+  const isMeant = (id: string) => {
+    const page = room.anyParticipantOf(id)
+    const isNextPatient = room.isForPatients() && personAt(state, id) !== person
+    return page?.standing === null && !runsRoom(state, page) && !isNextPatient && !silenced.includes(id)
+  }
+  const others = otherIdsOf(state, participantId).filter(isMeant)
+  if (others.length > 0) changeList(room, state, 'shadowBannedParticipants', [...silenced, ...others])
 }
 
 /** Tells a changed list. Everybody gets it whole, so in a crowd it is told in steps. */
@@ -126,8 +140,11 @@ export const listHandlers: Handlers = {
     return answer
   },
 
-  'meeting-state:shadow-ban': ({ participantId, banned }, caller) =>
-    setListed(caller, 'shadowBannedParticipants', participantId, banned === true),
+  'meeting-state:shadow-ban': ({ participantId, banned }, caller) => {
+    const answer = setListed(caller, 'shadowBannedParticipants', participantId, banned === true)
+    if (banned === true) silenceOpenPages(caller, shortText(participantId, 128))
+    return answer
+  },
 
   'meeting-state:category-assign': ({ participantId, category }, caller) => {
     needManager(caller)

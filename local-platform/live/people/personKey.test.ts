@@ -88,6 +88,20 @@ it('keeps people silenced and backstage on their next page, until a host ends th
   expect(await roles()).not.toContain('viewer')
 })
 
+it('silences people also on the other pages that they have open', async () => {
+  const hana = await test.host().enter()
+  const [first, second, nia] = [
+    await tabOf('Gus').enter(),
+    await tabOf('Gus').enter(),
+    await tabOf('Nia').enter(),
+  ]
+  await put(hana, 'shadow-ban', first, { banned: true })
+  for (const page of [first, second, hana])
+    await page.ask('meeting-state:chat-message', { message: { id: page.participantId, message: page.name } })
+  const heard = await nia.all('meeting-state:chat-message-broadcast')
+  expect(heard.map(({ message }) => message.message)).toEqual(['Hana'])
+})
+
 it('gives an account the role back that it had in the room, but a browser only its restrictions', async () => {
   const hana = await test.host().enter()
   const token = await test.platform.signIn('other@example.com')
