@@ -56,6 +56,7 @@ import { followRoomsAsTranslator, translationHandlers } from './translation/tran
 import { answerWaitingGuests } from './waiting-room/guestSocket'
 import { restoreWaitingRoom } from './waiting-room/keptGuests'
 import { answerWaitingRoomManagers } from './waiting-room/managerSocket'
+import { watchForMissingPatients } from './waiting-room/reviewWaitingRoom'
 import { shutDoorForDoctors } from './waiting-room/shutDoorForDoctors'
 
 const HANDLERS: Handlers = {
@@ -139,6 +140,7 @@ export const liveFamily: Family = {
         awaitReturn(live, room, participant)
       }
       restoreWaitingRoom(live, room)
+      watchForMissingPatients(live, room)
       endLostVisits(live, room)
       if (room.state?.breakouts?.status === 'active') runTimers(live, room, room.state.breakouts)
       // Nobody has stored why the host was gone. An audience takes its seats again, and may still wait.

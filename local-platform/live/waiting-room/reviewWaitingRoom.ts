@@ -31,6 +31,15 @@ function forgetMissingPatients({ platform }: LivePlatform, room: LiveRoom) {
   }
 }
 
+/** Once a patient is with the doctor, others who were let in before and are late must knock again. */
+function reviewMissingPatients(live: LivePlatform, room: LiveRoom) {
+  if (room.isForPatients() && listPatients(live.platform, room).length > 0) forgetMissingPatients(live, room)
+}
+
+/** Those who were let in just now count as missing in a moment, when another patient may be there. */
+export const watchForMissingPatients = (live: LivePlatform, room: LiveRoom) =>
+  live.platform.clock.after(LET_IN_TOGETHER_MS + 1000, () => reviewMissingPatients(live, room))
+
 /** Lets a guest in. The decision is kept, so the door finds it, whichever request comes first. */
 export function admitGuest(
   live: LivePlatform,
@@ -62,12 +71,7 @@ export function admitGuest(
   if (isPatient) forgetMissingPatients(live, room)
   if (isVisit && isPatient) shutOutFormerPatients(live.platform, room, state)
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
-  // The doctor may let in the next patient before this one counts as missing. So it is checked
-  // again.
-  if (isPatient)
-    live.platform.clock.after(LET_IN_TOGETHER_MS + 1000, () => {
-      if (listPatients(live.platform, room).length > 0) forgetMissingPatients(live, room)
-    })
+  if (isPatient) watchForMissingPatients(live, room)
   entry.guest.admissionStatus = 'joining'
   entry.socket?.emit('admission-response', entry.decision)
   room.changed()
@@ -147,7 +151,8 @@ export function askAgainForNext(live: LivePlatform, room: LiveRoom) {
 }
 
 /** The guest is in the room now: the list is done with them. */
-export function arrived({ platform }: LivePlatform, room: LiveRoom, participantId: string) {
+export function arrived(live: LivePlatform, room: LiveRoom, participantId: string) {
+  const { platform } = live
   const waiting = waitingRoomOf(room)
   const keys = room.state?.personKeys[participantId]
   for (const [odId, entry] of waiting.entries) {
@@ -158,6 +163,7 @@ export function arrived({ platform }: LivePlatform, room: LiveRoom, participantI
     waiting.entries.delete(odId)
     waiting.changed()
   }
+  reviewMissingPatients(live, room)
 }
 
 /** Nobody will be let in any more: the guests leave, or wait for the next session. */
