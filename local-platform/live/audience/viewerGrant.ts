@@ -4,6 +4,7 @@ import { Refusal } from '../../ground/refusal'
 import type { AdmissionGrant } from '../doors/admissionGrants'
 import { giveUid } from '../doors/mediaUidOwners'
 import type { LivePlatform } from '../live'
+import { deviceIn } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { readAdmissionToken, viewerIdOf } from './admissionTokens'
 
@@ -25,6 +26,8 @@ export function grantForSeat(live: LivePlatform, room: LiveRoom, body: Fields): 
     agoraUid: person.agoraUid,
     accountUserId: person.accountUserId ?? null,
     sittingId: room.sittingId,
+    // Otherwise each new tab would count as another person.
+    device: deviceIn(room.state?.personKeys[seat.id]),
     registrationId:
       Object.entries(room.state?.seats ?? {}).find(([, one]) => one.participantId === seat.id)?.[0] ?? null,
   }

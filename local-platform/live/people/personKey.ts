@@ -39,6 +39,10 @@ export const ownKeysOf = (keys: readonly PersonKey[] = []): PersonKey[] =>
 export const registrationIdIn = (keys: readonly PersonKey[] = []): string | undefined =>
   keys.find((key) => key.startsWith('registration:'))?.slice('registration:'.length)
 
+/** The mark of somebody's browser, as `deviceMarkOf` returns it. Undefined if their page has named none. */
+export const deviceIn = (keys: readonly PersonKey[] = []): string | undefined =>
+  keys.find((key) => /^device:(?!page )/.test(key))?.slice('device:'.length)
+
 /** Whether two descriptions may be of one person, though one of them says less. */
 export const isSamePerson = (one: readonly PersonKey[] = [], other: readonly PersonKey[] = []): boolean =>
   one.some((key) => other.includes(key))

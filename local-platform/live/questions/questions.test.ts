@@ -94,6 +94,24 @@ it('accepts questions and votes only from people whom the hosts see', async () =
   expect((await call(lurker, 'POST', `/${id}/upvote`, { voterId: 'anon' })).status).toBe(200)
 })
 
+it('counts one vote for each browser in the Viewer, however many tabs it opens', async () => {
+  const { id, step } = await startWithQuestion()
+  await step('prepare')
+  await step('publish')
+  const vote = async (viewerSessionId: string, registrationDevice: string) => {
+    const viewer = { viewerSessionId, registrationDevice }
+    const seat = await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body: viewer })
+    const viewerAdmissionToken = seat.body.admissionToken
+    const body = { channelName: 'demo', participantId: viewerSessionId, viewerAdmissionToken }
+    const { admissionGrant } = (await test.platform.call('POST', '/api/agora/rtc-token', { body })).body
+    const page = test.page('Vic', { grant: admissionGrant })
+    return (await call(page, 'POST', `/${id}/upvote`, { voterId: viewerSessionId })).status
+  }
+  expect([await vote('tab-1', 'vic'), await vote('tab-2', 'vic'), await vote('tab-3', 'wim')]).toEqual([
+    200, 409, 200,
+  ])
+})
+
 it('delivers a host’s private answer once, and only to the person who asked', async () => {
   const { hana, gus, nia, id } = await startWithQuestion()
   const answer = { questionId: id, message: 'Because', clientMessageId: 'qa_dm_1', issuedAt: Date.now() }
