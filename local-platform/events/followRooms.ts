@@ -231,6 +231,11 @@ function takeBackStart(platform: Platform, { data }: PlatformEvent) {
   const startedAt = endedAt && runStarts.at(-1)
   const before = { currentStatus: 'scheduled', startedAt, endedAt, runStarts, heldInRoomId: undefined }
   changeSession(platform, session, before)
+  // `endRun` ends the stays only of sessions that were held.
+  for (const registration of registrationsIn(platform).list({ webinarId: session.id })) {
+    if (registration.lastJoinedAt)
+      noteAttendance(platform, registration, 'left', endStay(registration, end.endedAt))
+  }
 }
 
 /**

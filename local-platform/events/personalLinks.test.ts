@@ -138,6 +138,9 @@ it('still lets registered people come to a meeting that its host has tried out w
     return (await platform.call('GET', `/api/webinar-viewer/demo/status?webinarId=${id}`)).body.status
   }
   expect(await statusAfterMeeting()).toBe('waiting')
+  const people = await platform.call('GET', `/api/entities/webinar-registration?folder_id=${id}`, { token })
+  const statuses = people.body.map(({ firstName, status }: Record<string, unknown>) => [firstName, status])
+  expect(Object.fromEntries(statuses), 'Sam is not there any more').toMatchObject({ sam: 'left' })
   await test.moveClock(31 * 60_000)
   expect(await statusAfterMeeting()).toBe('ended')
 })
