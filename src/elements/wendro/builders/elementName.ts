@@ -23,6 +23,8 @@ export function deriveWendroElementName(request: string, kind: ElementKind): str
   const words = (isScript ? request : withoutCommand(request))
     .replaceAll(/https?:\/\/\S+/gi, '')
     .replaceAll(KIND_WORDS, '')
-  const name = isScript ? squeezeSpaces(words) : titleCaseWords(words.replace(LEFT_OF_THE_KIND, ''))
+  const name = isScript
+    ? squeezeSpaces(words)
+    : titleCaseWords(words.replace(LEFT_OF_THE_KIND, '')).replace(/ ?[,;:]$/, '')
   return name ? shorten(name) : `New ${getWendroTypeEntry(kind)?.label}`
 }

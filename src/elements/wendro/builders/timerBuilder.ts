@@ -34,6 +34,7 @@ function timerLabelOf(request: string): string {
     .replace(/^to /i, 'until ')
     .replace(ORDER_END, '')
     .replaceAll(' ,', ',')
+    .replace(/[,;:]$/, '')
   const isOnlyLength =
     /^(?:for|from|of|de) |^[\d.:]+[ -]?\w*$/i.test(withLengthsInDigits(label)) &&
     parseWendroDuration(label) > 0

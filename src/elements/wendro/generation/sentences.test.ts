@@ -102,6 +102,11 @@ test.each<[string, string, object]>([
   ],
   ['Set a 30-second break timer', 'timer', { durationSeconds: 30, labelText: '30-second break' }],
   ['Give us a 90 sec timer for the pitch', 'timer', { durationSeconds: 90, labelText: 'Pitch' }],
+  [
+    'Next concert at 6pm, countdown',
+    'timer',
+    { name: 'Next Concert At 6pm', labelText: 'Next concert at 6pm' },
+  ],
   ['Temporizador de 10 minutos', 'timer', { durationSeconds: 600, labelText: 'Countdown' }],
   [
     'Leaderboard: Ben 95, Anna 120 points',
