@@ -99,7 +99,7 @@ export function FollowUpCampaignForm({
         <Field
           label={t('Email Body')}
           help={t(
-            'Use {name} and {company} for personalization. Who gave no company gets an empty space there.',
+            'Use {name} and {company} for personalization. People who gave no company get an empty space there.',
             {
               name: '{{name}}',
               company: '{{company}}',

@@ -102,7 +102,9 @@ export function StageFields({ onRefused, ...props }: Props & { onRefused?: OnRef
       />
       <SettingToggleRow
         label={t('Guests in the Studio can be brought on stage')}
-        hint={t('Who watches by an attendee link stays in the audience. Speakers get a link of their own.')}
+        hint={t(
+          'People who watch by an attendee link stay in the audience. Speakers get a link of their own.',
+        )}
         {...switchFor(props, 'allow_stage_access')}
       />
       <SettingToggleRow

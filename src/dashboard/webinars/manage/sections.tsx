@@ -192,15 +192,25 @@ export function OverviewSection(props: SectionProps) {
 }
 
 export function AnalyticsSection({ session, webinar: { id, stats, counts } }: SectionProps) {
+  const t = useTranslation()
   return (
-    <WebinarAnalyticsPanel
-      webinarId={id}
-      stats={stats.data}
-      isLoading={stats.isLoading}
-      error={stats.error}
-      registration={counts}
-      isMeeting={scheduledSessionType(session) === 'meeting'}
-    />
+    <>
+      {session.recurringEvent === true && (
+        <p className="mb-4 text-sm text-muted-foreground">
+          {t(
+            'Attendance, engagement and sales are those of the latest meeting. Earlier ones are in Meeting History.',
+          )}
+        </p>
+      )}
+      <WebinarAnalyticsPanel
+        webinarId={id}
+        stats={stats.data}
+        isLoading={stats.isLoading}
+        error={stats.error}
+        registration={counts}
+        isMeeting={scheduledSessionType(session) === 'meeting'}
+      />
+    </>
   )
 }
 

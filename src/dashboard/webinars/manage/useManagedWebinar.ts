@@ -5,6 +5,7 @@ import {
   useRegistrationCountFloors,
   useWebinarRegistrationCounts,
 } from '@/dashboard/registrants/model/registrationCounts'
+import { markLiveSeriesOccurrences } from '@/dashboard/sessions/series/markLiveSeriesOccurrences'
 import {
   getScheduledSessionId,
   scheduledSessionRegistrationUrl,
@@ -56,6 +57,8 @@ export function useManagedWebinar(session: SessionRecord) {
   const waiting = floors?.needApproval ?? { value: pendingApprovalsFromStats(stats.data) ?? 0, floor: false }
   const record = withPublicRecord(session, shown)
   const state = computeEventPageState(record, now.getTime())
+  // Of a series whose meeting of today has ended early, the next one counts.
+  const [marked = session] = markLiveSeriesOccurrences([session])
   return {
     id,
     now,
@@ -68,7 +71,7 @@ export function useManagedWebinar(session: SessionRecord) {
     hasSeatForWaitlist: !state.is_ended && registration != null && hasSeatForWaitlist(registration),
     state,
     title: textOf(session.title),
-    start: scheduledSessionStart(session),
+    start: scheduledSessionStart(marked),
     attendeeLink: scheduledSessionRegistrationUrl(session),
   }
 }
