@@ -143,7 +143,7 @@ export function MessageRegistrantsDialog({
   const title = count === 1 ? t('Message 1 registrant') : t('Message {count} registrants', { count })
   const isComplete = values.subject.trim() !== '' && values.body.trim() !== ''
   return (
-    <TitledDialog title={title} description={t('Sends an email from your webinar sender.')} onClose={close}>
+    <TitledDialog title={title} description={t('Sends an email from your event’s sender.')} onClose={close}>
       <SmallForm {...props} onClose={close} values={values} isComplete={isComplete} submitLabel={t('Send')}>
         <Input {...field('subject', t('Subject'))} maxLength={200} />
         <Textarea {...field('body', t('Your message...'))} rows={6} maxLength={20_000} />
