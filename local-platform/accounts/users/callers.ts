@@ -95,6 +95,15 @@ export const isRoomScoped = ({ member }: Pick<Caller, 'member'>): boolean =>
 export const managesWorkspace = (caller: Pick<Caller, 'role' | 'member'>): boolean =>
   caller.role === 'owner' || (caller.role === 'admin' && !isRoomScoped(caller))
 
+/**
+ * Whether a colleague has made a record for themselves, and so may change more of it than of others.
+ * What they made while they managed the workspace, or in an earlier time in its team, is the workspace's.
+ */
+export const isOwnRecord = (
+  { user, member }: Pick<Caller, 'user' | 'member'>,
+  { createdBy, createdAt }: Stored<{ createdBy?: unknown }>,
+): boolean => createdBy === user.id && createdAt >= (member?.managedUntil ?? member?.createdAt ?? '')
+
 /** Whether a room of the caller's workspace is one of those they work in. */
 export const mayActInRoom = ({ member }: Pick<Caller, 'member'>, roomId: string): boolean =>
   member === null || member.allRooms || member.roomIds.includes(roomId)

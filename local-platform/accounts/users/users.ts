@@ -51,6 +51,8 @@ export interface TeamMember {
   roomIds: string[]
   /** In the team of a clinic. */
   telehealthRole?: 'clinician' | 'sales'
+  /** When they stopped managing the whole workspace. */
+  managedUntil?: string
 }
 
 export const TEAM_MEMBERS = recordKind<TeamMember>('team-member', ['userId', 'email'], MADE_BY_HAND)

@@ -4,7 +4,7 @@ import { readAuction } from '@/elements/records/auction/auction'
 import { isAuctionOver } from '@/elements/records/auction/bidding'
 import { readCheckout } from '@/elements/records/selling/checkout'
 import { text } from '@/lib/language/text'
-import type { Caller } from '../../accounts/users/callers'
+import { type Caller, isOwnRecord } from '../../accounts/users/callers'
 import { isOfWorkspace } from '../../contracts/element/storedContracts'
 import type { Stored } from '../../ground/storage/records'
 import { Denied } from '../../live/socket/denied'
@@ -76,7 +76,7 @@ export function needOfferToStore(
   const offerOf = OFFERS.get(type)
   if (!offerOf || managesSelling(caller)) return
   const offer = offerOf({ ...stored, ...content })
-  const isOwn = !stored || stored.createdBy === caller.user.id
+  const isOwn = !stored || isOwnRecord(caller, stored)
   if (isOwn && offer.discounts.length === 0) return
   const known = stored ? [stored] : records.of(ELEMENTS).list({ ownerId: caller.accountId, type: 'checkout' })
   if (!known.some((one) => isSame(offerOf(one), offer))) throw forSellers(MAY_NOT_PRICE)

@@ -4,7 +4,7 @@ import { isUsableEmail } from '@/elements/records/selling/paymentMethods'
 import { text } from '@/lib/language/text'
 import { isWebAddress } from '@/lib/links/parseUrl'
 import { normalizeStageElement } from '@/realtime/room/records/elements/stageElements'
-import type { Caller } from '../../accounts/users/callers'
+import { type Caller, isOwnRecord } from '../../accounts/users/callers'
 import { sendSecurityNotice } from '../../accounts/users/securityNotices'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
 import { isOfWorkspace } from '../../contracts/element/storedContracts'
@@ -109,7 +109,7 @@ export function needPayeesToStore(
   stored: Stored<AnyRecord> | null,
 ): void {
   const isSeller = managesSelling(caller)
-  const isOwn = !stored || stored.createdBy === caller.user.id
+  const isOwn = !stored || isOwnRecord(caller, stored)
   const added = newPayeesIn(element, () =>
     isSeller || isOwn ? checkoutsOf(platform, caller.accountId) : [stored],
   )

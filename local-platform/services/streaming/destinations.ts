@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { choiceOf, cutText } from '@protocol/fields'
 import { hasTeamPermission } from '@protocol/teamRoles'
 import { text } from '@/lib/language/text'
-import { type Caller, isRoomScoped } from '../../accounts/users/callers'
+import { type Caller, isOwnRecord, isRoomScoped } from '../../accounts/users/callers'
 import { bodyOf, type Fields, type IdRequest } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
@@ -34,8 +34,9 @@ export const isRtmpAddress = (address: string) => /^rtmps?:\/\/\S{1,2000}$/i.tes
  * All rooms share the workspace's destinations. Moderators and colleagues of single rooms may use them,
  * but only change their own.
  */
-const mayChange = (caller: Caller, { createdBy }: StreamingDestination) =>
-  createdBy === caller.user.id || (hasTeamPermission(caller.role, 'settings.edit') && !isRoomScoped(caller))
+const mayChange = (caller: Caller, destination: Stored<StreamingDestination>) =>
+  isOwnRecord(caller, destination) ||
+  (hasTeamPermission(caller.role, 'settings.edit') && !isRoomScoped(caller))
 
 const show = ({ id, provider, label, rtmpUrl, enabled, hiddenKey }: Stored<StreamingDestination>) => ({
   id,

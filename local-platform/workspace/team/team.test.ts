@@ -256,6 +256,34 @@ it('takes a room from a colleague who has made themselves its co-host, too', asy
   expect([await coHostsOf(lost), await coHostsOf(kept)]).toEqual([0, 1])
 })
 
+it('leaves the prices, payees and stream destinations that somebody has set as an admin to the workspace once they are none', async () => {
+  const [host, ada] = [await as(), await as('ada@example.com')]
+  const selling = (price: number, paypalEmail: string) => ({
+    products: [{ id: 'l1', name: 'Course', price }],
+    paymentMethods: [{ type: 'paypal', enabled: true, config: { paypalEmail } }],
+  })
+  const create = async (price: number, payee: string) => {
+    const body = { type: 'checkout', name: 'Shop', room_id: roomId('demo'), data: selling(price, payee) }
+    return `/entities/element/${(await ada.call('POST', '/entities/element', body)).body.id}`
+  }
+  const stream = { name: 'Ours', platform: 'custom', rtmpUrl: 'rtmp://a.example/x', streamKey: 'abc' }
+  const added = await ada.call('POST', '/streaming/destinations', stream)
+  const channel = `/streaming/destinations/${added.body.destination.id}`
+  const shop = await create(500, 'host@example.com')
+  await create(20, 'ada@pay.example')
+
+  const { id } = await findMember('ada@example.com')
+  await host.call('PATCH', `/team/members/${id}`, { role: 'cohost', roomIds: [roomId('demo')] })
+  const change = async (path: string, body: object, method = 'PUT') =>
+    (await ada.call(method, path, body)).status
+  expect(await change(shop, { data: selling(1, 'host@example.com') })).toBe(403)
+  expect(await change(shop, { data: selling(500, 'ada@pay.example') })).toBe(403)
+  expect(await change(channel, { ...stream, rtmpUrl: 'rtmp://ada.example/x' }, 'PATCH')).toBe(403)
+  expect(await change(shop, { name: 'Our shop' })).toBe(200)
+  const own = await create(5, 'host@example.com')
+  expect(await change(own, { data: selling(7, 'host@example.com') })).toBe(200)
+})
+
 it('keeps nothing of a deleted account: no running room, no team, no registration', async () => {
   let aheadMs = 0
   const remove = async (email?: string) => {

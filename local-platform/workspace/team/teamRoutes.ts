@@ -123,7 +123,10 @@ function changeMember(platform: Platform, before: Stored<TeamMember>, changes: P
   const { ownerId, userId } = before
   const integrates = () => ownerId && userId && findIntegratedAccount(platform, userId) === ownerId
   const hasIntegrated = integrates()
-  const member = platform.records.of(TEAM_MEMBERS).update(before.id, changes)
+  const manages = (place: Stored<TeamMember>) => managesWorkspace({ role: place.role, member: place })
+  const hasManaged = manages(before) && !manages({ ...before, ...changes })
+  const end = hasManaged && { managedUntil: platform.clock.isoNow() }
+  const member = platform.records.of(TEAM_MEMBERS).update(before.id, { ...changes, ...end })
   if (hasIntegrated && !integrates()) tellOfEndedPrograms(platform, ownerId ?? '', userId ?? '')
   dropFromLostRooms(platform, before, member)
   dropFromHandoffs(platform, before, member)
