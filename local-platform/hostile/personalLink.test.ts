@@ -101,6 +101,21 @@ it('gives one attendee a seat by a link, even after another one has closed the p
   expect(await post('admit', 'rita', {})).toMatchObject({ code: 'REGISTRATION_SEAT_IN_USE' })
 })
 
+it('lets nobody listen on whose seat a friend has taken, watching under the same id', async () => {
+  const { link, guest } = await launch()
+  const rita = guest('Rita')
+  const door = await rita.askDoor(link)
+  await rita.connect()
+  expect(await rita.join()).toBe('in')
+  const ears = new TestLine(test.platform.origin)
+  expect(await ears.join(door.body)).toBe(true)
+  const friend = { registrationDevice: 'browser-of-Fred', registrationSwitch: 'browser-of-Fred' }
+  const body = { viewerSessionId: rita.participantId, ...friend, ...link }
+  const { status } = await test.platform.call('POST', `/api/webinar-viewer/${room}/admit`, { body })
+  expect(status).toBe(200)
+  await expect.poll(() => ears.isPutOut).toBe(true)
+})
+
 it('stays open only for its own people when the event moves to another room while they watch', async () => {
   const { event, hana, link, guest } = await launch()
   const watch = async (viewerSessionId: string, more: object) => {

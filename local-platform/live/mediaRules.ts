@@ -122,8 +122,8 @@ function judgeMember(
     return judgePerson(live, room, room.state, participant, token)
   if (holder.is === 'voice') return 'out'
   // An attendee's former uid is worth nothing beside the present one.
-  const isWatching =
-    !onlySends(token) && room.audience.isPresent(holder.viewerId) && hasUid(live, room, holder)
+  const hasSeat = room.audience.seatOf(holder.viewerId, participantId) !== null
+  const isWatching = !onlySends(token) && hasSeat && hasUid(live, room, holder)
   // Somebody who is also in the room hears what they hear there. From a breakout room, that is
   // nothing of the main one.
   if (isWatching && !room.participantOf(participantId) && token.channel === room.key) return AUDIENCE

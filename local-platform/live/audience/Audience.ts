@@ -126,6 +126,16 @@ export class Audience {
     return seat.participant.standing !== null || !(this.#isOffAir() || this.#isApart(id))
   }
 
+  /**
+   * The seat on which somebody watches now. The door must have let them in for it: anybody can take a
+   * seat under the id of somebody who was in the room, and must not keep them there by it.
+   */
+  seatOf(id: string, doorId: string): ViewerSeat | null {
+    const seat = this.seats.get(id)
+    const isTheirs = doorId === id || doorId === seat?.doorId
+    return seat && isTheirs && this.isPresent(id) ? seat : null
+  }
+
   subscribe(seat: ViewerSeat, socket: Socket) {
     if (seat.participant.socket !== socket) this.unsubscribe(seat)
     seat.participant.socket = socket

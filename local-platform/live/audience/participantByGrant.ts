@@ -19,7 +19,6 @@ export function participantByGrant(
   if (hasSignedOut(live, room, grant)) return null
   const { platform } = live
   const { participantId } = grant
-  const attendeeId = attendeeIdOf(platform, participantId)
-  const watching = room.audience.isPresent(attendeeId) ? room.anyParticipantOf(attendeeId) : null
-  return room.participantOf(participantId) ?? watching
+  const seat = room.audience.seatOf(attendeeIdOf(platform, participantId), participantId)
+  return room.participantOf(participantId) ?? seat?.participant ?? null
 }
