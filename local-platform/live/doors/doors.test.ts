@@ -2,6 +2,7 @@ import { expect, it } from 'vitest'
 import { DAY_MS } from '@protocol/durations'
 import { screenShareUidFor } from '@protocol/mediaUids'
 import { hashPassword } from '../../accounts/users/passwords'
+import { USERS } from '../../accounts/users/users'
 import { sessionsIn } from '../../events/eventRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
@@ -356,6 +357,18 @@ it('gives nobody the identity of somebody else', async () => {
   const claimant = test.page('Carl', { join: { isHost: true } })
   await claimant.enter()
   expect((await claimant.snapshot()).body.snapshot.participants[claimant.uid].role).toBe('attendee')
+})
+
+it('keeps no host out because a guest watches under the id that the host had in an earlier meeting', async () => {
+  const { id } = test.platform.records.of(USERS).find({ email: 'host@example.com' })!
+  const participantId = `user-${id}-tab`
+  const hana = await test.host({ participantId }).enter()
+  await hana.ask('meeting-state:end')
+  const token = await test.platform.signIn('ada@example.com')
+  await test.page('Ada', { token }).enter()
+  const body = { viewerSessionId: participantId, name: 'Mallory' }
+  expect((await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body })).status).toBe(200)
+  expect((await test.host({ participantId }).askDoor()).status).toBe(200)
 })
 
 it('renews the tokens of a person and their screen share, and of nobody else', async () => {

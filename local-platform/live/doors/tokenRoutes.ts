@@ -259,6 +259,8 @@ function isIdOfAnother(
   participantId: string,
   accountUserId: string | null,
 ): boolean {
+  // Anybody can watch under an id that they have read, and must not keep its owner out by that.
+  if (accountUserId && accountNamedIn(participantId) === accountUserId) return false
   const ids = [participantId, attendeeIdOf(platform, participantId)]
   const owner = ids.map((id) => state?.identities[id]).find((one) => one !== undefined)
   if (owner === undefined) return false
