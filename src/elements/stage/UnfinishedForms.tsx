@@ -1,13 +1,14 @@
 import { useEffect } from 'react'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
-import { unfinishedCheckout } from './checkout/unfinishedCheckout'
+import { checkouts, unfinishedCheckout } from './checkout/unfinishedCheckout'
 import { unfinishedLead } from './lead-form/unfinishedLead'
 
 const LateCheckout = lazyExtra(() => import('./checkout/LateCheckout'))
 const LateLead = lazyExtra(() => import('./lead-form/LateLead'))
 
 function forget() {
+  checkouts.clear()
   unfinishedCheckout.set(null)
   unfinishedLead.set(null)
 }
@@ -19,7 +20,8 @@ function forget() {
 export function UnfinishedForms({ isOffered }: { isOffered: boolean }) {
   const checkout = useLive(unfinishedCheckout)
   const hasLead = useLive(unfinishedLead, (lead) => lead !== null)
-  // They must not come back after the next session, also if somebody has left this one before its end.
+  // They must not come back after the next session, also if somebody has left this one before its end. At a
+  // shared computer, the next person may come in from this page.
   useEffect(() => forget, [])
   if (!isOffered) return null
   return (

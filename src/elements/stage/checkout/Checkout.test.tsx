@@ -510,7 +510,7 @@ it('keeps the order that somebody is filling in for the page after the session',
   fireEvent.click(await screen.findByRole('button', { name: 'Continue to payment' }))
   fireEvent.change(screen.getByLabelText(/^Email/), { target: { value: 'gus@example.com' } })
   stageView.unmount()
-  render(<UnfinishedForms isOffered />)
+  const exitPage = render(<UnfinishedForms isOffered />)
   expect((await screen.findByLabelText<HTMLInputElement>(/^Email/)).value).toBe('gus@example.com')
   fireEvent.click(screen.getByRole('button', { name: 'Close checkout' }))
   expect(screen.queryByLabelText(/^Email/)).toBeNull()
@@ -520,4 +520,9 @@ it('keeps the order that somebody is filling in for the page after the session',
   expect(unfinishedCheckout.get()).not.toBeNull()
   render(<UnfinishedForms isOffered={false} />).unmount()
   expect(unfinishedCheckout.get()).toBeNull()
+  // Nor may the next person at the same computer, who comes in from the exit page.
+  exitPage.unmount()
+  showOnStage()
+  fireEvent.click(await screen.findByRole('button', { name: 'Continue to payment' }))
+  expect(screen.getByLabelText<HTMLInputElement>(/^Email/).value).toBe('')
 })

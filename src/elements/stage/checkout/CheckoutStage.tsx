@@ -11,10 +11,7 @@ import type { CheckoutOffer } from './Cart'
 import { Checkout } from './Checkout'
 import { openOrderMemory } from './orderMemory'
 import { CheckoutPanel } from './panel/CheckoutPanel'
-import { unfinishedCheckout } from './unfinishedCheckout'
-
-/** By buyer and element. A checkout that closes and comes back still knows what was typed, ordered and paid. */
-const checkouts = new Map<string, Checkout>()
+import { checkouts, unfinishedCheckout } from './unfinishedCheckout'
 
 function checkoutFor(offer: CheckoutOffer, { person }: ElementStage): Checkout {
   if (!offer.sale || !person) return new Checkout(offer)
