@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest'
 import { USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
-import type { Any } from '../../live/TestPage'
+import type { Any, TestPage } from '../../live/TestPage'
 import { tellOfRestingConnections } from '../../services/connections/restingConnections'
 import { readMessages } from '../../testMailbox'
 import { LEADS } from './leads'
@@ -105,6 +105,25 @@ it('checks a classic form by its own rules, posts each lead once, and shows gues
   const { body: outbox } = await test.platform.call('GET', '/local/outbox')
   expect(JSON.stringify(outbox).match(/"channel":"webhook"/g)).toHaveLength(2)
   expect(JSON.stringify(await gus.all('meeting-state:element-added'))).not.toContain('secret')
+})
+
+it('stores the same answers for each of two people who use one tab of a tablet', async () => {
+  const hana = await test.host().enter()
+  const data = { type: 'sms_optin', formConfig: { fields: [{ name: 'allergies', type: 'text' }] } }
+  await hana.ask('meeting-state:element-add', { element: { id: 'intake', type: 'lead_capture', data } })
+  const fillIn = (page: TestPage) => {
+    const headers = { 'X-Halvo-Admission': page.grant ?? '' }
+    const body = { leadCaptureId: 'intake', formData: { allergies: 'None' } }
+    return test.platform.call('POST', '/api/leads/submit', { headers, body })
+  }
+  const gus = await test.page('Gus').enter()
+  for (const _ of ['', 'again, after a lost answer']) expect((await fillIn(gus)).status).toBe(200)
+  gus.close()
+  const { participantId, clientSessionId, grant } = gus
+  const ida = test.page('Ida', { participantId, clientSessionId, grant: grant ?? '' })
+  await fillIn(await ida.enter())
+  const stored = test.platform.records.of(LEADS).list({ leadCaptureId: 'intake' })
+  expect(stored.map(({ participantName }) => participantName)).toEqual(['Gus', 'Ida'])
 })
 
 it('takes what people were still filling in when the host took the form off the stage', async () => {

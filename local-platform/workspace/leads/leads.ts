@@ -46,7 +46,10 @@ export interface Lead {
   timeInSession?: number
   questionsAsked?: number
   engagementScore?: number
-  /** The email address, or else the person's id. */
+  /**
+   * The email address, or else the person's id and name: at a shared computer, the next person may
+   * have the same id.
+   */
   signer: string
   /**
    * The offer for which they signed up. One form can have several offers over time. Missing in
@@ -206,7 +209,10 @@ export function storeLead(
 
   const leads = records.of(LEADS)
   const { consentGiven } = signUp
-  const source = { leadCaptureId: form.id, sessionId, signer: email || signUp.person.id }
+  const participantName =
+    cleanPersonName(formData.name) || cleanPersonName(formData.full_name) || signUp.person.name || 'Guest'
+  const signer = email || `${signUp.person.id} ${participantName}`
+  const source = { leadCaptureId: form.id, sessionId, signer }
   const answersOf = (one: Pick<Lead, 'formData' | 'consentGiven'>) => [
     { ...one.formData, [emailField]: email },
     one.consentGiven,
@@ -230,8 +236,7 @@ export function storeLead(
     meetingId: room.key,
     roomId: room.id,
     participantId: signUp.person.id,
-    participantName:
-      cleanPersonName(formData.name) || cleanPersonName(formData.full_name) || signUp.person.name || 'Guest',
+    participantName,
     formData,
     consentGiven,
     ...(classic?.consent.enabled && { consentText: cutText(classic.consent.text, 2_000) }),
