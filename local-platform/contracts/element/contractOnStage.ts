@@ -18,7 +18,6 @@ import {
 } from '@/elements/records/contract'
 import { text } from '@/lib/language/text'
 import { isShutOut } from '../../accounts/invites/mailLimits'
-import { USERS } from '../../accounts/users/users'
 import { attendanceOf, personAt } from '../../live/people/recognise'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
@@ -30,6 +29,7 @@ import { documentDigestOf, readContractData } from './contractTerms'
 import { mailSignature } from './mailSignature'
 import { readSignatureMark } from './readSignatureMark'
 import {
+  accountOfSigner,
   findRawPdf,
   findStoredContract,
   isOfWorkspace,
@@ -214,7 +214,7 @@ export function signShownContract(
     session_id: caller.state.sessionId,
     document_digest,
     seen_signature,
-    ...provedAddressOf(platform.records.of(USERS).get(caller.participant.person.accountUserId ?? '')),
+    ...provedAddressOf(accountOfSigner(platform, caller.room, caller.participant)),
     ...(sent.signature_source === 'in_room_local' && { signature_source: sent.signature_source }),
     ...(isShared && { reviewedContent: contract.content }),
   }
