@@ -3,7 +3,8 @@ import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { LivePlatform } from '../live'
 import { registrationIdIn } from '../people/personKey'
-import { attendanceOf, pagesOf } from '../people/recognise'
+import { attendanceOf, pagesOf, personAt } from '../people/recognise'
+import type { RoomAttendance } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 
@@ -65,6 +66,13 @@ export function peopleOf(state: RoomState): Map<string, string> {
   return people
 }
 
+/** How many people have been in a session. At a shared computer, one after the other may have had the same id. */
+export function countPeopleOf(state: RoomState): number {
+  const hasNoId = ([person, { pages }]: [string, RoomAttendance]) =>
+    !pages.some((id) => personAt(state, id) === person)
+  return new Set(peopleOf(state).values()).size + Object.entries(state.attendance).filter(hasNoId).length
+}
+
 /** How many people run the session or speak in it: they belong to no audience. */
 function countTeam(platform: Platform, state: RoomState): number {
   const { personKeys, eventId, formerEventId } = state
@@ -93,7 +101,7 @@ export function finishRun(
     endedAt,
     endedByUserId: endedBy?.userId ?? null,
     endedByParticipantId: endedBy?.participantId ?? null,
-    audience: new Set(peopleOf(state).values()).size,
+    audience: countPeopleOf(state),
     team: countTeam(platform, state),
     chatMessages: state.messageCount,
     ...(hasHadSeveralTalks(state, startedAt) && { hadSeveralTalks: true }),
