@@ -1,9 +1,11 @@
 import { expect, it, vi } from 'vitest'
 import { HOUR_MS } from '@protocol/durations'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { sessionsIn } from '../../events/eventRecords'
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { readMessages } from '../../testMailbox'
+import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { wordsOf } from '../../workspace/recordings/words/recordingWords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
@@ -35,6 +37,7 @@ async function openVisit() {
   const { sessionId } = await listPatients()
   const { invite } = (await call('POST', `${VISIT}/invite`, { token, body: { sessionId } })).body
 
+  let presses = 0
   async function letIn(guest: TestPage, { waitMs = 0 } = {}) {
     await guest.connect()
     guest.tell('join-waiting-room', { odId: guest.participantId, odName: guest.name, ...guest.settings.join })
@@ -43,7 +46,7 @@ async function openVisit() {
     await lobby.ask('admit-participant', {
       odId: guest.participantId,
       hostId: doctor.participantId,
-      issuedAt: 1,
+      issuedAt: (presses += 1),
     })
     guest.tell('leave-waiting-room', { odId: guest.participantId })
     await guest.all('admission-response')
@@ -796,6 +799,48 @@ it('makes a recording for each patient whom the doctor sees while it runs, with 
   ])
 })
 
+it('names in recordings and history each patient of a day when all use one tab of a tablet', async () => {
+  const [browsers, { doctor, letIn }] = [fakeBrowsers(), await openVisit()]
+  const { call, records } = test.platform
+  const { sessionId } = (await doctor.snapshot()).body.snapshot
+  const [openFirst, openNext] = [
+    await planForMaria('rita@example.com', 'For Rita'),
+    await planForMaria('otto@example.com', 'For Otto'),
+  ]
+  // The front desk is signed in there.
+  const token = await test.platform.signIn('silvia@example.com')
+  const rita = await letIn(test.page('Rita', { ...openFirst().settings, token }))
+  const record = (action: string, more: object = {}) =>
+    call('POST', `/api/recording/${action}`, {
+      token: doctor.settings.token,
+      body: { meetingId: room, ...more },
+    })
+  await record('start')
+  await record('ready', { readyToken: browsers[0]?.readyToken })
+  browsers[0]?.captures(2)
+  // She doesn't press "Leave".
+  rita.cut()
+  const { participantId, clientSessionId } = rita
+  await letIn(test.page('Otto', { ...openNext().settings, token, participantId, clientSessionId }))
+  browsers[0]?.captures(2)
+  await doctor.ask('meeting-state:end')
+
+  const saved = await vi.waitUntil(() => {
+    const all = records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+    return all.every(({ status }) => status === 'completed') && all
+  }, 20_000)
+  const namesOf = ({ participants }: { participants: readonly { name: string }[] }) =>
+    participants.map(({ name }) => name)
+  expect(saved.map(namesOf)).toEqual([
+    ['Dorian', 'Rita'],
+    ['Dorian', 'Otto'],
+  ])
+  expect(saved.map(({ name }) => name)).toEqual(['For Rita', 'For Otto'])
+  expect(namesOf(records.of(SAVED_SESSIONS).find({ sessionId })!)).toEqual(['Dorian', 'Rita', 'Otto'])
+  const statusOf = (title: string) => sessionsIn(test.platform).find({ title })?.status
+  expect(['For Rita', 'For Otto'].map(statusOf)).toEqual(['completed', 'completed'])
+})
+
 it('stores what each patient said in one sitting separately, even if nobody has recorded it', async () => {
   const { doctor, letIn, invited } = await openVisit()
   const { sessionId } = (await doctor.snapshot()).body.snapshot
@@ -1047,6 +1092,42 @@ it('keeps the doctor out while the specialist is with the patient, but not while
   expect(await comesBack()).toBeUndefined()
 })
 
+it('lets a doctor whose laptop has died go on by phone while the specialist is with the patient', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  await request(await letIn(invited('Pia')))
+  const sam = await letIn((await claimByMail('Sam')).page)
+  await reaches('hosting')
+  doctor.cut()
+  await sam.next('meeting-state:participant-connection')
+  await test.moveClock(40_000)
+  await sam.next('meeting-state:participant-left')
+  const rooms = (await callAs('dorian@example.com', '/api/rooms')).body.data
+  expect(rooms).toMatchObject([{ warmHandoffInUse: false }])
+  const phone = await test.page('Dorian', { room, token: doctor.settings.token }).enter()
+  phone.tell('meeting-state:leave', { leftOnPurpose: true })
+  await sam.next('meeting-state:participant-left')
+  for (const page of [phone, doctor])
+    expect((await page.askDoor()).body.code).toBe('warm_handoff_room_in_use')
+})
+
+it('lets a specialist in who is called again, and opens the mail in the same tab', async () => {
+  const { letIn, request, reaches, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  await request(pia)
+  const sam = await letIn((await claimByMail('Sam')).page)
+  await reaches('hosting')
+  sam.tell('meeting-state:leave', { leftOnPurpose: true })
+  await reaches('ended')
+  await request(pia, { requestId: 'r2' })
+  const { settings } = (await claimByMail('Sam')).page
+  const { participantId, grant } = sam
+  await letIn(test.page('Sam', { ...settings, participantId, grant: grant ?? '' }))
+  await reaches('hosting')
+  // Somebody else's id stays theirs.
+  const asPia = test.page('Sam', { ...settings, participantId: pia.participantId })
+  expect((await asPia.askDoor()).body.code).toBe('telehealth_offer_not_live')
+})
+
 it('lets a patient whose phone has slept back in to the specialist, where nobody could let them in', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))
@@ -1062,10 +1143,10 @@ it('lets a patient whose phone has slept back in to the specialist, where nobody
 })
 
 /** An appointment of one Maria; each opens her mail at the practice's tablet. */
-async function planForMaria(email: string) {
+async function planForMaria(email: string, title = 'Check-up') {
   const token = await test.platform.signIn('dorian@example.com')
   const scheduled_start = new Date().toISOString()
-  const body = { title: 'Check-up', room_id: room, scheduled_start, invitees: [{ email }] }
+  const body = { title, room_id: room, scheduled_start, invitees: [{ email }] }
   await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
   const [mail] = await readMessages(test.platform, email)
   const [, visitInvite = ''] = /#visitInvite=(\S+)/.exec(mail?.text ?? '') ?? []

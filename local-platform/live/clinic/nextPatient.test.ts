@@ -7,6 +7,7 @@ import type { WaitingGuest } from '@protocol/room/waitingRoom'
 import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { saveTestTemplate } from '../../contracts/testing/sendTestContract'
 import { readMessages } from '../../testMailbox'
+import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
 import type { Any, PageSettings, TestPage } from '../TestPage'
@@ -131,6 +132,26 @@ it('keeps a patient in who reloads the page after their appointment was cancelle
   expect((await pia.askDoor()).status).toBe(200)
   pia.grant = null
   expect((await pia.askDoor()).body).toMatchObject({ code: 'visit_ended' })
+})
+
+it('lets a patient in whose appointment was cancelled while they waited, once the doctor says so', async () => {
+  const { lobby, doctor } = await openConsultingHours()
+  const { token } = doctor.settings
+  const waitFor = async (change: object) => {
+    const { scheduledMeetingId, invite } = await planAppointment('Check-up', undefined, 'pia@example.com')
+    const doorHeaders = { 'X-Halvo-Visit-Invite': invite }
+    const pia = await test.page('Pia', { room, doorHeaders }).connect()
+    pia.tell('join-waiting-room', { odId: pia.participantId, odName: 'Pia', visitInvite: invite })
+    await pia.next('waiting-room-join-complete')
+    const path = `/api/entities/scheduled-meeting/${scheduledMeetingId}`
+    await test.platform.call('PUT', path, { token, body: change })
+    expect((await pia.askDoor()).body.code).toBe('visit_ended')
+    await lobby.ask('admit-participant', { odId: pia.participantId })
+    return (await pia.askDoor()).status
+  }
+  expect(await waitFor({ status: 'cancelled' })).toBe(200)
+  // Her place was given to another patient, who may wait as well.
+  expect(await waitFor({ invitees: [{ email: 'paula@example.com' }] })).toBe(403)
 })
 
 it('keeps a patient whose connection was lost out of the next visit, and tells nobody there their name', async () => {
@@ -867,6 +888,45 @@ it('keeps no patient out because the doctor has banned the one before at the sam
   expect((await again.askDoor()).body.code).toBe('PARTICIPANT_BANNED')
 })
 
+it('gives a patient nothing of the one before where the front desk is signed in at the tablets', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const token = await test.platform.signIn('silvia@example.com')
+  const invites = [
+    await planAppointment('First'),
+    await planAppointment('Second'),
+    await planAppointment('Third'),
+  ]
+  const see = (name: string, tablet: string, at: number, more: PageSettings = {}) =>
+    seePatient(name, tablet, invites[at]?.invite, { token, ...more })
+  const pia = await see('Pia', 'tablet', 0)
+  await doctor.ask('meeting-state:cohost-set', { participantId: pia.participantId, isCohost: true })
+  const peter = await see('Peter', 'other tablet', 1)
+  const { participantId } = peter
+  expect((await doctor.snapshot()).body.snapshot.cohostIds).not.toContain(participantId)
+  await doctor.ask('meeting-state:ban', { participantId })
+  const paul = await see('Paul', 'other tablet', 2, { participantId })
+  expect((await paul.snapshot()).status).toBe(200)
+})
+
+it('takes no front desk that is signed in at the tablet as the proof of who has signed there', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const token = await test.platform.signIn('silvia@example.com')
+  const pia = await seePatient('Pia', 'tablet', undefined, { token })
+  const data = { content: 'I agree', mode: 'interactive', signatures: { enabled: true } }
+  const owner = await test.platform.signIn('klara@example.com')
+  const made = { token: owner, body: { type: 'contract', name: 'Consent', data } }
+  const { id } = (await test.platform.call('POST', '/api/entities/element', made)).body
+  await doctor.ask('meeting-state:element-add', { element: { id, type: 'contract', data }, stageScope: '' })
+  const { elements } = await doctor.ask('meeting-state:stage-sync')
+  const signed = { signature_type: 'typed', signature_data: 'Pia', party: 'participant' }
+  const signature = { ...signed, document_digest: elements[0].data._documentDigest }
+  const answer = await pia.ask('meeting-state:contract-signature', { contractId: id, signature })
+  expect(answer).toMatchObject({ ok: true })
+  const stored = JSON.stringify(test.platform.records.of(ELEMENTS).need(id).data)
+  expect(stored).toContain('"is_address_proved":false')
+  expect(stored).not.toContain('silvia@example.com')
+})
+
 it('gives each patient an empty whiteboard, and the doctor the board that the patient sees', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const openBoard = async (page: TestPage, path: string, body: object = {}) => {
@@ -988,6 +1048,8 @@ it('gives the next patient in the same tab nothing that the doctor has decided a
   const pia = await seePatient('Pia', 'tablet')
   const { participantId } = pia
   await doctor.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+  await doctor.ask('translation:set-host-policy', { enabled: true, allowedTargets: ['es'] })
+  expect(await pia.ask('translation:set-my-language', { language: 'es' })).toMatchObject({ ok: true })
   pia.tell('meeting-state:leave', { leftOnPurpose: true })
   await doctor.next('meeting-state:participant-left')
   const walksIn = test.page('Peter', { room, door: { registrationDevice: 'tablet' }, ...inTabOf(pia) })
@@ -1003,6 +1065,9 @@ it('gives the next patient in the same tab nothing that the doctor has decided a
     return all.filter((id) => id === participantId)
   }
   expect(await decided()).toEqual([])
+  // Nor has he agreed to be translated from her language.
+  const { settings } = await peter.ask('translation:get-state')
+  expect(settings).toMatchObject({ language: null, speaking: { consented: false } })
   await doctor.ask('meeting-state:green-room', { participantId, inGreenRoom: true })
   await doctor.ask('meeting-state:participant-lock', { participantId, locked: true })
   await doctor.ask('meeting-state:shadow-ban', { participantId, banned: true })
@@ -1012,6 +1077,32 @@ it('gives the next patient in the same tab nothing that the doctor has decided a
   await seePatient('Paul', 'tablet', undefined, inTabOf(peter))
   expect(await decided()).toEqual([])
 })
+
+it.each(['denied', 'let in'])(
+  'gives the next patient in the same tab nothing of one who has only waited, and was %s',
+  async (how) => {
+    const { lobby, inviteOfSitting: visitInvite } = await openConsultingHours()
+    const own = { registrationDevice: 'tablet' }
+    const doorHeaders = { 'X-Halvo-Visit-Invite': visitInvite }
+    const knock = async (name: string, more: PageSettings = {}) => {
+      const page = await test.page(name, { room, door: own, doorHeaders, ...more }).connect()
+      page.tell('join-waiting-room', { odId: page.participantId, odName: name, visitInvite, ...own })
+      const heard = await page.next(['waiting-room-join-complete', 'admission-response'])
+      return { page, isWaiting: heard.admitted === undefined }
+    }
+    const { page: pia } = await knock('Pia')
+    const { participantId: odId } = pia
+    await pia.ask('waiting-room-chat-to-host', { message: 'It itches' })
+    if (how === 'denied') await lobby.ask('deny-participant', { odId, reason: 'Come tomorrow, Pia' })
+    else await lobby.ask('admit-participant', { odId })
+    pia.close()
+    const { page: peter, isWaiting } = await knock('Peter', inTabOf(pia))
+    expect([isWaiting, await peter.ask('get-waiting-room-chat')]).toEqual([true, []])
+    const walksIn = how === 'let in' && (await peter.askDoor()).status === 200
+    if (walksIn) expect(await peter.join()).toBe('door_changed')
+    expect((await peter.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  },
+)
 
 it('takes nobody for the patient before who had another name by the end, though their place is still kept', async () => {
   const { doctor, seePatient } = await openConsultingHours()

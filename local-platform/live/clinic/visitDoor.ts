@@ -12,7 +12,9 @@ import { nextStartOf, readSchedule } from '../../events/eventSettings'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
+import { idsWith } from '../people/idsOfPeople'
 import { deviceMarkOf, isSamePerson, type PersonKey, personKeysOf } from '../people/personKey'
+import { attendanceOf } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, roomKeyOf, type Standing, standingOf } from '../rooms/roomRecords'
 import { currentHandoffOf, findClaimedHandoff, listPatients } from './handoffs'
@@ -161,20 +163,21 @@ export function doctorWithPatient(platform: Platform, room: LiveRoom, caller: Ca
 }
 
 /**
- * Whether the doctor has left the patient with a specialist. Without the patient, the specialist
- * keeps no doctor out.
+ * Whether a doctor has left the patient with a specialist, and must wait until they are done. Losing
+ * the connection does not count as leaving: the doctor may come back on another page or device.
  */
-export const isWithSpecialist = (platform: Platform, room: LiveRoom): boolean =>
-  currentHandoffOf(platform, room)?.status === 'hosting' &&
-  !isDoctorPresent(room) &&
-  listPatients(platform, room).length > 0
-
-/**
- * Whether a doctor has left the patient with a specialist, and must wait until they are done.
- * Reloading the page does not count as leaving.
- */
-export const isLeftToSpecialist = (platform: Platform, room: LiveRoom, participantId: string): boolean =>
-  !room.state?.admittedIds.includes(participantId) && isWithSpecialist(platform, room)
+export function isLeftToSpecialist(
+  platform: Platform,
+  room: LiveRoom,
+  accountUserId: string | null = null,
+): boolean {
+  const { state } = room
+  const isHosting = currentHandoffOf(platform, room)?.status === 'hosting'
+  // Without the patient, the specialist keeps no doctor out.
+  if (!state || !isHosting || isDoctorPresent(room) || listPatients(platform, room).length === 0) return false
+  const [id = ''] = idsWith(state.personKeys, [`account:${accountUserId}`])
+  return !state.admittedIds.includes(attendanceOf(state, id)?.pages.at(-1) ?? '')
+}
 
 /**
  * Whether another patient is with the doctor. Then nobody may walk in, whatever the doctor has
@@ -205,9 +208,9 @@ function refusalCodeOf(
   record: Stored<Room>,
   visitor: VisitVisitor,
 ): string | null {
-  const { participantId, caller, invite, claim } = visitor
+  const { caller, invite, claim } = visitor
   if (standingOf(caller, record))
-    return isLeftToSpecialist(platform, room, participantId) ? 'warm_handoff_room_in_use' : null
+    return isLeftToSpecialist(platform, room, caller?.user.id) ? 'warm_handoff_room_in_use' : null
   const inviteState = checkVisitInvite(platform, room, invite)
   if (inviteState !== 'none') return inviteState === 'valid' ? null : 'visit_ended'
   if (claim) return 'telehealth_offer_not_live'
@@ -229,14 +232,15 @@ export function passVisitDoor(
 ) {
   if (record.kind !== 'visit') return { specialist: null, mustWait: false, refusal: null }
   const { participantId, caller, registrationDevice } = visitor
-  const personKeys = personKeysOf({
-    participantId,
-    accountUserId: caller?.user.id,
-    device: deviceMarkOf(platform, registrationDevice),
-  })
+  const known = { accountUserId: caller?.user.id, device: deviceMarkOf(platform, registrationDevice) }
+  const personKeys = personKeysOf({ participantId, ...known })
   const handoff = findClaimedHandoff(platform, visitor.claim, personKeys)
+  const { identities = {}, personKeys: knownKeys = {} } = room.state ?? {}
   const isFree =
-    handoff?.claim.participantId === participantId || !(participantId in (room.state?.identities ?? {}))
+    handoff?.claim.participantId === participantId ||
+    !(participantId in identities) ||
+    // They may have been called before, in the same tab.
+    isSamePerson(personKeysOf({ participantId: '', ...known }), knownKeys[participantId])
   if (handoff?.sittingId === room.sittingId && isFree)
     return {
       specialist: { handoffId: handoff.id, participantId, personKeys },
@@ -246,12 +250,16 @@ export function passVisitDoor(
   const code = refusalCodeOf(platform, room, record, visitor)
   const opened = openInvite(platform, room, visitor.invite)
   const { appointmentId, invitee } = opened ?? {}
+  const session = sessionsIn(platform).get(appointmentId ?? '')
+  // The appointment was cancelled or moved while its patient waited, whom the doctor may still let in.
+  const isUpToDoctor =
+    code === 'visit_ended' && session !== null && !isForOthers(platform, session, opened ?? {})
   return {
     specialist: null,
     // People who come early must not walk into the visit before theirs.
     mustWait:
       Boolean(appointmentId) || (!standingOf(caller, record) && isWithAnother(platform, room, personKeys)),
-    refusal: code ? { code, message: text('You do not have access to this room.') } : null,
+    refusal: code ? { code, message: text('You do not have access to this room.'), isUpToDoctor } : null,
     hasInvite: opened !== null,
     appointmentId,
     invitee,

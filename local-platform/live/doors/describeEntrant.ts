@@ -50,11 +50,12 @@ export function isMeantBy(
 ): boolean {
   // The owner cannot be kept out of the own room.
   if (standing === 'owner') return false
+  // At a clinic's tablet, it may be the next patient, also where the front desk is signed in.
+  if (standing === null && isOfOtherAppointment(removal, { appointmentId })) return false
   if (removal.participantId === participantId) return true
   const shared = (removal.personKeys ?? personKeysOf(removal)).find((key) => keys.includes(key))
   if (!shared?.startsWith('device:')) return shared !== undefined
-  // At a clinic's tablet, it may be the next patient.
-  if (standing !== null || isOfOtherAppointment(removal, { appointmentId })) return false
+  if (standing !== null) return false
   // Two people may share a browser. A ban keeps out both. A removal spares the one who was let in
   // by themselves, or has to knock anyway.
   const isSpared = isLetIn || admittedIds.includes(participantId) || hostControls?.waitingRoomEnabled === true

@@ -38,7 +38,7 @@ export function grantFault(
   if (grant.roomId !== room.id || grant.sittingId !== room.sittingId) return 'GRANT_SPENT'
   if (hasLostSeat(room, grant) || !hasUid(live, room, grant) || hasSignedOut(live, room, grant))
     return 'GRANT_SPENT'
-  if (standing && isLeftToSpecialist(live.platform, room, grant.participantId)) return 'GRANT_SPENT'
+  if (standing && isLeftToSpecialist(live.platform, room, grant.accountUserId)) return 'GRANT_SPENT'
   // Before the session starts, only people who may start it have a grant.
   return room.state && refusalSinceEntry(live, room, { ...grant, standing })
 }

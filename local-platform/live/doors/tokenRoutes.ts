@@ -144,9 +144,10 @@ function admit(
   // A patient who reloads the page is still in the visit, though the appointment was called off or
   // moved meanwhile.
   const isStillIn = held !== null && room.state !== null && isGrantGood(live, room, held, standing)
-  if (wall.refusal && !isStillIn) throw doorRefusal(wall.refusal.code, wall.refusal.message)
-  const isIdentityInUse = !held && isIdOfAnother(platform, room, participantId, accountUserId)
   const admission = findAdmission(live, room, participantId, proofsIn(body.all, accountUserId))
+  const isIdentityInUse = !held && isIdOfAnother(platform, room, participantId, accountUserId)
+  const isLetInNow = admission.isAdmitted && !isIdentityInUse && wall.refusal?.isUpToDoctor === true
+  if (wall.refusal && !isStillIn && !isLetInNow) throw doorRefusal(wall.refusal.code, wall.refusal.message)
   const knowsPassword = opensWithPassword(platform, record, body.text('roomPasswordToken'))
   const lacksAccount = record.privacyMode && !caller
   // People who are let in by a rule, and not by themselves, still need the password, an account and

@@ -1,4 +1,5 @@
 import type { Socket } from 'socket.io'
+import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
 import type { JoinPayload } from '@protocol/room/events'
 import { sessionsIn } from '../../events/eventRecords'
 import { isForOne, titleOf } from '../../events/eventSettings'
@@ -24,6 +25,7 @@ import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/roomCaller'
 import { tellHostPresence } from '../waiting-room/hostPresence'
+import { forgetGuest } from '../waiting-room/keptGuests'
 import { arrived, askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { carryDecisions, forgetDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
@@ -58,15 +60,15 @@ export function joinRoom(
   const state = room.state ?? openRoomFor(live, entrant, payload)
   const isNewSession = state !== sessionBefore
   const hostBefore = state.hostId
-  removeOtherPages(live, state, entrant, payload)
-
   const kept = room.participantOf(participantId)
-  const talkBefore = state.talks?.at(-1)
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   const { appointmentId, invitee } = grant
   const name = nameOnEntry(state, payload, { participantId, before: kept })
+  if (!standing) needOwnAdmission(room, state, { participantId, name })
   const known = { personKeys: personKeysOf(grant), appointmentId, invitee }
   const person = recognise(live, room, state, { ...known, participantId, name, isHost: standing !== null })
+  removeOtherPages(live, state, entrant, payload, person)
+  const talkBefore = state.talks?.at(-1)
   const isNextInTab = !standing && ![person, ''].includes(personAt(state, participantId))
   if (isNextInTab) partFromFormerOwner(live, room, state, grant)
   const before = isNextInTab ? null : kept
@@ -151,8 +153,26 @@ export function joinRoom(
 }
 
 /**
+ * Refuses the next patient at a clinic's tablet whom the door has let in because the doctor had
+ * admitted the one before, who has not come. They knock.
+ */
+function needOwnAdmission(
+  room: LiveRoom,
+  state: RoomState,
+  { participantId, name }: { participantId: string; name: string },
+) {
+  const knock = knockOf(room, participantId)
+  if (!knock || knock.guest.isHandoffClaimant || !room.isForPatients()) return
+  if (mayBeNamesOfOne(knock.guest.odName, name)) return
+  state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
+  forgetGuest(room, knock)
+  throw new Denied('door_changed')
+}
+
+/**
  * Somebody comes in under the participant id of another person, whose tab they use: nothing that was
- * decided about that one is theirs. Where people have to be let in, they knock.
+ * decided about that one is theirs, nor what that one has chosen, such as a language. Where people
+ * have to be let in, they knock.
  */
 function partFromFormerOwner(
   live: LivePlatform,
@@ -163,6 +183,8 @@ function partFromFormerOwner(
   const kept = room.participantOf(participantId)
   if (kept) leaveRoom(live, room, kept, 'connection_lost')
   forgetDecisions(room, state, participantId)
+  delete state.translation?.settings[participantId]
+  delete state.leftBreakouts?.[participantId]
   if (knockOf(room, participantId) || !(isDoorShut(state) || registrationId)) return
   // The page asks the door again, which also brings speakers on stage. Until then, the id is nobody's.
   state.admittedIds = state.admittedIds.filter((id) => id !== participantId)

@@ -144,7 +144,8 @@ function putOut(caller: RoomCaller, target: Participant, reason: Removal['reason
   const others = pages.filter((page) => {
     const { participantId: id } = page.person
     const keys = state.personKeys[id] ?? [page.personKey]
-    const known = { participantId: doorIdOf(room, page), keys, standing: page.standing }
+    const { appointmentId } = attendanceOf(state, id) ?? {}
+    const known = { participantId: doorIdOf(room, page), keys, standing: page.standing, appointmentId }
     const isOther = page !== target && id !== state.hostId && id !== caller.id
     return isOther && (isMeantBy(removal, { admittedIds }, known) || isWatchingBeside(removal, page, keys))
   })

@@ -11,7 +11,7 @@ import { tellLists } from './carryDecisions'
 import type { Entrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { moveRole } from './moveRole'
-import { pagesOf } from './recognise'
+import { pagesOf, personAt, type PersonId } from './recognise'
 
 const REMEMBERED_PAGES = 20
 
@@ -42,12 +42,16 @@ export function needNewestPage(
   throw new Denied('active_identity_in_use')
 }
 
-/** A person with an account is in the room on one page, the newest one. What they were and are barred from stays. */
+/**
+ * A person with an account is in the room on one page, the newest one. What they were and are barred
+ * from stays, unless another patient comes: the front desk may be signed in at a clinic's tablets.
+ */
 export function removeOtherPages(
   live: LivePlatform,
   state: RoomState,
   { room, caller, grant }: Entrant,
   { clientSessionId }: JoinPayload,
+  newcomer: PersonId,
 ) {
   if (!caller) return
   const newPage = shortText(clientSessionId, 128)
@@ -59,8 +63,10 @@ export function removeOtherPages(
     room.tellOne(participant, 'meeting-state:force-disconnect', openedElsewhere(caller.user.id, newPage))
     // A copied tab takes over the very same place.
     if (participant.person.participantId === grant.participantId) continue
-    moveRole(state, participant.person.participantId, grant.participantId)
-    tellLists(room, state, grant.participantId)
+    if (!room.isForPatients() || personAt(state, participant.person.participantId) === newcomer) {
+      moveRole(state, participant.person.participantId, grant.participantId)
+      tellLists(room, state, grant.participantId)
+    }
     leaveRoom(live, room, participant, 'joined_elsewhere')
   }
 }

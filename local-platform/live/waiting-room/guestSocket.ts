@@ -1,10 +1,12 @@
 import type { Socket } from 'socket.io'
 import { recordOf } from '@protocol/fields'
+import { normalizeSpokenName } from '@protocol/oxa/spokenNames'
 import type { AdmissionResponse } from '@protocol/room/waitingRoom'
 import { text } from '@/lib/language/text'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import type { Caller } from '../../accounts/users/callers'
 import { holdThoseWaiting } from '../clinic/currentVisit'
+import { isOfClinic } from '../clinic/isForPatients'
 import { appointmentStartOf, passVisitDoor } from '../clinic/visitDoor'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { hasMissedEntry } from '../doors/endedFor'
@@ -91,10 +93,11 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
       })
     const waiting = waitingRoomOf(room)
     const proofs = proofsIn(payload, accountUserId)
-    // At a clinic's tablet, the next patient may open their link in the tab of the one before.
-    const known = [...waiting.entries.values()].find(
-      (one) => isOwnEntry(odId, proofs)(one) && one.appointmentId === appointmentId,
-    )
+    // At a clinic's tablet, the next patient may use the tab of the one before.
+    const isPatients = isOfClinic(live.platform, room)
+    const isTheirs = ({ guest, ...one }: WaitingEntry) =>
+      one.appointmentId === appointmentId && (!isPatients || isSameName(guest.odName, payload.odName))
+    const known = [...waiting.entries.values()].find((one) => isOwnEntry(odId, proofs)(one) && isTheirs(one))
     const isSpecialist = specialist !== null
     const byLink = { appointmentId, invitee }
     const asking = { room, waiting, odId, payload, caller, isSpecialist, mustWait, ...byLink, known }
@@ -194,6 +197,9 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     else if (entry.decision) former.emit('admission-response', entry.decision)
   })
 }
+
+const isSameName = (known: string, sent: unknown): boolean =>
+  normalizeSpokenName(known) === normalizeSpokenName(cleanDisplayName(sent) || 'Guest')
 
 const isExpectedInside = ({ platform }: LivePlatform, room: LiveRoom, entry: WaitingEntry): boolean =>
   isLetIn(entry) && !entry.enteredAs && !hasMissedEntry(platform, room, letInAtOf(entry))

@@ -3,7 +3,7 @@ import { hasTeamPermission } from '@protocol/teamRoles'
 import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
 import { USERS } from '../../accounts/users/users'
 import type { Stored } from '../../ground/storage/records'
-import { isWithSpecialist } from '../../live/clinic/visitDoor'
+import { isLeftToSpecialist } from '../../live/clinic/visitDoor'
 import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { roomKeyOf, standingOf } from '../../live/rooms/roomRecords'
@@ -22,7 +22,7 @@ function settingsOf(room: Room) {
   ])
 }
 
-function activityOf(platform: Platform, room: Room, open: LiveRoom | undefined) {
+function activityOf(platform: Platform, caller: Caller, room: Room, open: LiveRoom | undefined) {
   const waiting = open
     ? [...waitingRoomOf(open).entries.values()].filter(({ decision }) => !decision).length
     : 0
@@ -38,7 +38,8 @@ function activityOf(platform: Platform, room: Room, open: LiveRoom | undefined) 
     liveStats: { attendees: inRoom, waiting },
     stats: { total_sessions: room.launchCount ?? 0, total_participants: room.participantCount ?? 0 },
     lastLaunchedAt: room.lastLaunchedAt ?? null,
-    ...(open && room.kind === 'visit' && { warmHandoffInUse: isWithSpecialist(platform, open) }),
+    ...(open &&
+      room.kind === 'visit' && { warmHandoffInUse: isLeftToSpecialist(platform, open, caller.user.id) }),
   }
 }
 
@@ -68,7 +69,7 @@ export function roomViewFor(platform: Platform, caller: Caller) {
   const colleaguesIn = isManager && !isRoomScoped(caller) && teamCoHostsOf(platform, caller.accountId)
   return (room: Stored<Room>) => ({
     ...settingsOf(room),
-    ...activityOf(platform, room, openRooms.get(room.id)),
+    ...activityOf(platform, caller, room, openRooms.get(room.id)),
     id: room.id,
     roomId: roomKeyOf(room),
     name: room.name,
