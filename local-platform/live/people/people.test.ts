@@ -414,6 +414,33 @@ it('gives an audience no names of each other where the host hides the list of pe
   expect(await namesFor(gus)).toEqual(['Hana', 'Gus', 'Nia B'])
 })
 
+it('shows a new co-host at once what hosts see: all names, who is silenced, and empty breakout rooms', async () => {
+  const room = 'show'
+  const hana = await test.host({ room }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await hana.ask('meeting-state:host-controls-update', { controls: { peopleListHidden: true } })
+  const [gus, ida] = [await test.page('Gus', { room }).enter(), await test.page('Ida', { room }).enter()]
+  const { participantId } = await test.page('Nia', { room }).enter()
+  await hana.ask('meeting-state:shadow-ban', { participantId, banned: true })
+  await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red' }] })
+
+  const seenBy = async (page: TestPage, promote: () => unknown) => {
+    await page.all('breakout:session-updated')
+    page.heard = []
+    await promote()
+    const { participants } = await page.next('meeting-state:participants-sync')
+    const { rooms } = await page.next('breakout:session-updated')
+    const { shadowBannedParticipants } = await page.next('meeting-state:people-changed')
+    const names = Object.values(participants as Record<string, { name: string }>).map(({ name }) => name)
+    return [names.toSorted(), shadowBannedParticipants, rooms[0].roomName]
+  }
+  const all = [['Gus', 'Hana', 'Ida', 'Nia'], [participantId], 'Red']
+  const cohost = { participantId: gus.participantId, isCohost: true }
+  expect(await seenBy(gus, () => hana.ask('meeting-state:cohost-set', cohost))).toEqual(all)
+  const next = { newHostParticipantId: ida.participantId }
+  expect(await seenBy(ida, () => hana.tell('meeting-state:host-transfer', next))).toEqual(all)
+})
+
 it('counts reactions, effects and raised hands for pages that were away', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

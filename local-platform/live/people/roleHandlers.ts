@@ -1,9 +1,9 @@
 import { canPresentRole, normalizePermissionRole } from '@protocol/roles'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
-import { personForOthers } from '../rooms/personForOthers'
+import { marksForOthers, personForOthers } from '../rooms/personForOthers'
 import { isShareBlocked, maySend } from '../rooms/rights'
-import { applyRole, roleOf } from '../rooms/roles'
+import { applyRole, roleOf, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type RoomCaller } from '../socket/roomCaller'
@@ -15,7 +15,7 @@ import { needNoHost, needNoStandIn } from './needNoHost'
 import { needStageAccess, needStageManager } from './stageRights'
 import { noteStageEntry } from './stays'
 import { tellSendingPermission } from './tellSendingPermission'
-import { sendElements } from './welcome'
+import { sendPeopleAndStage } from './welcome'
 
 /** Mutes somebody who has come down from the stage, if attendees are muted. */
 function muteAmongAttendees(room: LiveRoom, state: RoomState, target: Participant) {
@@ -29,10 +29,17 @@ function muteAmongAttendees(room: LiveRoom, state: RoomState, target: Participan
   })
 }
 
-/**
- * Gives a person the rights of their new role, and sends their page the elements as it may see them
- * now.
- */
+/** Sends a page all that its person may see in their new role. Hosts see more of the others. */
+function showByRole(room: LiveRoom, state: RoomState, target: Participant) {
+  const isManager = runsRoom(state, target)
+  sendPeopleAndStage(room, target)
+  room.tellOne(target, 'meeting-state:people-changed', {
+    brbParticipants: (isManager ? state : marksForOthers(state)).brbParticipants,
+    shadowBannedParticipants: isManager ? state.shadowBannedParticipants : [],
+  })
+}
+
+/** Gives a person the rights of their new role, and brings their page up to date. */
 export function applyNewRole({ room, state }: Pick<RoomCaller, 'room' | 'state'>, target: Participant) {
   const couldPresent = canPresentRole(target.person.role)
   applyRole(state, target)
@@ -42,7 +49,7 @@ export function applyNewRole({ room, state }: Pick<RoomCaller, 'room' | 'state'>
   const { agoraUid, name, nameUpdatedAt = 0 } = personForOthers(state, target.person)
   if (name && state.hostControls.peopleListHidden)
     room.tell('meeting-state:participant-renamed', { agoraUid, name, nameUpdatedAt }, { except: target })
-  sendElements(room, target)
+  showByRole(room, state, target)
   endForbiddenShares(room, couldPresent && !canPresentRole(target.person.role) ? target : undefined)
   room.changed()
 }
@@ -162,6 +169,6 @@ export const roleHandlers: Handlers = {
     caller.state.isHostChosen ||= caller.participant.standing === 'owner'
     if (caller.participant.standing) caller.state.standsInFor = undefined
     changeHost(caller.room, target)
-    sendElements(caller.room, target)
+    showByRole(caller.room, caller.state, target)
   },
 }

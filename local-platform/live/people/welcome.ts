@@ -34,18 +34,11 @@ export function welcome(
   }
   room.tellOne(participant, 'meeting-state:join-saved', { joinAttemptId })
   room.tellOne(participant, 'translation:viewer-ready', { meetingId: room.key })
-  room.sendRoster(participant)
-  sendElements(room, participant)
+  sendPeopleAndStage(room, participant)
   if (runsRoom(state, participant)) tellEndedStreams(room, state, participant)
-  const { raisedHands } = runsRoom(state, participant) ? state : marksForOthers(state)
-  room.tellOne(participant, 'meeting-state:raised-hands-changed', { raisedHands })
   const messages = readableMessages(room, person.participantId)
   const pinnedMessages = messages.filter(({ isPinned, isDeleted }) => isPinned && !isDeleted)
   room.tellOne(participant, 'meeting-state:chat-history-sync', { messages, pinnedMessages })
-  if (state.breakouts) {
-    const breakouts = breakoutsFor(room, state.breakouts, rightsOf(state, participant))
-    room.tellOne(participant, 'breakout:session-updated', breakouts)
-  }
   if (participant.forceMuteVersion !== null) {
     room.tellOne(participant, 'meeting-state:force-muted', {
       targetParticipantId: person.participantId,
@@ -115,7 +108,20 @@ export function announceArrival(
   })
 }
 
-export function sendElements(room: LiveRoom, participant: Participant) {
+/** Sends a page the people, the stages and the breakout rooms as its person may see them now. */
+export function sendPeopleAndStage(room: LiveRoom, participant: Participant) {
+  const { state } = room
+  if (!state) return
+  const rights = rightsOf(state, participant)
+  const { raisedHands } = rights.runsRoom ? state : marksForOthers(state)
+  room.sendRoster(participant)
+  sendElements(room, participant)
+  room.tellOne(participant, 'meeting-state:raised-hands-changed', { raisedHands })
+  if (state.breakouts)
+    room.tellOne(participant, 'breakout:session-updated', breakoutsFor(room, state.breakouts, rights))
+}
+
+function sendElements(room: LiveRoom, participant: Participant) {
   const { state } = room
   if (!state) return
   const viewer = rightsOf(state, participant)
