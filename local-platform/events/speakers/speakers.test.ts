@@ -1,6 +1,7 @@
 import { beforeEach, expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
 import { readMessages } from '../../testMailbox'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { sessionsIn } from '../eventRecords'
 
 const test = startLiveTest()
@@ -52,6 +53,26 @@ it('brings one person on stage before the start, until the host removes them', a
 
   await call('DELETE', `/${id}`)
   expect((await onLink(link).askDoor()).body.code).toBe('WEBINAR_REGISTRATION_NOT_APPROVED')
+})
+
+it('leads speakers on to the room to which their webinar has moved, until the host removes them', async () => {
+  const { id, link } = (await call('POST', '', SAM)).body.speaker
+  const lookUp = async () => {
+    const { room: name = '', ...query } = Object.fromEntries(new URL(link).searchParams)
+    const path = `/api/element/meeting-by-name?${new URLSearchParams({ ...query, name })}`
+    return (await test.platform.call('GET', path)).body
+  }
+  expect((await lookUp()).door).toBeUndefined()
+  const { id: room_id } = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  const path = `/api/entities/scheduled-meeting/${webinarId}`
+  await test.platform.call('PUT', path, { token: hostToken, body: { room_id } })
+  const [listed] = (await call('GET')).body.speakers
+  expect(listed.link).not.toBe(link)
+  expect(test.platform.origin + (await lookUp()).door).toBe(listed.link)
+
+  await call('DELETE', `/${id}`)
+  expect(await lookUp()).toMatchObject({ meeting: { isElsewhere: true } })
+  expect((await lookUp()).door).toBeUndefined()
 })
 
 it('mails a removed speaker no new link when the webinar changes', async () => {

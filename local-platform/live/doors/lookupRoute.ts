@@ -21,6 +21,7 @@ import {
   readSchedule,
   titleOf,
 } from '../../events/eventSettings'
+import { openSpeakerLink, speakerLinkOf } from '../../events/speakers/speakers'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import { badRequest } from '../../ground/refusal'
 import { listHolding, type Match, oneOf, within } from '../../ground/storage/conditions'
@@ -247,6 +248,17 @@ function hasMoved(live: LivePlatform, record: Stored<Room>, query: Fields): bool
 }
 
 /**
+ * Leads a speaker on whose webinar has moved to another room. They get no new link by mail, as
+ * registrants do, and would stand outside when the show begins.
+ */
+function leadSpeakerOn({ platform }: LivePlatform, query: Fields): { door?: string } {
+  const speaker = openSpeakerLink(platform, query.text('r'))?.speaker
+  const session = speaker && sessionsIn(platform).get(speaker.webinarId)
+  if (!session || isSessionOf(platform, session, query.text('name'))) return {}
+  return { door: speakerLinkOf(platform, session, speaker).slice(platform.origin.length) }
+}
+
+/**
  * For a host who comes for an event: how that is called now, because their link may be older. Or the
  * title of another one that a colleague still holds there.
  */
@@ -306,8 +318,12 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
     const { platform } = live
     const query = queryOf(request)
     const found = findRoom(live, query)
-    // Pages read 400, and only that, as "there is no such room".
-    if (!found) throw badRequest('There is no room of that name.', { code: 'ROOM_NOT_FOUND' })
+    if (!found) {
+      const leadsOn = leadSpeakerOn(live, query)
+      if (leadsOn.door) return leadsOn
+      // Pages read 400, and only that, as "there is no such room".
+      throw badRequest('There is no room of that name.', { code: 'ROOM_NOT_FOUND' })
+    }
     const { record, room } = found
     const { key } = room
     const caller = platform.callers.find(request)
@@ -339,6 +355,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
     const mayReadPlan = !standing && !authRequired && room.state === null
     return {
       ...(isPlainLink && isNewcomer && !isElsewhere && leadAudienceOn(live, record, room, query)),
+      ...(isElsewhere && leadSpeakerOn(live, query)),
       meeting: {
         ...settings,
         sessionType: isCall ? 'meeting' : settings.sessionType,
