@@ -16,6 +16,7 @@ import {
   type StoredRegistration,
   WAITING_STATUSES,
 } from '../registrations/registration'
+import { readCampaign } from './followUpCampaign'
 import { NO_SEAT } from './hostActions'
 import { needManagedSession } from './managedSession'
 
@@ -91,31 +92,14 @@ export function registrationRecordRoutes(api: FastifyInstance, platform: Platfor
   })
 }
 
-const CAMPAIGN_TEXTS = {
-  name: 200,
-  targetAudience: 40,
-  emailSubject: 200,
-  emailBody: 20_000,
-  recordingUrl: 2_048,
-  ctaText: 200,
-  ctaUrl: 2_048,
-  crmTag: 100,
-}
-const CAMPAIGN_FLAGS = ['includeRecording', 'includeQaAnswers', 'syncToCrm']
-
 /** A new follow-up campaign is a draft of its webinar; afterwards it is an ordinary record. */
 export function campaignRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/entities/follow-up-campaign', (request, reply) => {
     const { user, accountId } = platform.callers.need(request)
     const body = bodyOf(request)
     const { id } = needManagedSession(platform, request, body.text('folderId'))
-    const texts = Object.entries(CAMPAIGN_TEXTS).map(([name, longest]) => [
-      name,
-      cutText(body.text(name), longest),
-    ])
     const campaign = platform.records.of(entityKind('follow-up-campaign')).create({
-      ...Object.fromEntries([...texts, ...CAMPAIGN_FLAGS.map((name) => [name, body.flag(name)])]),
-      sendDelayHours: body.number('sendDelayHours'),
+      ...readCampaign(body),
       status: 'draft',
       folderId: id,
       webinarId: id,

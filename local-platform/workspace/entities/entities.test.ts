@@ -25,6 +25,16 @@ describe('records', () => {
     expect(stored).toMatchObject({ id: folder.id, name: 'Intro', color: 'blue', ownerId: folder.ownerId })
   })
 
+  it('keeps the types of a follow-up campaign’s fields, also when it is changed', async () => {
+    const { id: folder_id } = await create('scheduled-meeting', { title: 'Launch', session_type: 'webinar' })
+    const { id } = await create('follow-up-campaign', { folder_id, name: 'Thanks', email_body: 'Hello' })
+    const body = { target_audience: null, name: ['Taken'], send_delay_hours: '24', status: 'sent' }
+    const path = `/api/entities/follow-up-campaign/${id}`
+    const changed = (await platform.call('PUT', path, { token: host, body })).body
+    const fields = { targetAudience: '', name: '', emailBody: 'Hello', sendDelayHours: 24, status: 'sent' }
+    expect(changed).toMatchObject(fields)
+  })
+
   it('is shared with colleagues, but not with strangers and guests', async () => {
     const { id } = await create('brand-kit', { name: 'Spring' })
     const path = `/api/entities/brand-kit/${id}`

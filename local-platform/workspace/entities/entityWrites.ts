@@ -2,6 +2,7 @@ import type { AnyRecord } from '@protocol/fields'
 import type { Caller } from '../../accounts/users/callers'
 import { reviseUploadedContract } from '../../contracts/earlier/uploadedContracts'
 import { needNoGuestSignature } from '../../contracts/element/storedContracts'
+import { reviseCampaign } from '../../events/registrants/followUpCampaign'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { reviseElement } from '../elements/reviseElement'
@@ -25,6 +26,7 @@ export interface EntityWrite {
 const REVISIONS: ReadonlyMap<string, (write: EntityWrite) => AnyRecord> = new Map([
   ['element', reviseElement],
   ['contract', reviseUploadedContract],
+  ['follow-up-campaign', reviseCampaign],
 ])
 
 /** Refuses to delete records that are also evidence for somebody else. */
