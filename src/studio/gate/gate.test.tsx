@@ -199,6 +199,17 @@ it.each([
   ).toBe(state)
 })
 
+it.each([
+  [null, 'ended'],
+  [{ success: true }, null],
+  [{ success: true, meeting: { meetingEnded: true } }, 'ended'],
+  [{ cancelled: true }, 'registration-cancelled'],
+])('says to a tab whose last session is over, with the registration %j: %s', (registration, state) => {
+  const facts = { roomDeleted: false, isStillIn: false, roomEnded: true, isCancelled: false }
+  const room = { visitClosedBecause: null, isElsewhere: false, isManager: false }
+  expect(entryGateState({ ...facts, ...room, registration })).toBe(state)
+})
+
 it.each(['live_stream', 'livestream'])('takes a link with type=%s for one of a live stream', (type) => {
   const { room } = createTestStudio().studio.entry.get()
   const way = { address: readStudioAddress(`?type=${type}`, 'demo'), room, choices: null, registration: null }

@@ -59,7 +59,8 @@ export function entryGateState({
 }: EntryFacts): EntryGateState | null {
   if (roomDeleted) return 'deleted'
   if (isStillIn) return null
-  if (roomEnded) return 'ended'
+  // With a personal link, this tab may have been at a try-out, or at last week's class.
+  if (roomEnded && !registration) return 'ended'
   if (visitClosedBecause) return visitClosedBecause
   if (isCancelled) return 'event-cancelled'
   if (isElsewhere) return 'event-moved'
