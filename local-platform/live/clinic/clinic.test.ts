@@ -837,8 +837,10 @@ it('names in recordings and history each patient of a day when all use one tab o
   ])
   expect(saved.map(({ name }) => name)).toEqual(['For Rita', 'For Otto'])
   expect(namesOf(records.of(SAVED_SESSIONS).find({ sessionId })!)).toEqual(['Dorian', 'Rita', 'Otto'])
-  const statusOf = (title: string) => sessionsIn(test.platform).find({ title })?.status
-  expect(['For Rita', 'For Otto'].map(statusOf)).toEqual(['completed', 'completed'])
+  const appointments = sessionsIn(test.platform)
+    .list({})
+    .filter(({ title }) => String(title).startsWith('For '))
+  expect(appointments.map(({ status }) => status)).toEqual(['completed', 'completed'])
 })
 
 it('stores what each patient said in one sitting separately, even if nobody has recorded it', async () => {
