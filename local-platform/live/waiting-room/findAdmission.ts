@@ -45,7 +45,10 @@ export function findAdmission(
       : admitted.find((one) => !one.enteredAs && isKnownByProofs(one, shown))
   if (!state || !entry) {
     const isKnown = state !== null && wasInsideAs(state, participantId, shown.accountUserId)
-    return { isAdmitted: isKnown && !isLate && namesakes.length === 0, isByRule: false, spend: () => {} }
+    // Anybody can wait under the id of somebody who has been in, and must not keep them out by that.
+    const hasBeenIn = state !== null && Object.hasOwn(state.identities, participantId)
+    const isOfAnother = namesakes.some(({ enteredAs }) => enteredAs !== undefined || !hasBeenIn)
+    return { isAdmitted: isKnown && !isLate && !isOfAnother, isByRule: false, spend: () => {} }
   }
   const spend = () => {
     entry.enteredAs = participantId

@@ -379,6 +379,22 @@ it('lets in nobody who waits under the id of somebody else who is inside', async
   })
 })
 
+it('lets somebody who is inside reload their page, though another one was let in who had waited under their id', async () => {
+  const hana = await test.host({ room }).enter()
+  const { lobby } = await manage(hana)
+  const letIn = async (name: string, participantId?: string) => {
+    const door = { registrationDevice: `browser-of-${name}` }
+    const page = await wait(test.page(name, { room, door, participantId }), door)
+    await page.next('waiting-room-join-complete')
+    await lobby.ask('admit-all-participants')
+    return page
+  }
+  const gus = await (await letIn('Gus')).enter()
+  const mallory = await letIn('Mallory', gus.participantId)
+  expect((await mallory.askDoor()).status).toBe(403)
+  expect((await gus.askDoor()).status).toBe(200)
+})
+
 it('keeps one guest for each connection, and shows no pictures from other servers', async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }), { odAvatar: 'https://tracker.example/1.png' })
