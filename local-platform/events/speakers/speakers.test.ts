@@ -57,22 +57,26 @@ it('brings one person on stage before the start, until the host removes them', a
 
 it('leads speakers on to the room to which their webinar has moved, until the host removes them', async () => {
   const { id, link } = (await call('POST', '', SAM)).body.speaker
-  const lookUp = async () => {
-    const { room: name = '', ...query } = Object.fromEntries(new URL(link).searchParams)
+  const lookUp = (address = link) => {
+    const { room: name = '', ...query } = Object.fromEntries(new URL(address).searchParams)
     const path = `/api/element/meeting-by-name?${new URLSearchParams({ ...query, name })}`
-    return (await test.platform.call('GET', path)).body
+    return test.platform.call('GET', path)
   }
-  expect((await lookUp()).door).toBeUndefined()
-  const { id: room_id } = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  expect((await lookUp()).body.door).toBeUndefined()
+  const rooms = test.platform.records.of(ROOMS)
+  const { id: room_id } = rooms.find({ roomPermalink: 'demo' })!
   const path = `/api/entities/scheduled-meeting/${webinarId}`
   await test.platform.call('PUT', path, { token: hostToken, body: { room_id } })
   const [listed] = (await call('GET')).body.speakers
-  expect(listed.link).not.toBe(link)
-  expect(test.platform.origin + (await lookUp()).door).toBe(listed.link)
+  expect(test.platform.origin + (await lookUp()).body.door).toBe(listed.link)
+  expect((await lookUp(listed.link)).body).toMatchObject({ meeting: { isElsewhere: false } })
+  expect((await lookUp(listed.link)).body.door).toBeUndefined()
 
   await call('DELETE', `/${id}`)
-  expect(await lookUp()).toMatchObject({ meeting: { isElsewhere: true } })
-  expect((await lookUp()).door).toBeUndefined()
+  expect((await lookUp()).body.door).toBeUndefined()
+  const again = (await call('POST', '', SAM)).body.speaker
+  rooms.remove(room_id)
+  expect((await lookUp(again.link)).status, 'a link to a room that is gone leads nowhere').toBe(400)
 })
 
 it('mails a removed speaker no new link when the webinar changes', async () => {

@@ -254,7 +254,9 @@ function hasMoved(live: LivePlatform, record: Stored<Room>, query: Fields): bool
 function leadSpeakerOn({ platform }: LivePlatform, query: Fields): { door?: string } {
   const speaker = openSpeakerLink(platform, query.text('r'))?.speaker
   const session = speaker && sessionsIn(platform).get(speaker.webinarId)
-  if (!session || isSessionOf(platform, session, query.text('name'))) return {}
+  const isIn = (name: string) => session && isSessionOf(platform, session, name)
+  // A link to a room that is gone would lead back here, for ever.
+  if (!session || isIn(query.text('name')) || !isIn(readFirstText(session, 'room_id'))) return {}
   return { door: speakerLinkOf(platform, session, speaker).slice(platform.origin.length) }
 }
 
