@@ -16,7 +16,7 @@ import { startTestPlatform, type TestPlatform } from '../../../../local-platform
 import { readMessages } from '../../../../local-platform/testMailbox'
 import { contractsError } from '../../core/client/errors'
 import { BatchSend } from './BatchSend'
-import { areSignersReady, type SendFacts } from './sendRules'
+import { areSignersReady, rolesLeftOut, type SendFacts } from './sendRules'
 import { type BatchSendApi, locksOf, outcomeOf } from './sendState'
 
 let platform: TestPlatform
@@ -217,4 +217,14 @@ it.each([
   const facts = structuredClone(form.facts) as SendFacts
   alter(facts)
   expect(areSignersReady(facts)).toBe(isReady)
+})
+
+it('names the roles of a shared copy that nobody takes', async () => {
+  const { form } = await openForm()
+  form.change({ copyType: 'shared' })
+  form.addPeople([person('Jan')])
+  const facts = structuredClone(form.facts) as SendFacts
+  const [role] = facts.template.recipients.filter(({ kind }) => kind === 'signer')
+  facts.template.recipients.push({ ...role!, roleId: 'parent-2', name: 'Parent 2' })
+  expect(rolesLeftOut(facts).map(({ name }) => name)).toEqual(['Parent 2'])
 })

@@ -74,6 +74,14 @@ export function hasRoomForAll(facts: SendFacts): boolean {
   )
 }
 
+/** A shared copy: the signer roles that nobody takes. The copy gets none of their fields. */
+export function rolesLeftOut({ setup, template }: SendFacts) {
+  const held = setup.people.map(({ roleId }) => roleId)
+  return setup.copyType === 'shared'
+    ? signerRolesOf(template).filter(({ roleId }) => !held.includes(roleId))
+    : []
+}
+
 function areSharedRolesHeld(facts: SendFacts): boolean {
   const { people } = facts.setup
   const held = people.map(({ roleId }) => roleId)

@@ -12,6 +12,7 @@ import {
   NO_CONTACT,
   otherRolesOf,
   previewSubject,
+  rolesLeftOut,
   type SendFacts,
 } from '../state/sendRules'
 import { outcomeOf } from '../state/sendState'
@@ -23,10 +24,11 @@ interface ReviewStepProps {
   facts: SendFacts
 }
 
+const names = (named: readonly { name: string }[]) => named.map(({ name }) => name).join(', ')
+
 function Summary({ form, facts }: ReviewStepProps) {
   const t = useTranslation()
   const { setup, template } = facts
-  const names = (named: readonly { name: string }[]) => named.map(({ name }) => name).join(', ')
   const hostSide = template.recipients.filter(
     (role) => role.kind === 'host' || (role.kind === 'team' && assigneeOf(role, setup.teamAssignments)),
   )
@@ -72,6 +74,7 @@ export function ReviewStep(props: ReviewStepProps) {
   const roleOf = (person: SendPerson) =>
     template.recipients.find(({ roleId }) => roleId === (isShared ? person : setup).roleId)?.name ??
     t('Added signature page')
+  const leftOut = names(rolesLeftOut(facts))
   const several = isShared
     ? t('One copy for {count} Signers', { count })
     : t('{count} separate copies', { count })
@@ -80,6 +83,11 @@ export function ReviewStep(props: ReviewStepProps) {
       {!form.canSend && !state.block && (
         <Alert severity="warning">
           {t('Complete all Signer details and email settings before sending.')}
+        </Alert>
+      )}
+      {leftOut && (
+        <Alert severity="warning">
+          {t('Nobody is asked to sign as {roles}: the copy has no fields for them.', { roles: leftOut })}
         </Alert>
       )}
       <Section title={count === 1 ? t('One copy') : several}>
