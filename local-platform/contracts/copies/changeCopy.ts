@@ -67,7 +67,7 @@ interface LateInvitation {
 export const LATE_INVITATION = dueKind<LateInvitation>('contract-late-invitation')
 
 /** Invites those who may be mailed now. The others wait for it: the links that they have may no longer work. */
-function inviteInTime(
+export function inviteInTime(
   platform: Platform,
   copy: StoredCopy,
   parties: readonly Party[],

@@ -161,13 +161,16 @@ it('sends the signed contract to the address given on signing, not to one that w
   expect(await readMessages(live.platform, 'gsu@example.com')).toEqual([])
 })
 
-it('lets no guest sign in a room of an account that staff have disabled', async () => {
-  const { clientOf, launch } = await openRoom()
+it('lets no guest sign for an account that staff have disabled, and mails them nothing after the meeting', async () => {
+  const { hana, clientOf, launch } = await openRoom()
   const gus = clientOf(await live.page('Gus').enter())
   await launch()
+  await leaveAddress(gus, 'gus@example.com')
   const users = live.platform.records.of(USERS)
   users.update(users.find({ email: 'host@example.com' })!.id, { staffBlock: 'disabled' })
   await expect(signOwnCopy(gus)).rejects.toMatchObject({ code: 'copy_locked' })
+  await hana.ask('meeting-state:end')
+  expect(await readMessages(live.platform, 'gus@example.com')).toEqual([])
 })
 
 it('gives the next person at the same computer a copy of their own, and nothing of the one before', async () => {

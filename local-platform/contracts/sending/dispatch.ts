@@ -13,7 +13,13 @@ import type { Platform } from '../../platform'
 import { companyOf } from '../../workspace/account/workspaces'
 import { findBrandKit } from '../../workspace/brand-kits/roomBranding'
 import { entityKind } from '../../workspace/entities/entityRules'
-import { announceCopy, inviteParties, logCopyActivity, needsInvitation } from '../copies/changeCopy'
+import {
+  announceCopy,
+  inviteInTime,
+  inviteParties,
+  logCopyActivity,
+  needsInvitation,
+} from '../copies/changeCopy'
 import { hasSigned, haveSignersSigned, partiesInTurn } from '../copies/copyLife'
 import { DEFAULT_SUBJECT } from '../copies/copyMails'
 import { COPIES, type Copy, type Party, type Sender, type StoredCopy } from '../copies/copyRecord'
@@ -182,7 +188,9 @@ function inviteSome(platform: Platform, { copyIds, isAfterMeeting }: Invitations
     const copy = platform.records.of(COPIES).get(copyId)
     if (!copy || copy.isDeleted) continue
     const invited = listInvited(platform, copy)
-    inviteParties(platform, copy, invited)
+    // Guests have typed any address in the meeting. What somebody sends was counted before.
+    if (isAfterMeeting) inviteInTime(platform, copy, invited, { isSigner: true })
+    else inviteParties(platform, copy, invited)
     mails += invited.length
   }
   return null
