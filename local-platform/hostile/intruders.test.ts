@@ -131,6 +131,9 @@ it('shows the others a guest who takes another media uid or name and calls that 
   expect(await gus.join({ retainRoomState: true })).toBe('in')
   await hana.next('meeting-state:participant-left')
   expect(await hana.next('meeting-state:participant-joined')).toMatchObject({ agoraUid: '123456789' })
+  // For the room, that is the next person in his tab, who needs a grant of their own.
+  expect(await gus.join({ retainRoomState: true, participantName: 'Ivy' })).toBe('door_changed')
+  await gus.askDoor()
   await gus.join({ retainRoomState: true, participantName: 'Ivy' })
   expect(await hana.next('meeting-state:participant-joined')).toMatchObject({ name: 'Ivy' })
 })

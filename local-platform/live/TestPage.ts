@@ -149,7 +149,9 @@ export class TestPage {
     const door = await this.askDoor()
     if (door.status !== 200) throw new Error(`${this.name} stays outside: ${JSON.stringify(door.body)}`)
     await this.connect()
-    const end = await this.join()
+    let end = await this.join()
+    // Like a page, it asks the door again.
+    if (end === 'door_changed' && (await this.askDoor()).status === 200) end = await this.join()
     if (end !== 'in') throw new Error(`${this.name} could not join: ${end}`)
     await this.next('meeting-state:chat-history-sync')
     return this

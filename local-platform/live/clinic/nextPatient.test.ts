@@ -53,7 +53,8 @@ async function openConsultingHours(join: PageSettings['join'] = {}) {
   ) {
     const own = { registrationDevice }
     const doorHeaders = { 'X-Halvo-Visit-Invite': invite }
-    const patient = test.page(name, { room, door: own, doorHeaders, ...more })
+    const door = { ...own, freshRoomEntry: true }
+    const patient = test.page(name, { room, door, doorHeaders, ...more })
     await patient.connect()
     const { participantId: odId } = patient
     patient.tell('join-waiting-room', { odId, odName: name, visitInvite: invite, ...own })
@@ -1103,6 +1104,24 @@ it.each(['denied', 'let in'])(
     expect((await peter.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
   },
 )
+
+it('opens nothing of a visit to the patient before, who has kept a copy of what the tablet’s tab had stored', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const pia = await seePatient('Pia', 'tablet')
+  pia.tell('meeting-state:leave', { leftOnPurpose: true })
+  await doctor.next('meeting-state:participant-left')
+  const peter = await seePatient('Peter', 'tablet', undefined, inTabOf(pia))
+  expect(peter.participantId).toBe(pia.participantId)
+  const ask = async ({ grant, uid }: TestPage, path: string) => {
+    const body = { channelName: room, uid, admissionGrant: grant }
+    return (await test.platform.call('POST', `/api/agora/rtc-token/${path}`, { body })).status
+  }
+  expect(await Promise.all([ask(peter, 'renew'), ask(peter, 'voice')])).toEqual([200, 200])
+  expect(await Promise.all([ask(pia, 'renew'), ask(pia, 'voice')])).toEqual([403, 403])
+  expect([(await peter.snapshot()).status, (await pia.snapshot()).status]).toEqual([200, 403])
+  // Nor does the door give her another one for his place.
+  expect((await pia.askDoor()).body.code).toBe('PARTICIPANT_ID_IN_USE')
+})
 
 it('takes nobody for the patient before who had another name by the end, though their place is still kept', async () => {
   const { doctor, seePatient } = await openConsultingHours()

@@ -15,6 +15,7 @@ import { claimInHeader, passVisitDoor } from '../clinic/visitDoor'
 import type { LivePlatform, DoorVisitor } from '../live'
 import { issueMediaToken } from '../media/tokens'
 import { deviceMarkOf } from '../people/personKey'
+import { isFreeId, isOfFormerOwner } from '../people/recognise'
 import { accountNamedIn, isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { entersAsCohost, maySend, shareRefusal } from '../rooms/rights'
 import { type Standing, standingOf } from '../rooms/roomRecords'
@@ -191,7 +192,8 @@ function admit(
   admission.spend()
   if (wall.specialist) seatSpecialist(live, room, wall.specialist)
   return {
-    id: held?.id ?? platform.records.nextId(),
+    // Somebody who presses Join may be the next one in this tab.
+    id: (!body.flag('freshRoomEntry') && held?.id) || platform.records.nextId(),
     roomId: room.id,
     participantId,
     agoraUid: giveUid(room, participantId, wishedUid),
@@ -262,6 +264,7 @@ function isIdOfAnother(
 ): boolean {
   // Anybody can watch under an id that they have read, and must not keep its owner out by that.
   if (accountUserId && accountNamedIn(participantId) === accountUserId) return false
+  if (isFreeId(state, participantId)) return false
   const ids = [participantId, attendeeIdOf(platform, participantId)]
   const owner = ids.map((id) => state?.identities[id]).find((one) => one !== undefined)
   if (owner === undefined) return false
@@ -295,6 +298,7 @@ function checkHeldGrant(
   // good.
   const isOfOldSignIn = isTheirs && hasSignedOut(live, room, grant) && grant.accountUserId !== caller?.user.id
   if (!isTheirs || isOfOldSignIn) throw grantRefusal('place_expired')
+  if (isOfFormerOwner(room.state, grant)) return null
   // A host who opens the room for the next event takes the sitting along. For other people, the
   // grant must also be of the running session.
   const hasUidThere = room.uidOwners.get(grant.agoraUid) !== undefined

@@ -96,7 +96,15 @@ export function joinRoom(
     ? attendanceOf(state, request.patientId, Date.parse(request.createdAt))
     : undefined
   const at = nextMoment(live, state)
-  noteArrival(live, room, state, { ...known, person, at, participant, before, calledFor })
+  noteArrival(live, room, state, {
+    ...known,
+    person,
+    at,
+    participant,
+    before,
+    grantId: grant.id,
+    calledFor,
+  })
   if (!before) carryDecisions(room, state, participant)
   if (!state.admittedIds.includes(participantId)) state.admittedIds = [...state.admittedIds, participantId]
   if (state.letInAt) delete state.letInAt[participantId]
@@ -178,17 +186,19 @@ function partFromFormerOwner(
   live: LivePlatform,
   room: LiveRoom,
   state: RoomState,
-  { participantId, registrationId }: AdmissionGrant,
+  { id, participantId, registrationId }: AdmissionGrant,
 ) {
+  const { grantId = '' } = state.owners[participantId]?.at(-1) ?? {}
   const kept = room.participantOf(participantId)
   if (kept) leaveRoom(live, room, kept, 'connection_lost')
   forgetDecisions(room, state, participantId)
   delete state.translation?.settings[participantId]
   delete state.leftBreakouts?.[participantId]
-  if (knockOf(room, participantId) || !(isDoorShut(state) || registrationId)) return
+  const mayEnter = knockOf(room, participantId) !== undefined || !(isDoorShut(state) || registrationId)
+  if (mayEnter && id > grantId) return
   // The page asks the door again, which also brings speakers on stage. Until then, the id is nobody's.
-  state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
-  const nobody = { person: '', since: nextMoment(live, state) }
+  if (!mayEnter) state.admittedIds = state.admittedIds.filter((one) => one !== participantId)
+  const nobody = { person: '', since: nextMoment(live, state), grantId }
   setEntry(state.owners, participantId, [...(state.owners[participantId] ?? []), nobody])
   room.changed()
   throw new Denied('door_changed')

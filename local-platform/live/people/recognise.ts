@@ -1,4 +1,5 @@
 import { mayBeNamesOfOne, normalizeSpokenName } from '@protocol/oxa/spokenNames'
+import type { AdmissionGrant } from '../doors/admissionGrants'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { hasSaidGoodbye, type RoomState } from '../rooms/roomState'
@@ -19,6 +20,8 @@ export type PersonId = string
 export interface Ownership {
   person: PersonId
   since: number
+  /** The latest grant by which they came. While the id is nobody's, that of the one before. */
+  grantId?: string
 }
 
 /** Who had a participant id at a time, or has it now. Empty for people who have only watched. */
@@ -26,6 +29,24 @@ export function personAt({ owners }: Pick<RoomState, 'owners'>, id = '', at = In
   const { [id]: known = [] } = owners
   return (known.findLast(({ since }) => since <= at) ?? known[0])?.person ?? ''
 }
+
+/**
+ * Whether a grant was made for somebody whose tab the next person uses by now. They may have kept a copy,
+ * and must not hear and read by it what that one does.
+ */
+export function isOfFormerOwner(
+  state: RoomState | null,
+  { id, participantId }: Pick<AdmissionGrant, 'id' | 'participantId'>,
+): boolean {
+  const owners = state?.owners[participantId] ?? []
+  const { person = '', grantId = '' } = owners.at(-1) ?? {}
+  if (owners.length < 2) return false
+  return person ? id < grantId : id <= grantId
+}
+
+/** Whether the next person in a tab has not come in yet, and its id is nobody's. */
+export const isFreeId = (state: RoomState | null, participantId: string): boolean =>
+  state?.owners[participantId]?.at(-1)?.person === ''
 
 export const attendanceOf = (state: RoomState, id: string, at?: number): RoomAttendance | undefined =>
   state.attendance[personAt(state, id, at)]

@@ -77,6 +77,8 @@ interface Arrival extends Pick<RoomAttendance, 'appointmentId' | 'invitee' | 'pe
   participant: Participant
   /** Their place, if it was still kept for them. */
   before: Participant | null
+  /** As in `Ownership`. */
+  grantId?: string
   /** The patient for whom a specialist was called, who reads what that one has written before. */
   calledFor?: RoomAttendance
 }
@@ -86,7 +88,7 @@ export function noteArrival(
   live: LivePlatform,
   room: LiveRoom,
   state: RoomState,
-  { person, at, participant, before, calledFor, ...arrival }: Arrival,
+  { person, at, participant, before, grantId, calledFor, ...arrival }: Arrival,
 ) {
   const { participantId, name } = participant.person
   const now = { id: live.platform.records.nextId(), at }
@@ -103,8 +105,14 @@ export function noteArrival(
   const earlier = [...(isHere ? own.slice(0, -1) : own), ...ofPatient]
   // A specialist who comes again knows some of the patient's already.
   const stays = [...new Map(earlier.map((stay) => [stay.from.id, stay])).values()]
-  if (personAt(state, participantId) !== person)
-    setEntry(state.owners, participantId, [...(state.owners[participantId] ?? []), { person, since: now.at }])
+  const { [participantId]: owners = [] } = state.owners
+  const owner = owners.at(-1)
+  const isTheirs = owner?.person === person
+  if (!isTheirs || owner.grantId !== grantId)
+    setEntry(state.owners, participantId, [
+      ...(isTheirs ? owners.slice(0, -1) : owners),
+      { person, since: isTheirs ? owner.since : now.at, grantId },
+    ])
   const { isHostOf: _, pages = [], names = [], personKeys = [], ...facts } = known ?? {}
   setEntry(state.attendance, person, {
     ...facts,

@@ -80,6 +80,7 @@ export function goOnWith(
       personKeys: next.personKeys[participantId] ?? [],
       participant,
       before: null,
+      grantId: before.owners[participantId]?.at(-1)?.grantId,
     })
     applyRole(next, participant)
     room.subscribe(participant)
