@@ -397,7 +397,8 @@ it('tells the owner when somebody leaves who knows the secret of an inbound webh
   const intake = await openIntake(await scheduleWebinar('Launch'))
   const isTold = async () =>
     (await ask('GET', '/entities/notification')).some(
-      ({ title }: { title: string }) => title === 'Somebody who has left had connected services',
+      ({ title }: { title: string }) =>
+        title === 'Somebody who has left or lost rights had connected services',
     )
   const { id: member } = records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
   const leave = async () => {
@@ -411,7 +412,7 @@ it('tells the owner when somebody leaves who knows the secret of an inbound webh
   expect(await isTold()).toBe(true)
 })
 
-it('tells the owner when somebody leaves who had added a channel to stream to', async () => {
+it('tells the owner when somebody who had added a channel to stream to is no admin any more, and when they leave', async () => {
   const { records } = test.platform
   const ada = await test.platform.signIn('ada@example.com')
   const { id: member } = records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
@@ -419,9 +420,15 @@ it('tells the owner when somebody leaves who had added a channel to stream to', 
     (await ask('GET', '/entities/notification')).map(({ title }: { title: string }) => title)
   const channel = { provider: 'youtube', rtmpUrl: 'rtmp://a.example.com/live', streamKey: 'k' }
   expect((await call('POST', '/streaming/destinations', channel, ada)).status).toBe(200)
-  await call('DELETE', `/team/members/${member}`)
-  expect(await titles()).toContain('Somebody who has left had added stream destinations')
-  expect(await titles()).not.toContain('Somebody who has left had connected services')
+  const news = 'Somebody who has left or lost rights had added stream destinations'
+  for (const [method, times] of [
+    ['PATCH', 1],
+    ['DELETE', 2],
+  ] as const) {
+    await call(method, `/team/members/${member}`, { role: 'cohost' })
+    expect((await titles()).filter((title: string) => title === news)).toHaveLength(times)
+  }
+  expect(await titles()).not.toContain('Somebody who has left or lost rights had connected services')
 })
 
 it('keeps a lead that GoHighLevel did not take, and sends it again on request', async () => {

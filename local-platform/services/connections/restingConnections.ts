@@ -96,27 +96,25 @@ export function tellOfRestingConnections(
 }
 
 /**
- * Somebody has left a workspace. Tells its owner that they had made connections or added channels, because
- * these may be the person's own.
+ * Tells the owner that somebody who has left or lost rights had made connections or added channels, because
+ * these stay and may be the person's own.
  */
-export function tellOfLeaversConnections(platform: Pick<Platform, 'records'>, leaver: Maker) {
-  const { records } = platform
-  const isClinic = isClinicTelehealthAccount(records.of(USERS).get(leaver.ownerId))
-  if (isClinic) tellOfRestingConnections(platform, leaver, { hasLeft: true })
-  if (records.of(STREAMING_DESTINATIONS).find(leaver))
-    notify(platform, leaver.ownerId, {
+export function tellOfKeptConnections({ records }: Pick<Platform, 'records'>, maker: Maker) {
+  if (records.of(STREAMING_DESTINATIONS).find(maker))
+    notify({ records }, maker.ownerId, {
       type: TYPE,
-      title: text('Somebody who has left had added stream destinations'),
+      title: text('Somebody who has left or lost rights had added stream destinations'),
       message: text('Shows can still go out there, also to channels of their own. Look through the list.'),
       actionUrl: CONNECTIONS.actionUrl,
     })
+  const isClinic = isClinicTelehealthAccount(records.of(USERS).get(maker.ownerId))
   // The secret of an inbound webhook also gives access to a registrant's answers. Patients don't
   // register, so these webhooks are never paused.
   const kinds = isClinic ? [INTAKES] : [WEBHOOKS, CRM_LINKS, QUENTA_LINKS, FORM_WEBHOOKS, INTAKES]
-  if (!kinds.some((kind) => records.of<{ createdBy?: string }>(kind).find(leaver))) return
-  notify(platform, leaver.ownerId, {
+  if (!kinds.some((kind) => records.of<{ createdBy?: string }>(kind).find(maker))) return
+  notify({ records }, maker.ownerId, {
     type: TYPE,
-    title: text('Somebody who has left had connected services'),
+    title: text('Somebody who has left or lost rights had connected services'),
     message: text(
       'What they set up, also webhooks in forms, still gets what people send you. Look through it.',
     ),

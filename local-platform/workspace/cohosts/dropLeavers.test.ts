@@ -149,23 +149,30 @@ it('tells the owner which co-hosts from outside stay, because somebody who has l
   expect(told()).toBe(1)
 })
 
-it('tells the owner which checkouts still pay an account that somebody who has left may have entered', async () => {
-  const { platform } = live
-  const [token, ada] = [await platform.signIn(), await platform.signIn('ada@example.com')]
-  const { ownerId } = platform.records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
-  const told = () => platform.records.of(entityKind('notification')).count({ ownerId, type: 'payees_remain' })
-  const paymentMethods = [{ type: 'paypal', enabled: true, config: { paypalEmail: 'ada@mail.example' } }]
-  const body = { type: 'checkout', name: 'Course', data: { paymentMethods } }
-  await platform.call('POST', '/api/entities/element', { token: ada, body })
-  for (const [email, times] of [
-    ['cole@example.com', 0],
-    ['ada@example.com', 1],
-  ] as const) {
-    const { id } = platform.records.of(TEAM_MEMBERS).find({ email, status: 'active' })!
-    await platform.call('DELETE', `/api/team/members/${id}`, { token })
-    expect(told()).toBe(times)
-  }
-})
+it.each([
+  ['has left', 'DELETE'],
+  ['is no admin any more', 'PATCH'],
+])(
+  'tells the owner that checkouts may still pay an account that somebody who %s has entered',
+  async (_, method) => {
+    const { platform } = live
+    const [token, ada] = [await platform.signIn(), await platform.signIn('ada@example.com')]
+    const { ownerId } = platform.records.of(TEAM_MEMBERS).find({ email: 'ada@example.com' })!
+    const told = () =>
+      platform.records.of(entityKind('notification')).count({ ownerId, type: 'payees_remain' })
+    const paymentMethods = [{ type: 'paypal', enabled: true, config: { paypalEmail: 'ada@mail.example' } }]
+    const body = { type: 'checkout', name: 'Course', data: { paymentMethods } }
+    await platform.call('POST', '/api/entities/element', { token: ada, body })
+    for (const [email, times] of [
+      ['cole@example.com', 0],
+      ['ada@example.com', 1],
+    ] as const) {
+      const { id } = platform.records.of(TEAM_MEMBERS).find({ email, status: 'active' })!
+      await platform.call(method, `/api/team/members/${id}`, { token, body: { role: 'cohost' } })
+      expect(told()).toBe(times)
+    }
+  },
+)
 
 it('tells the owner about card payments that go to somebody who has left, and programs that stop with them', async () => {
   const { platform } = live
@@ -191,9 +198,9 @@ it('tells the owner about card payments that go to somebody who has left, and pr
   await connectStripe(ada)
   const [room] = (await platform.call('GET', '/api/rooms', { token })).body.data
   await platform.call('PATCH', `/api/team/members/${id}`, { token, body: { roomIds: [room.id] } })
-  expect(told()).toEqual([0, 1])
-  await platform.call('DELETE', `/api/team/members/${id}`, { token })
   expect(told()).toEqual([1, 1])
+  await platform.call('DELETE', `/api/team/members/${id}`, { token })
+  expect(told()).toEqual([2, 1])
 })
 
 it("ends a person's part in a session when its host bans them, or their room is taken from them", async () => {

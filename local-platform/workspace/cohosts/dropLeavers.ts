@@ -3,7 +3,7 @@ import { text } from '@/lib/language/text'
 import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { GRANTS } from '../../accounts/oauth/grants'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
-import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, type TeamMember, type User, USERS } from '../../accounts/users/users'
 import { otherPayeesOf } from '../../commerce/account/payees'
 import { findPaymentAccount, managesSelling } from '../../commerce/account/paymentAccount'
 import { takeBuyersMail } from '../../commerce/orders/orderLetters'
@@ -24,7 +24,7 @@ import type { Platform } from '../../platform'
 import { tellOfEndedPrograms } from '../../services/connections/automation/forgetPrograms'
 import { findIntegratedAccount } from '../../services/connections/integrators'
 import {
-  tellOfLeaversConnections,
+  tellOfKeptConnections,
   tellOfRestingConnections,
 } from '../../services/connections/restingConnections'
 import { takeHandoffEmail } from '../account/handoffEmail'
@@ -126,23 +126,28 @@ function tellOfOutsiders({ records }: Platform, ownerId: string, leaverId: strin
  * Tells the owner to check who gets the payments. A person who managed sales may have entered their
  * own account.
  */
-function tellOfPayees(platform: Platform, owner: Stored<User>, userId: string) {
-  const place = platform.records.of(TEAM_MEMBERS).find({ ownerId: owner.id, userId }, { descending: true })
-  const hasSold = place && managesSelling({ role: place.role, member: place })
+function tellOfPayees(platform: Platform, owner: Stored<User>, place: Stored<TeamMember>) {
+  const hasSold = managesSelling({ role: place.role, member: place })
   const cards = findPaymentAccount(platform, owner.id)
   const takesCards = cards?.status === 'connected'
-  const haveCardsConnected = takesCards && cards.connectedBy === userId
+  const haveCardsConnected = takesCards && cards.connectedBy === place.userId
   const isConnectorUnknown = takesCards && cards.connectedBy === undefined
   const mayBeTheirs = isConnectorUnknown || otherPayeesOf(platform, owner).length > 0
   if (!haveCardsConnected && !(hasSold && mayBeTheirs)) return
   notify(platform, owner.id, {
     type: 'payees_remain',
-    title: text('Somebody who has left could change whom your checkouts pay'),
+    title: text('Somebody who has left or lost rights could change whom your checkouts pay'),
     message: text(
       'Look through the payment methods of your checkouts, and the Stripe account under Integrations: what they entered stays as it is.',
     ),
     actionUrl: '/Dashboard?tab=elements',
   })
+}
+
+/** Tells the owner what somebody who has lost this place in the team had set up, because it stays. */
+export function tellOfSetUp(platform: Platform, owner: Stored<User>, place: Stored<TeamMember>) {
+  tellOfKeptConnections(platform, { ownerId: owner.id, createdBy: place.userId ?? '' })
+  tellOfPayees(platform, owner, place)
 }
 
 /** Removes everything that a session gives to a person by name. */
@@ -185,7 +190,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   takeHandoffEmail(platform, owner, email)
   takeAgencyMail(platform, owner, email)
   takeBuyersMail(platform, owner, email)
-  tellOfLeaversConnections(platform, { ownerId, createdBy: userId })
+  tellOfRestingConnections(platform, { ownerId, createdBy: userId }, { hasLeft: true })
   // The person's automations would otherwise get access to the next workspace that they join.
   records.of(GRANTS).removeWhere({ ownerId: userId })
   // Those about the workspace's events that they had planned.
@@ -196,7 +201,8 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   for (const session of listNaming(platform, ownerId, email))
     dropFromSession(platform, session, leaver, owner)
   tellOfOutsiders(platform, ownerId, userId)
-  tellOfPayees(platform, owner, userId)
+  const place = records.of(TEAM_MEMBERS).find({ ownerId, userId }, { descending: true })
+  if (place) tellOfSetUp(platform, owner, place)
   tellOfLeaversTurns(platform, owner, leaver)
 }
 

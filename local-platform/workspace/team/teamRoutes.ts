@@ -19,7 +19,7 @@ import type { Platform } from '../../platform'
 import { tellOfEndedPrograms } from '../../services/connections/automation/forgetPrograms'
 import { findIntegratedAccount } from '../../services/connections/integrators'
 import { takeHandoffEmail } from '../account/handoffEmail'
-import { dropFromSession, listNaming } from '../cohosts/dropLeavers'
+import { dropFromSession, listNaming, tellOfSetUp } from '../cohosts/dropLeavers'
 import { without } from '../cohosts/roomCoHosts'
 import { entityKind } from '../entities/entityRules'
 import { ROOMS } from '../rooms/roomRecord'
@@ -131,6 +131,7 @@ function changeMember(platform: Platform, before: Stored<TeamMember>, changes: P
   dropFromLostRooms(platform, before, member)
   dropFromHandoffs(platform, before, member)
   tellOfRise(platform, before, member)
+  if (hasManaged) tellOfSetUp(platform, platform.records.of(USERS).need(ownerId ?? ''), before)
   const hasLeft = changes.status === 'removed'
   if (userId) platform.events.announce('access.changed', ownerId ?? '', { userId, hasLeft })
   return { success: true, data: showTeamMember(platform, member) }
