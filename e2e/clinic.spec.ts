@@ -83,3 +83,34 @@ test('the next patient at a tablet does not stay in the visit of the one before'
   await tablet.opens(second)
   await expect(tablet.field('Your name')).toHaveValue('')
 })
+
+for (const [how, signedIn, names] of [
+  ['of one name', undefined, ['Maria', 'Maria']],
+  ['where the front desk is signed in', 'silvia@example.com', ['Pia', 'Peter']],
+] as const)
+  test(`patients ${how} come in one after the other in one tab, and read nothing of each other`, async ({
+    person,
+  }) => {
+    const [dorian, tablet] = await Promise.all([
+      person('Dorian', { signedIn: 'dorian@example.com' }),
+      person('Tablet', { signedIn }),
+    ])
+    await dorian.enters('riverside')
+    await dorian.opensPeople()
+    await dorian.presses('Invite')
+    await expect(dorian.field('Guest Join Link')).toHaveValue(/^http/)
+    const link = await dorian.field('Guest Join Link').inputValue()
+    await dorian.page.keyboard.press('Escape')
+    for (const [index, name] of names.entries()) {
+      await tablet.opens(link)
+      await tablet.fills('Your name', name)
+      await tablet.presses('Join')
+      await dorian.rowOf(name).getByRole('button', { name: 'Admit', exact: true }).click()
+      await tablet.isInside()
+      await tablet.opensTab('Chat')
+      await tablet.says(`My knee ${index}`)
+      await tablet.readsInChat(`My knee ${index}`)
+      await expect(tablet.messageOf('My knee')).toHaveCount(1)
+      await tablet.leaves()
+    }
+  })

@@ -278,11 +278,8 @@ export class Day {
 
   async #knock(page: TestPage): Promise<string> {
     await page.connect()
-    const { participantId: odId, name: odName, settings } = page
-    const { token: authToken, door, join } = settings
-    page.tell('join-waiting-room', { odId, odName, authToken, ...door, ...join })
-    const answers = ['waiting-room-join-complete', 'admission-response', 'waiting-room-session-pending']
-    await page.next(answers)
+    const { name: odName, settings } = page
+    await page.knock({ ...settings.join })
     page.heard = []
     this.#waiting.set(odName, page)
     const text = this.#newWord()

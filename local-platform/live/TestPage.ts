@@ -32,7 +32,7 @@ export class TestPage {
   readonly platform: Reachable
   readonly name: string
   readonly settings: PageSettings
-  readonly participantId: string
+  participantId: string
   readonly clientSessionId: string
   /** The media uid that the page asks for. The door may give another one. */
   uid: number
@@ -71,6 +71,7 @@ export class TestPage {
         channelName: this.room,
         uid: this.uid,
         participantId: this.participantId,
+        participantName: this.name,
         ...(this.grant && { admissionGrant: this.grant }),
         ...this.settings.door,
         ...more,
@@ -144,14 +145,39 @@ export class TestPage {
     return end.reason ?? 'in'
   }
 
+  /** The id that the tab still has is that of the person who has used it before. */
+  beginAsAnother() {
+    count += 1
+    this.participantId = `${this.settings.token ? 'user' : 'guest'}-next-in-tab-${count}`
+    this.uid = personUidFor(this.participantId)
+    this.grant = null
+  }
+
+  /** Takes a place in the waiting room. */
+  async knock(more: Record<string, unknown> = {}) {
+    const { participantId: odId, name: odName, settings } = this
+    this.tell('join-waiting-room', { odId, odName, authToken: settings.token, ...settings.door, ...more })
+    const { reason } = await this.next([
+      'waiting-room-join-complete',
+      'waiting-room-join-failed',
+      'waiting-room-session-pending',
+      'admission-response',
+    ])
+    if (reason !== 'PARTICIPANT_ID_IN_USE') return
+    this.beginAsAnother()
+    await this.knock(more)
+  }
+
   /** Through door and socket into the room. */
   async enter(): Promise<this> {
-    const door = await this.askDoor()
+    let door = await this.askDoor()
+    if (door.body.code === 'PARTICIPANT_ID_IN_USE') {
+      this.beginAsAnother()
+      door = await this.askDoor()
+    }
     if (door.status !== 200) throw new Error(`${this.name} stays outside: ${JSON.stringify(door.body)}`)
     await this.connect()
-    let end = await this.join()
-    // Like a page, it asks the door again.
-    if (end === 'door_changed' && (await this.askDoor()).status === 200) end = await this.join()
+    const end = await this.join()
     if (end !== 'in') throw new Error(`${this.name} could not join: ${end}`)
     await this.next('meeting-state:chat-history-sync')
     return this

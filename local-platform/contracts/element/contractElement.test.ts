@@ -162,12 +162,8 @@ it("keeps a guest's signature from the next person at the same computer", async 
   expect((await sign(gus, typed('participant', 'Gus'))).ok).toBe(true)
   const first = await stored()
   await ida.ask('meeting-state:leave', { leftOnPurpose: true })
-  let tab = gus
-  const inSameTab = async (name: string) => {
-    const { participantId, grant } = tab
-    tab = await test.page(name, { participantId, grant: grant ?? undefined }).enter()
-    return tab
-  }
+  const { participantId, grant } = gus
+  const inSameTab = (name: string) => test.page(name, { participantId, grant: grant ?? undefined }).enter()
   const typesSeenBy = async (page: TestPage) =>
     (await page.ask('meeting-state:stage-sync')).elements.map(({ type }: Any) => type)
   await gus.closeTab()
@@ -311,9 +307,9 @@ it('lets nobody sign a shared contract that was sent to the person before at the
   await update(hana, { send: true, recipientParticipantId: gus.participantId })
   const signAs = async (before: TestPage, name: string, newName = name) => {
     await before.ask('meeting-state:leave', { leftOnPurpose: true })
-    const { participantId, grant } = before
+    const { participantId, grant } = gus
     const page = await test.page(name, { participantId, grant: grant ?? undefined }).enter()
-    await page.ask('meeting-state:participant-rename', { participantId, name: newName })
+    await page.ask('meeting-state:participant-rename', { participantId: page.participantId, name: newName })
     const signature = typed('participant', name, { reviewedContent: element.data.content })
     return [page, (await sign(page, signature)).ok] as const
   }

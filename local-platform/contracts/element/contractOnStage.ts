@@ -119,16 +119,14 @@ const signerIdOf = ({ id, participant }: RoomCaller) => participant.person.accou
  */
 function isOwnSignature(
   caller: RoomCaller,
-  { user_id, user_name, session_id = '', signed_at }: ContractSignature,
+  { user_id, user_name, session_id = '' }: ContractSignature,
 ): boolean {
   if (user_id !== signerIdOf(caller)) return false
   const { state, id, participant } = caller
   if (participant.person.accountUserId) return true
   if (session_id !== state.sessionId) return false
-  const person = personAt(state, id)
-  return person
-    ? personAt(state, id, Date.parse(signed_at)) === person
-    : mayBeNamesOfOne(participant.person.name, user_name)
+  // Of attendees who only watch, the room knows no more than the name.
+  return personAt(state, id) !== '' || mayBeNamesOfOne(participant.person.name, user_name)
 }
 
 /** Whether somebody else has signed as the participant. */

@@ -47,14 +47,10 @@ const getsCopy = (dispatch: Dispatch, state: RoomState, participant: Participant
   !waitsForStream(state, participant) &&
   !dispatch.parties.some(({ userId }) => userId && userId === participant.person.accountUserId)
 
-/**
- * The role that somebody signs on a copy in the room, on whichever page. The next guest at a shared
- * computer is another person, and doesn't get it.
- */
-export function findOwnParty({ parties, createdAt }: StoredCopy, state: RoomState, participantId: string) {
+/** The role that somebody signs on a copy in the room, on whichever page. */
+export function findOwnParty({ parties }: StoredCopy, state: RoomState, participantId: string) {
   const person = personAt(state, participantId)
-  const isTheirs = ({ participantId: receiver }: Party) =>
-    !!receiver && personAt(state, receiver, Date.parse(createdAt)) === person
+  const isTheirs = ({ participantId: receiver }: Party) => !!receiver && personAt(state, receiver) === person
   return person ? parties.find(isTheirs) : undefined
 }
 
@@ -148,7 +144,7 @@ export function signersOf({ records }: Platform, state: RoomState, groupId: stri
   const signers = copies.flatMap((copy) =>
     copy.parties
       .filter(({ roleId }) => hasSigned(copy, roleId))
-      .flatMap(({ participantId }) => pagesOf(state, participantId ?? '', Date.parse(copy.createdAt))),
+      .flatMap(({ participantId }) => pagesOf(state, participantId ?? '')),
   )
   return [...new Set(signers)]
 }

@@ -175,13 +175,14 @@ it('lets no guest sign for an account that staff have disabled, and mails them n
 
 it('gives the next person at the same computer a copy of their own, and nothing of the one before', async () => {
   const { hana, clientOf, launchOnStage } = await openRoom()
-  const gus = await live.page('Gus').enter()
+  const door = { registrationDevice: 'shared computer' }
+  const gus = await live.page('Gus', { door }).enter()
   const groupId = await launchOnStage()
   const copyId = await signOwnCopy(clientOf(gus))
-  const { participantId, grant } = gus
   const follow = async (before: TestPage, name: string) => {
     await before.ask('meeting-state:leave', { leftOnPurpose: true })
-    return live.page(name, { participantId, grant: grant ?? undefined }).enter()
+    const { participantId, grant } = before
+    return live.page(name, { participantId, grant: grant ?? undefined, door }).enter()
   }
   const bea = await follow(gus, 'Bea')
   expect((await clientOf(bea).listOwnCopies()).copies).toEqual([])
@@ -191,12 +192,11 @@ it('gives the next person at the same computer a copy of their own, and nothing 
   expect(await clientOf(bea).joinShared({ groupId })).toEqual({ joined: false })
   await hana.ask(SHARE, { action: 'start', groupId })
   expect(await clientOf(bea).joinShared({ groupId })).toEqual({ joined: true })
-  expect(await hana.ask('meeting-state:contract-signers', { groupId })).toEqual({ participantIds: [] })
-  await bea.ask('meeting-state:participant-rename', { participantId, name: 'B. Miller' })
+  const signers = () => hana.ask('meeting-state:contract-signers', { groupId })
+  expect(await signers()).toEqual({ participantIds: [gus.participantId] })
+  await bea.ask('meeting-state:participant-rename', { agoraUid: bea.uid, name: 'B. Miller' })
   expect(await signOwnCopy(clientOf(bea))).not.toBe(copyId)
-  expect(await hana.ask('meeting-state:contract-signers', { groupId })).toEqual({
-    participantIds: [participantId],
-  })
+  expect(await signers()).toEqual({ participantIds: [gus.participantId, bea.participantId] })
   const back = await follow(bea, 'Gus Gerber')
   expect((await clientOf(back).listOwnCopies()).copies).toMatchObject([{ copyId }])
 })

@@ -1,5 +1,5 @@
 import type { AdmissionGrant } from '../doors/admissionGrants'
-import { isSpent } from '../doors/isGrantGood'
+import { hasSignedOut } from '../doors/isGrantGood'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
@@ -16,7 +16,7 @@ export function participantByGrant(
   room: LiveRoom,
   grant: AdmissionGrant,
 ): Participant | null {
-  if (isSpent(live, room, grant)) return null
+  if (hasSignedOut(live, room, grant)) return null
   const { platform } = live
   const { participantId } = grant
   const seat = room.audience.seatOf(attendeeIdOf(platform, participantId), participantId)

@@ -15,10 +15,10 @@ export const isForAll = ({ recipientId, isHidden }: KeptMessage): boolean => !re
  * A pinned message of a guest who has gone is not for them. In a clinic nothing is, because the
  * next to come is another patient.
  */
-function isForComers(room: LiveRoom, { id, isPinned, userId, serverTs }: KeptMessage): boolean {
+function isForComers(room: LiveRoom, { id, isPinned, userId }: KeptMessage): boolean {
   const { state } = room
   if (!state || room.isForPatients()) return false
-  const isOfFormer = () => formerGuests(room).has(personAt(state, userId, serverTs))
+  const isOfFormer = () => formerGuests(room).has(personAt(state, userId))
   return id === state.featuredMessageId || (isPinned === true && !isOfFormer())
 }
 
@@ -45,19 +45,19 @@ const wasSpokenTo = (room: LiveRoom, participantId: string | null, at: number): 
 
 /**
  * Whether the id in a message means this participant. In a new tab, or on another device, people have
- * another id. At a shared computer, the next guest may have the same one.
+ * another id.
  */
-function isPerson({ state }: LiveRoom, participantId: string, id: string, at: number): boolean {
+function isPerson({ state }: LiveRoom, participantId: string, id: string): boolean {
   const person = state && personAt(state, participantId)
   // Attendees in the Viewer are known by their ids alone.
-  return person ? personAt(state, id, at) === person : id === participantId
+  return person ? personAt(state, id) === person : id === participantId
 }
 
-export const isWrittenBy = (room: LiveRoom, { userId, serverTs }: KeptMessage, participantId: string) =>
-  isPerson(room, participantId, userId, serverTs)
+export const isWrittenBy = (room: LiveRoom, { userId }: KeptMessage, participantId: string) =>
+  isPerson(room, participantId, userId)
 
-export const isWrittenTo = (room: LiveRoom, { recipientId, serverTs }: KeptMessage, participantId: string) =>
-  !!recipientId && isPerson(room, participantId, recipientId, serverTs)
+export const isWrittenTo = (room: LiveRoom, { recipientId }: KeptMessage, participantId: string) =>
+  !!recipientId && isPerson(room, participantId, recipientId)
 
 /**
  * Whether a participant may read a message. Null stands for somebody who runs the room from

@@ -40,8 +40,7 @@ async function openVisit() {
   let presses = 0
   async function letIn(guest: TestPage, { waitMs = 0 } = {}) {
     await guest.connect()
-    guest.tell('join-waiting-room', { odId: guest.participantId, odName: guest.name, ...guest.settings.join })
-    await guest.next('waiting-room-join-complete')
+    await guest.knock({ ...guest.settings.join })
     if (waitMs > 0) await test.moveClock(waitMs)
     await lobby.ask('admit-participant', {
       odId: guest.participantId,
@@ -324,10 +323,8 @@ it('takes a patient of the same name at the same tablet for another one in a doc
   const see = async () => {
     const own = { registrationDevice: 'tablet' }
     const patient = await test.page('Maria', { room: id, door: own }).connect()
-    const { participantId: odId } = patient
-    patient.tell('join-waiting-room', { odId, odName: 'Maria', ...own })
-    await patient.next('waiting-room-join-complete')
-    await klara.ask('admit-participant', { odId })
+    await patient.knock()
+    await klara.ask('admit-participant', { odId: patient.participantId })
     return patient.enter()
   }
   const seenBy = async (page: TestPage) => {

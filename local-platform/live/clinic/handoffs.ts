@@ -67,12 +67,12 @@ export function listPatients(platform: Platform, room: LiveRoom): Participant[] 
 
 /** Whether this participant is the request's patient, also on another page than the one the doctor has chosen. */
 export function isItsPatient(
-  { patientId, createdAt }: StoredHandoff,
+  { patientId }: StoredHandoff,
   { state }: LiveRoom,
   participantId: string,
 ): boolean {
   const person = state && personAt(state, participantId)
-  return !!person && person === personAt(state, patientId, Date.parse(createdAt))
+  return !!person && person === personAt(state, patientId)
 }
 
 /** The request on which this participant was called as a specialist. Null if they were not. */

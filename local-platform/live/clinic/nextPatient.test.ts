@@ -53,13 +53,10 @@ async function openConsultingHours(join: PageSettings['join'] = {}) {
   ) {
     const own = { registrationDevice }
     const doorHeaders = { 'X-Halvo-Visit-Invite': invite }
-    const door = { ...own, freshRoomEntry: true }
-    const patient = test.page(name, { room, door, doorHeaders, ...more })
+    const patient = test.page(name, { room, door: own, doorHeaders, ...more })
     await patient.connect()
-    const { participantId: odId } = patient
-    patient.tell('join-waiting-room', { odId, odName: name, visitInvite: invite, ...own })
-    await patient.next('waiting-room-join-complete')
-    await lobby.ask('admit-participant', { odId })
+    await patient.knock({ visitInvite: invite })
+    await lobby.ask('admit-participant', { odId: patient.participantId })
     return patient
   }
   const seePatient = async (...who: Parameters<typeof admitPatient>) => (await admitPatient(...who)).enter()
@@ -1047,8 +1044,7 @@ const inTabOf = ({ participantId, clientSessionId, grant }: TestPage): PageSetti
 it('gives the next patient in the same tab nothing that the doctor has decided about the one before', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia', 'tablet')
-  const { participantId } = pia
-  await doctor.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+  await doctor.ask('meeting-state:cohost-set', { participantId: pia.participantId, isCohost: true })
   await doctor.ask('translation:set-host-policy', { enabled: true, allowedTargets: ['es'] })
   expect(await pia.ask('translation:set-my-language', { language: 'es' })).toMatchObject({ ok: true })
   pia.tell('meeting-state:leave', { leftOnPurpose: true })
@@ -1059,24 +1055,24 @@ it('gives the next patient in the same tab nothing that the doctor has decided a
   expect(await walksIn.join()).not.toBe('in')
 
   const peter = await seePatient('Peter', 'tablet', undefined, inTabOf(pia))
-  const decided = async () => {
+  const decided = async ({ participantId }: TestPage) => {
     const { cohostIds, ...lists } = (await doctor.snapshot()).body.snapshot
     const { greenRoomParticipants, lockedParticipants, shadowBannedParticipants } = lists
     const all = [cohostIds, greenRoomParticipants, lockedParticipants, shadowBannedParticipants].flat()
     return all.filter((id) => id === participantId)
   }
-  expect(await decided()).toEqual([])
+  expect(await decided(peter)).toEqual([])
   // Nor has he agreed to be translated from her language.
   const { settings } = await peter.ask('translation:get-state')
   expect(settings).toMatchObject({ language: null, speaking: { consented: false } })
+  const { participantId } = peter
   await doctor.ask('meeting-state:green-room', { participantId, inGreenRoom: true })
   await doctor.ask('meeting-state:participant-lock', { participantId, locked: true })
   await doctor.ask('meeting-state:shadow-ban', { participantId, banned: true })
-  expect(await decided()).toHaveLength(3)
+  expect(await decided(peter)).toHaveLength(3)
   peter.tell('meeting-state:leave', { leftOnPurpose: true })
   await doctor.next('meeting-state:participant-left')
-  await seePatient('Paul', 'tablet', undefined, inTabOf(peter))
-  expect(await decided()).toEqual([])
+  expect(await decided(await seePatient('Paul', 'tablet', undefined, inTabOf(peter)))).toEqual([])
 })
 
 it.each(['denied', 'let in'])(
@@ -1099,8 +1095,6 @@ it.each(['denied', 'let in'])(
     pia.close()
     const { page: peter, isWaiting } = await knock('Peter', inTabOf(pia))
     expect([isWaiting, await peter.ask('get-waiting-room-chat')]).toEqual([true, []])
-    const walksIn = how === 'let in' && (await peter.askDoor()).status === 200
-    if (walksIn) expect(await peter.join()).toBe('door_changed')
     expect((await peter.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
   },
 )
@@ -1111,7 +1105,6 @@ it('opens nothing of a visit to the patient before, who has kept a copy of what 
   pia.tell('meeting-state:leave', { leftOnPurpose: true })
   await doctor.next('meeting-state:participant-left')
   const peter = await seePatient('Peter', 'tablet', undefined, inTabOf(pia))
-  expect(peter.participantId).toBe(pia.participantId)
   const ask = async ({ grant, uid }: TestPage, path: string) => {
     const body = { channelName: room, uid, admissionGrant: grant }
     return (await test.platform.call('POST', `/api/agora/rtc-token/${path}`, { body })).status
@@ -1119,8 +1112,7 @@ it('opens nothing of a visit to the patient before, who has kept a copy of what 
   expect(await Promise.all([ask(peter, 'renew'), ask(peter, 'voice')])).toEqual([200, 200])
   expect(await Promise.all([ask(pia, 'renew'), ask(pia, 'voice')])).toEqual([403, 403])
   expect([(await peter.snapshot()).status, (await pia.snapshot()).status]).toEqual([200, 403])
-  // Nor does the door give her another one for his place.
-  expect((await pia.askDoor()).body.code).toBe('PARTICIPANT_ID_IN_USE')
+  expect((await pia.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
 
 it('takes nobody for the patient before who had another name by the end, though their place is still kept', async () => {

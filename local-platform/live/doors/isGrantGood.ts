@@ -1,7 +1,6 @@
 import { SIGN_INS } from '../../accounts/users/signIns'
 import { isLeftToSpecialist } from '../clinic/visitDoor'
 import type { LivePlatform } from '../live'
-import { isOfFormerOwner } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Standing } from '../rooms/roomRecords'
 import type { AdmissionGrant } from './admissionGrants'
@@ -29,10 +28,6 @@ export function hasSignedOut(
   return signInRenewals < latest
 }
 
-/** Whether a grant proves nothing any more, wherever its person is. */
-export const isSpent = (live: LivePlatform, room: LiveRoom, grant: AdmissionGrant): boolean =>
-  hasSignedOut(live, room, grant) || isOfFormerOwner(room.state, grant)
-
 /** Why a grant no longer opens the room, or null if it does. */
 export function grantFault(
   live: LivePlatform,
@@ -41,7 +36,7 @@ export function grantFault(
   standing: Standing,
 ): EntryRefusal | 'GRANT_SPENT' | null {
   if (grant.roomId !== room.id || grant.sittingId !== room.sittingId) return 'GRANT_SPENT'
-  if (hasLostSeat(room, grant) || !hasUid(live, room, grant) || isSpent(live, room, grant))
+  if (hasLostSeat(room, grant) || !hasUid(live, room, grant) || hasSignedOut(live, room, grant))
     return 'GRANT_SPENT'
   if (standing && isLeftToSpecialist(live.platform, room, grant.accountUserId)) return 'GRANT_SPENT'
   // Before the session starts, only people who may start it have a grant.

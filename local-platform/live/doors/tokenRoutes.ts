@@ -2,6 +2,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { idText, textOf } from '@protocol/fields'
 import { screenShareUidFor, toCompanionUid } from '@protocol/mediaUids'
 import { isViewerId } from '@protocol/room/viewers'
+import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import { type Caller, tokenOf } from '../../accounts/users/callers'
 import { bodyOf, type Fields } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
@@ -14,8 +15,9 @@ import { seatSpecialist } from '../clinic/specialistSeat'
 import { claimInHeader, passVisitDoor } from '../clinic/visitDoor'
 import type { LivePlatform, DoorVisitor } from '../live'
 import { issueMediaToken } from '../media/tokens'
-import { deviceMarkOf } from '../people/personKey'
-import { isFreeId, isOfFormerOwner } from '../people/recognise'
+import { endFormerPlace } from '../people/endFormerPlace'
+import { deviceMarkOf, personKeysOf } from '../people/personKey'
+import { isIdOfAnother } from '../people/recognise'
 import { accountNamedIn, isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { entersAsCohost, maySend, shareRefusal } from '../rooms/rights'
 import { type Standing, standingOf } from '../rooms/roomRecords'
@@ -145,9 +147,13 @@ function admit(
   // A patient who reloads the page is still in the visit, though the appointment was called off or
   // moved meanwhile.
   const isStillIn = held !== null && room.state !== null && isGrantGood(live, room, held, standing)
-  const admission = findAdmission(live, room, participantId, proofsIn(body.all, accountUserId))
-  const isIdentityInUse = !held && isIdOfAnother(platform, room, participantId, accountUserId)
-  const isLetInNow = admission.isAdmitted && !isIdentityInUse && wall.refusal?.isUpToDoctor === true
+  const name = cleanDisplayName(body.text('participantName'))
+  const admission = findAdmission(live, room, participantId, {
+    ...proofsIn(body.all, accountUserId),
+    name,
+  })
+  const isOfOther = !held && isIdOfOtherAccount(platform, room, participantId, accountUserId)
+  const isLetInNow = admission.isAdmitted && !isOfOther && wall.refusal?.isUpToDoctor === true
   if (wall.refusal && !isStillIn && !isLetInNow) throw doorRefusal(wall.refusal.code, wall.refusal.message)
   const knowsPassword = opensWithPassword(platform, record, body.text('roomPasswordToken'))
   const lacksAccount = record.privacyMode && !caller
@@ -164,12 +170,15 @@ function admit(
   // In the same tab, the next patient comes by another link, and with the grant of the one before.
   const { appointmentId, invitee } = wall.hasInvite ? wall : (held ?? {})
   const person = { participantId, accountUserId, standing, registrationId, device, appointmentId }
+  const newcomer = { ...person, name, personKeys: personKeysOf(person), invitee, isHost: standing !== null }
+  const isOfFormer = isIdOfAnother(room, newcomer)
+  if (held && isOfFormer) endFormerPlace(live, room, participantId)
   const entrant = describeEntrant(live, room, { ...person, isLetIn: isChosen })
   const refusal = entryRefusal(
     {
       ...entrant,
       isAdmitted,
-      isIdentityInUse,
+      isIdentityInUse: isOfOther || isOfFormer,
       knowsPassword,
       lacksAccount,
     },
@@ -192,8 +201,7 @@ function admit(
   admission.spend()
   if (wall.specialist) seatSpecialist(live, room, wall.specialist)
   return {
-    // Somebody who presses Join may be the next one in this tab.
-    id: (!body.flag('freshRoomEntry') && held?.id) || platform.records.nextId(),
+    id: held?.id ?? platform.records.nextId(),
     roomId: room.id,
     participantId,
     agoraUid: giveUid(room, participantId, wishedUid),
@@ -256,7 +264,7 @@ function isOfOtherAccount(participantId: string, accountUserId: string | null): 
 }
 
 /** Whether another person has this id in the room or in its audience. Without an account, only a grant proves who they are. */
-function isIdOfAnother(
+function isIdOfOtherAccount(
   platform: Platform,
   { state }: LiveRoom,
   participantId: string,
@@ -264,7 +272,6 @@ function isIdOfAnother(
 ): boolean {
   // Anybody can watch under an id that they have read, and must not keep its owner out by that.
   if (accountUserId && accountNamedIn(participantId) === accountUserId) return false
-  if (isFreeId(state, participantId)) return false
   const ids = [participantId, attendeeIdOf(platform, participantId)]
   const owner = ids.map((id) => state?.identities[id]).find((one) => one !== undefined)
   if (owner === undefined) return false
@@ -298,7 +305,6 @@ function checkHeldGrant(
   // good.
   const isOfOldSignIn = isTheirs && hasSignedOut(live, room, grant) && grant.accountUserId !== caller?.user.id
   if (!isTheirs || isOfOldSignIn) throw grantRefusal('place_expired')
-  if (isOfFormerOwner(room.state, grant)) return null
   // A host who opens the room for the next event takes the sitting along. For other people, the
   // grant must also be of the running session.
   const hasUidThere = room.uidOwners.get(grant.agoraUid) !== undefined

@@ -53,27 +53,6 @@ export function carryDecisions(
   tellLists(room, state, participantId, before)
 }
 
-/**
- * Forgets what hosts have decided about the one who had an id before. In a browser, limits stay, or people
- * would escape them by another name. The next patient at a clinic's tablet has none.
- */
-export function forgetDecisions(room: LiveRoom, state: RoomState, participantId: string) {
-  const { [participantId]: role } = state.roleAssignments
-  dropRole(state, participantId)
-  if (!room.isForPatients()) {
-    if (role && !canPresentRole(role)) state.roleAssignments[participantId] = role
-    return
-  }
-  delete state.shareBlocks[participantId]
-  for (const list of listsOf(state, participantId))
-    changeList(
-      room,
-      state,
-      list,
-      state[list].filter((id) => id !== participantId),
-    )
-}
-
 const listsOf = (state: RoomState, participantId: string) =>
   LIMITS.filter((list) => state[list].includes(participantId))
 

@@ -11,7 +11,7 @@ import { leaveRoom } from './leaveRoom'
 import { personKeysOf } from './personKey'
 import { pictureOf } from './pictureOf'
 import { provedEmailOf } from './provedEmail'
-import { attendanceOf, isOfNextInTab } from './recognise'
+import { attendanceOf } from './recognise'
 import { hostLimitsOf } from './standingOfAccount'
 import { type Comer, isAfterPatient, noteGuest } from './talks'
 
@@ -23,17 +23,20 @@ function awaitedEventOf(live: LivePlatform, entrant: Entrant, payload: JoinPaylo
 
 /**
  * How somebody is called who comes in. A name that they have changed in the room stays, though a page that
- * is reloaded still sends the first one. Any other is of the next person in the same tab.
+ * is reloaded still sends the first one.
  */
 export function nameOnEntry(
   state: RoomState,
   { participantName }: JoinPayload,
   { participantId, before }: { participantId: string; before: Participant | null },
 ): string {
-  const sent = cleanDisplayName(participantName)
-  const isTheirs = !sent || !isOfNextInTab(state, participantId, sent)
-  const changed = isTheirs && before?.person.nameUpdatedAt ? before.person.name : ''
-  return changed || sent || attendanceOf(state, participantId)?.names.at(-1) || 'Guest'
+  const changed = before?.person.nameUpdatedAt ? before.person.name : ''
+  return (
+    changed ||
+    cleanDisplayName(participantName) ||
+    attendanceOf(state, participantId)?.names.at(-1) ||
+    'Guest'
+  )
 }
 
 /** Seats a person, or seats them again with all that the room knew of them. */

@@ -1,6 +1,6 @@
 import type { Socket } from 'socket.io'
-import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
 import type { JoinPayload } from '@protocol/room/events'
+import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import { sessionsIn } from '../../events/eventRecords'
 import { isForOne, titleOf } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
@@ -8,13 +8,12 @@ import { returnToBreakout } from '../breakouts/breakoutAssignments'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { noteVisitor } from '../clinic/currentVisit'
 import { requestFor } from '../clinic/handoffs'
-import type { AdmissionGrant } from '../doors/admissionGrants'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
 import { setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
-import { entersAsCohost, isDoorShut } from '../rooms/rights'
+import { entersAsCohost } from '../rooms/rights'
 import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { bringEvent } from '../session/bringEvent'
@@ -25,18 +24,18 @@ import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/roomCaller'
 import { tellHostPresence } from '../waiting-room/hostPresence'
-import { forgetGuest } from '../waiting-room/keptGuests'
 import { arrived, askAgainForNext } from '../waiting-room/reviewWaitingRoom'
-import { carryDecisions, forgetDecisions } from './carryDecisions'
+import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { clearFormerGuests } from './clearFormerGuests'
+import { endFormerPlace } from './endFormerPlace'
 import { enterRoom, nameOnEntry } from './enterRoom'
 import { muteOnEntry } from './forceMutes'
 import { identifyEntrant } from './identifyEntrant'
 import { noteKeys } from './idsOfPeople'
 import { leaveRoom } from './leaveRoom'
 import { personKeysOf } from './personKey'
-import { attendanceOf, knockOf, personAt, recognise } from './recognise'
+import { attendanceOf, isIdOfAnother, recognise } from './recognise'
 import { removeClosedPages, removeOtherPages } from './removeOtherPages'
 import { noteArrival } from './stays'
 import { nextMoment } from './talks'
@@ -60,18 +59,20 @@ export function joinRoom(
   const state = room.state ?? openRoomFor(live, entrant, payload)
   const isNewSession = state !== sessionBefore
   const hostBefore = state.hostId
-  const kept = room.participantOf(participantId)
+  const before = room.participantOf(participantId)
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   const { appointmentId, invitee } = grant
-  const name = nameOnEntry(state, payload, { participantId, before: kept })
-  if (!standing) needOwnAdmission(room, state, { participantId, name })
   const known = { personKeys: personKeysOf(grant), appointmentId, invitee }
-  const person = recognise(live, room, state, { ...known, participantId, name, isHost: standing !== null })
+  const name = nameOnEntry(state, payload, { participantId, before })
+  const newcomer = { ...known, participantId, name, isHost: standing !== null }
+  if (isIdOfAnother(room, { ...newcomer, name: cleanDisplayName(payload.participantName) })) {
+    endFormerPlace(live, room, participantId)
+    // The page asks the door again, and is told to make an id of their own.
+    throw new Denied('door_changed')
+  }
+  const person = recognise(live, room, state, newcomer)
   removeOtherPages(live, state, entrant, payload, person)
   const talkBefore = state.talks?.at(-1)
-  const isNextInTab = !standing && ![person, ''].includes(personAt(state, participantId))
-  if (isNextInTab) partFromFormerOwner(live, room, state, grant)
-  const before = isNextInTab ? null : kept
   const participant = enterRoom(live, entrant, payload, { before, name, person })
   // Hosts who were there already may not notice the new event. By `cameFor` they are asked again
   // before they end it.
@@ -92,19 +93,9 @@ export function joinRoom(
   if (grant.signInId && grant.signInRenewals)
     setEntry(state.signInRenewals, grant.signInId, grant.signInRenewals)
   const request = requestFor(live.platform, room, participantId)
-  const calledFor = request
-    ? attendanceOf(state, request.patientId, Date.parse(request.createdAt))
-    : undefined
+  const calledFor = request ? attendanceOf(state, request.patientId) : undefined
   const at = nextMoment(live, state)
-  noteArrival(live, room, state, {
-    ...known,
-    person,
-    at,
-    participant,
-    before,
-    grantId: grant.id,
-    calledFor,
-  })
+  noteArrival(live, room, state, { ...known, person, at, participant, before, calledFor })
   if (!before) carryDecisions(room, state, participant)
   if (!state.admittedIds.includes(participantId)) state.admittedIds = [...state.admittedIds, participantId]
   if (state.letInAt) delete state.letInAt[participantId]
@@ -158,50 +149,6 @@ export function joinRoom(
   if (participant.standing || beginsTalk)
     live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   return { room, participant }
-}
-
-/**
- * Refuses the next patient at a clinic's tablet whom the door has let in because the doctor had
- * admitted the one before, who has not come. They knock.
- */
-function needOwnAdmission(
-  room: LiveRoom,
-  state: RoomState,
-  { participantId, name }: { participantId: string; name: string },
-) {
-  const knock = knockOf(room, participantId)
-  if (!knock || knock.guest.isHandoffClaimant || !room.isForPatients()) return
-  if (mayBeNamesOfOne(knock.guest.odName, name)) return
-  state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
-  forgetGuest(room, knock)
-  throw new Denied('door_changed')
-}
-
-/**
- * Somebody comes in under the participant id of another person, whose tab they use: nothing that was
- * decided about that one is theirs, nor what that one has chosen, such as a language. Where people
- * have to be let in, they knock.
- */
-function partFromFormerOwner(
-  live: LivePlatform,
-  room: LiveRoom,
-  state: RoomState,
-  { id, participantId, registrationId }: AdmissionGrant,
-) {
-  const { grantId = '' } = state.owners[participantId]?.at(-1) ?? {}
-  const kept = room.participantOf(participantId)
-  if (kept) leaveRoom(live, room, kept, 'connection_lost')
-  forgetDecisions(room, state, participantId)
-  delete state.translation?.settings[participantId]
-  delete state.leftBreakouts?.[participantId]
-  const mayEnter = knockOf(room, participantId) !== undefined || !(isDoorShut(state) || registrationId)
-  if (mayEnter && id > grantId) return
-  // The page asks the door again, which also brings speakers on stage. Until then, the id is nobody's.
-  if (!mayEnter) state.admittedIds = state.admittedIds.filter((one) => one !== participantId)
-  const nobody = { person: '', since: nextMoment(live, state), grantId }
-  setEntry(state.owners, participantId, [...(state.owners[participantId] ?? []), nobody])
-  room.changed()
-  throw new Denied('door_changed')
 }
 
 /**

@@ -8,7 +8,7 @@ import type { WaitingEntry } from '../waiting-room/waitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { noteKeys } from './idsOfPeople'
 import type { PersonKey } from './personKey'
-import { type Newcomer, recognise } from './recognise'
+import { isIdOfAnother, type Newcomer, recognise } from './recognise'
 import type { RoomAttendance } from './stays'
 
 const NOW = 60 * MINUTE_MS
@@ -42,12 +42,13 @@ function isRecognised(
   })
   const { participantId, isHost: _, name, ...known } = { ...MARIA, ...was }
   noteKeys(state, participantId, known.personKeys)
-  setEntry(state.owners, participantId, [{ person: 'her', since: 0 }])
+  setEntry(state.owners, participantId, 'her')
   const to = { id: '1', at: NOW - goneForMs }
   const stays = [{ from: { id: '0', at: 0 }, to }]
   setEntry(state.attendance, 'her', { names: [name], pages: [participantId], stays, ...known })
   if (saidGoodbye) setEntry(state.awayUntil, participantId, 0)
   const room = {
+    state,
     isForPatients: () => isForPatients,
     participantOf: () => null,
     changed: () => {},
@@ -55,6 +56,8 @@ function isRecognised(
   const newcomer = { ...MARIA, participantId: 'new', ...comes }
   const entry = { enteredAs: newcomer.participantId, guest: { joinedAt: NOW } } as WaitingEntry
   if (isCalledIn) waitingRoomOf(room).entries.set('', entry)
+  // Then their page makes another id.
+  if (isIdOfAnother(room, newcomer, isCalledIn ? NOW : null)) newcomer.participantId = 'new'
   const platform = { clock: { now: () => NOW }, records: { nextId: () => 'another' } }
   return recognise({ platform } as unknown as LivePlatform, room, state, newcomer) === 'her'
 }
@@ -64,6 +67,7 @@ const byMail = { appointmentId: 'first', invitee: 'maria@' }
 
 it.each<[what: string, inMeeting: boolean, asPatient: boolean, one: Case]>([
   ['the same page', true, true, { comes: { participantId: 'maria' } }],
+  ['her page, under another name', false, false, { comes: { participantId: 'maria', name: 'Bob' } }],
   ['a new tab after a crash', true, true, { comes: {} }],
   ['another name at the same computer', false, false, { comes: { name: 'Bob' } }],
   ['a longer name at the same computer', true, false, { comes: { name: 'Maria Lopez' } }],

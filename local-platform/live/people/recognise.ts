@@ -1,5 +1,4 @@
 import { mayBeNamesOfOne, normalizeSpokenName } from '@protocol/oxa/spokenNames'
-import type { AdmissionGrant } from '../doors/admissionGrants'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { hasSaidGoodbye, type RoomState } from '../rooms/roomState'
@@ -10,57 +9,20 @@ import { isSamePerson, ownKeysOf, type PersonKey } from './personKey'
 import type { RoomAttendance } from './stays'
 
 /**
- * Stands for one person in a session, on all of their pages; empty for nobody. Participant ids don't:
- * somebody has another one on each device, and at a clinic's tablet, one patient after the other has the
- * same.
+ * Stands for one person in a session, on all of their pages; empty for nobody. Somebody has another
+ * participant id on each of them, but nobody else ever gets it: see `isIdOfAnother`.
  */
 export type PersonId = string
 
-/** Since when a participant id is a person's. */
-export interface Ownership {
-  person: PersonId
-  since: number
-  /** The latest grant by which they came. While the id is nobody's, that of the one before. */
-  grantId?: string
-}
+/** Whose participant id it is. Empty for people who have only watched. */
+export const personAt = ({ owners }: Pick<RoomState, 'owners'>, id = ''): PersonId => owners[id] ?? ''
 
-/** Who had a participant id at a time, or has it now. Empty for people who have only watched. */
-export function personAt({ owners }: Pick<RoomState, 'owners'>, id = '', at = Infinity): PersonId {
-  const { [id]: known = [] } = owners
-  return (known.findLast(({ since }) => since <= at) ?? known[0])?.person ?? ''
-}
+export const attendanceOf = (state: RoomState, id: string): RoomAttendance | undefined =>
+  state.attendance[personAt(state, id)]
 
-/**
- * Whether a grant was made for somebody whose tab the next person uses by now. They may have kept a copy,
- * and must not hear and read by it what that one does.
- */
-export function isOfFormerOwner(
-  state: RoomState | null,
-  { id, participantId }: Pick<AdmissionGrant, 'id' | 'participantId'>,
-): boolean {
-  const owners = state?.owners[participantId] ?? []
-  const { person = '', grantId = '' } = owners.at(-1) ?? {}
-  if (owners.length < 2) return false
-  return person ? id < grantId : id <= grantId
-}
-
-/** Whether the next person in a tab has not come in yet, and its id is nobody's. */
-export const isFreeId = (state: RoomState | null, participantId: string): boolean =>
-  state?.owners[participantId]?.at(-1)?.person === ''
-
-export const attendanceOf = (state: RoomState, id: string, at?: number): RoomAttendance | undefined =>
-  state.attendance[personAt(state, id, at)]
-
-/** All participant ids that somebody has now, the newest last. They are named by an id that they had at a time. */
-export function pagesOf(state: RoomState, id: string, at?: number): string[] {
-  const person = personAt(state, id, at)
-  const { pages = [] } = state.attendance[person] ?? {}
-  return pages.filter((page) => personAt(state, page) === person)
-}
-
-/** Whether somebody with another name had a participant id: the next person uses the same tab. */
-export const isOfNextInTab = (state: RoomState, id: string, name: string): boolean =>
-  attendanceOf(state, id)?.names.every((one) => !mayBeNamesOfOne(one, name)) === true
+/** All participant ids of the person who has this one, the newest last. */
+export const pagesOf = (state: RoomState, id: string): readonly string[] =>
+  attendanceOf(state, id)?.pages ?? []
 
 /** All by which a room may recognise somebody who comes. */
 export interface Newcomer {
@@ -148,22 +110,36 @@ function mayBeBack(
   room: LiveRoom,
   state: RoomState,
   person: PersonId,
-  { now, ...newcomer }: Newcomer & { now: number },
+  newcomer: Newcomer,
+  cameAt: number,
 ): boolean {
   const { currentVisit, attendance } = state
-  const { participantId, appointmentId, personKeys } = newcomer
+  const { appointmentId, personKeys } = newcomer
   const { [person]: known } = attendance
   if (!known) return false
-  const knock = knockOf(room, participantId)
-  if (!knock && personAt(state, participantId) === person) return true
   const isOfVisit = currentVisit?.people.includes(person) || currentVisit?.formerPatient === person
   if (isOfVisit && !!appointmentId && appointmentId === currentVisit?.appointmentId) return true
-  const pages = known.pages.filter((id) => personAt(state, id) === person)
   const isOwnPage = (id?: string) =>
     isOfSameMail(known, newcomer) || isSamePerson(personKeys, keysOfPage(state, id))
-  if (!isOwnPage(pages.at(-1))) return false
-  const isPlaceKept = pages.some((id) => isOwnPage(id) && room.participantOf(id) !== null)
-  return isPlaceKept || wasCutOff(state, person, knock?.guest.joinedAt ?? now)
+  if (!isOwnPage(known.pages.at(-1))) return false
+  const isPlaceKept = known.pages.some((id) => isOwnPage(id) && room.participantOf(id) !== null)
+  return isPlaceKept || wasCutOff(state, person, cameAt)
+}
+
+/**
+ * Whether the participant id that somebody brings along is another person's, whose tab they use. They
+ * need one of their own. A patient whom the doctor has to let in may bring it only if they are back.
+ */
+export function isIdOfAnother(room: LiveRoom, newcomer: Newcomer, knocksAt: number | null = null): boolean {
+  const { state } = room
+  const person = state ? personAt(state, newcomer.participantId) : ''
+  const known = state?.attendance[person]
+  if (!state || !known) return false
+  const isPatient = !newcomer.isHost && room.isForPatients()
+  const isBack = () => !isPatient || knocksAt === null || mayBeBack(room, state, person, newcomer, knocksAt)
+  const name = newcomer.name || (known.names.at(-1) ?? '')
+  // Everybody in a room reads the participant ids there, so the id itself proves nothing.
+  return !fits(known, { ...newcomer, name, participantId: undefined }, isPatient) || !isBack()
 }
 
 /** The person whom somebody's account, browser and name fit. Empty if nobody like that was there. */
@@ -174,12 +150,11 @@ export function findPerson(
   mayBe: (person: PersonId) => boolean = () => true,
 ): PersonId {
   const { participantId, personKeys, invitee } = newcomer
-  const ownersOf = (ids: readonly string[]) =>
-    ids.flatMap((id) => owners[id] ?? []).map(({ person }) => person)
+  const ownersOf = (ids: readonly string[]) => ids.flatMap((id) => owners[id] ?? [])
   const isInvited = (person: PersonId) => attendance[person]?.invitee === invitee
   // The surest come first: the page itself, the account, and then who was there last.
   const candidates = [
-    ...ownersOf([participantId]).toReversed(),
+    ...ownersOf([participantId]),
     ...ownersOf(idsWith(known, ownKeysOf(personKeys))).toReversed(),
     ...ownersOf(idsWith(known, personKeys)).toReversed(),
     ...(invitee ? Object.keys(attendance).filter(isInvited) : []),
@@ -199,8 +174,12 @@ export function recognise(
   state: RoomState,
   newcomer: Newcomer,
 ): PersonId {
+  const { participantId } = newcomer
   const isPatient = !newcomer.isHost && room.isForPatients()
-  const now = platform.clock.now()
-  const mayBe = (person: PersonId) => !isPatient || mayBeBack(room, state, person, { ...newcomer, now })
+  const cameAt = knockOf(room, participantId)?.guest.joinedAt ?? platform.clock.now()
+  const mayBe = (person: PersonId) =>
+    !isPatient ||
+    person === personAt(state, participantId) ||
+    mayBeBack(room, state, person, newcomer, cameAt)
   return findPerson(state, newcomer, isPatient, mayBe) || platform.records.nextId()
 }

@@ -77,8 +77,6 @@ interface Arrival extends Pick<RoomAttendance, 'appointmentId' | 'invitee' | 'pe
   participant: Participant
   /** Their place, if it was still kept for them. */
   before: Participant | null
-  /** As in `Ownership`. */
-  grantId?: string
   /** The patient for whom a specialist was called, who reads what that one has written before. */
   calledFor?: RoomAttendance
 }
@@ -88,7 +86,7 @@ export function noteArrival(
   live: LivePlatform,
   room: LiveRoom,
   state: RoomState,
-  { person, at, participant, before, grantId, calledFor, ...arrival }: Arrival,
+  { person, at, participant, before, calledFor, ...arrival }: Arrival,
 ) {
   const { participantId, name } = participant.person
   const now = { id: live.platform.records.nextId(), at }
@@ -98,21 +96,14 @@ export function noteArrival(
   // A page that is reloaded, or has lost its connection for a moment, was there all the time.
   const isKept = known?.pages.some((id) => {
     const kept = id === participantId ? before : room.participantOf(id)
-    return kept !== null && personAt(state, id) === person && isExpected(kept, now.at)
+    return kept !== null && isExpected(kept, now.at)
   })
   const isHere = last && (!last.to || isKept)
   const ofPatient = calledFor?.stays.map((stay) => ({ to: now, ...stay })) ?? []
   const earlier = [...(isHere ? own.slice(0, -1) : own), ...ofPatient]
   // A specialist who comes again knows some of the patient's already.
   const stays = [...new Map(earlier.map((stay) => [stay.from.id, stay])).values()]
-  const { [participantId]: owners = [] } = state.owners
-  const owner = owners.at(-1)
-  const isTheirs = owner?.person === person
-  if (!isTheirs || owner.grantId !== grantId)
-    setEntry(state.owners, participantId, [
-      ...(isTheirs ? owners.slice(0, -1) : owners),
-      { person, since: isTheirs ? owner.since : now.at, grantId },
-    ])
+  setEntry(state.owners, participantId, person)
   const { isHostOf: _, pages = [], names = [], personKeys = [], ...facts } = known ?? {}
   setEntry(state.attendance, person, {
     ...facts,

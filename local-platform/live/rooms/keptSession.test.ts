@@ -193,11 +193,7 @@ it('knows who was with whom in a session that an earlier version has stored', ()
   const restored = new KeptSession(other, store)
   restored.restore()
   const state = other.state!
-  expect([personAt(state, 'bo', 3), personAt(state, 'bo'), personAt(state, 'ann')]).toEqual([
-    'bo 1',
-    'bo',
-    'bo 1',
-  ])
+  expect([personAt(state, 'bo'), personAt(state, 'ann')]).toEqual(['bo', 'bo 1'])
   expect(state).toMatchObject({
     talks: [{ people: ['bo 1'] }, { people: ['bo'] }],
     currentVisit: { since: 5, people: ['bo'] },

@@ -1,7 +1,7 @@
 import type { CurrentVisit } from '../clinic/currentVisit'
-import { personAt } from '../people/recognise'
+import { personAt, type PersonId } from '../people/recognise'
 import type { RoomAttendance } from '../people/stays'
-import { setEntry } from './entries'
+import { type Entries, setEntry } from './entries'
 import type { ReadParts } from './growingParts'
 import type { RoomState } from './roomState'
 
@@ -13,6 +13,10 @@ type FormerVisit = CurrentVisit & { memberIds?: readonly string[]; lostIds?: rea
  */
 export function notePeople(state: RoomState, parts: ReadParts) {
   const { attendance, owners, personKeys } = state
+  // A participant id could have several owners, one after the other.
+  const former = Object.entries(owners as Entries<PersonId | readonly { person: PersonId }[]>)
+  for (const [id, owner] of former)
+    if (typeof owner !== 'string') setEntry(owners, id, owner.at(-1)?.person ?? '')
   const isFromBefore = ([, { pages }]: [string, Partial<RoomAttendance>]) => !pages
   const cameAt = ([, { stays }]: [string, RoomAttendance]) => stays[0]?.from.at ?? 0
   const known = Object.entries(attendance)
@@ -24,8 +28,7 @@ export function notePeople(state: RoomState, parts: ReadParts) {
     const pages = [...new Set([...otherIds.filter((other) => !attendance[other]), page])]
     const keys = new Set(pages.flatMap((each) => personKeys[each] ?? []))
     setEntry(attendance, id, { ...facts, pages, personKeys: [...keys] })
-    const owner = { person: id, since: cameAt([id, one]) }
-    for (const each of pages) setEntry(owners, each, [...(owners[each] ?? []), owner])
+    for (const each of pages) setEntry(owners, each, id)
   }
   if (known.length === 0) return
   const listOf = (kind: string, talk: number) =>

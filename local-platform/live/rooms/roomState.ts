@@ -15,7 +15,7 @@ import type { OxaPresenceState } from '../assistant/oxaPresence'
 import type { CurrentVisit } from '../clinic/currentVisit'
 import type { RegistrationSeat } from '../doors/registrationSeats'
 import type { PersonKey } from '../people/personKey'
-import type { Ownership } from '../people/recognise'
+import type { PersonId } from '../people/recognise'
 import type { RoomAttendance } from '../people/stays'
 import type { Talk } from '../people/talks'
 import type { TranslationChoices } from '../translation/translationChoices'
@@ -136,8 +136,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   awayUntil: Entries<number>
   /** Everybody who has come into the room, by `PersonId`. */
   attendance: Entries<RoomAttendance>
-  /** Who has each participant id, and who had it before: the newest last. */
-  owners: Entries<readonly Ownership[]>
+  /** Whose each participant id is. */
+  owners: Entries<PersonId>
   /** Every identity of this sitting and its account: nobody else may come in under it. */
   identities: Entries<string | null>
   /** By account: the pages on which its person has been here, the newest last. */

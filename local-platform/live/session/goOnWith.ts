@@ -80,7 +80,6 @@ export function goOnWith(
       personKeys: next.personKeys[participantId] ?? [],
       participant,
       before: null,
-      grantId: before.owners[participantId]?.at(-1)?.grantId,
     })
     applyRole(next, participant)
     room.subscribe(participant)

@@ -4,7 +4,7 @@ import { assistantOf } from '../assistant/RoomAssistant'
 import { freeKeptAssignments } from '../breakouts/breakoutAssignments'
 import { featureComment } from '../chat/featureComment'
 import type { LivePlatform } from '../live'
-import { companySince, isOfCompany } from '../people/companies'
+import { isOfCompany } from '../people/companies'
 import { personAt } from '../people/recognise'
 import { formerGuests } from '../people/talks'
 import { takeQuestionsOff } from '../questions/takeQuestionsOff'
@@ -27,9 +27,10 @@ export function clearForNextGuest(live: LivePlatform, room: LiveRoom) {
   if (!state) return
   const isClinic = room.isForPatients()
   const former = formerGuests(room)
-  // At the same computer, the next guest may have the id of the one before.
-  const authorOf = (id: string) => personAt(state, id, companySince(room) - 1)
-  const isGone: IsFormer = (id) => (isClinic ? !isOfCompany(state, authorOf(id)) : former.has(authorOf(id)))
+  const isGone: IsFormer = (id) => {
+    const author = personAt(state, id)
+    return isClinic ? !isOfCompany(state, author) : former.has(author)
+  }
   // In a clinic, also what the doctor has said, asked and drawn was about the patient before.
   const isFormer: IsFormer = (id) => isClinic || isGone(id)
   freeKeptAssignments(room, isGone)

@@ -1,4 +1,6 @@
+import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
 import { idTimeOf } from '../../ground/storage/ids'
+import { isOfClinic } from '../clinic/isForPatients'
 import { endedFor, hasMissedEntry } from '../doors/endedFor'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -30,9 +32,12 @@ export function findAdmission(
   { platform }: LivePlatform,
   room: LiveRoom,
   participantId: string,
-  shown: GuestProofs,
+  shown: GuestProofs & { name?: string },
 ): Admission {
   const { state } = room
+  // At a clinic's tablet, the next patient may come before the one whom the doctor has let in.
+  const isTheirs = ({ guest }: WaitingEntry) =>
+    !shown.name || !isOfClinic(platform, room) || mayBeNamesOfOne(guest.odName, shown.name)
   const isLate = endedFor(platform, room, participantId) !== null
   const admitted = [...waitingRoomOf(room).entries.values()].filter(
     (one) => isLetIn(one) && !(isLate && one.enteredAs) && !hasMissedEntry(platform, room, letInAtOf(one)),
@@ -41,8 +46,10 @@ export function findAdmission(
   const namesakes = admitted.filter((one) => (one.enteredAs ?? calledId(one)) === participantId)
   const entry =
     namesakes.length > 0
-      ? namesakes.find(({ proofs }) => isSameBrowser(proofs, shown) || hasSameSeat(proofs, shown))
-      : admitted.find((one) => !one.enteredAs && isKnownByProofs(one, shown))
+      ? namesakes
+          .filter(isTheirs)
+          .find(({ proofs }) => isSameBrowser(proofs, shown) || hasSameSeat(proofs, shown))
+      : admitted.filter(isTheirs).find((one) => !one.enteredAs && isKnownByProofs(one, shown))
   if (!state || !entry) {
     const isKnown = state !== null && wasInsideAs(state, participantId, shown.accountUserId)
     // Anybody can wait under the id of somebody who has been in, and must not keep them out by that.

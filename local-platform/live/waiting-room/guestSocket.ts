@@ -16,7 +16,7 @@ import { isSwitchedOff } from '../doors/isSwitchedOff'
 import type { LivePlatform } from '../live'
 import { personKeysOf } from '../people/personKey'
 import { pictureOf } from '../people/pictureOf'
-import { isOfNextInTab } from '../people/recognise'
+import { isIdOfAnother } from '../people/recognise'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
 import { shortText } from '../socket/roomCaller'
@@ -103,20 +103,27 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     const asking = { room, waiting, odId, payload, caller, isSpecialist, mustWait, ...byLink, known }
     const standing = standingOf(caller, record)
     const person = { ...personOfGuest(live.platform, odId, proofs), standing, appointmentId }
-    const isNextInTab =
-      !caller && room.state !== null && isOfNextInTab(room.state, odId, shortText(payload.odName, 100))
+    const newcomer = {
+      ...byLink,
+      participantId: odId,
+      personKeys: personKeysOf(person),
+      name: cleanDisplayName(payload.odName),
+      isHost: standing !== null,
+    }
     const entrant = describeEntrant(live, room, person)
     const facts = {
       ...entrant,
-      isManager: entrant.isManager && !isNextInTab,
-      isAdmitted:
-        (entrant.isAdmitted && !isNextInTab) || (known !== undefined && isExpectedInside(live, room, known)),
+      isAdmitted: entrant.isAdmitted || (known !== undefined && isExpectedInside(live, room, known)),
       isIdentityInUse: false,
       // The waiting room does not ask for the password. The door does.
       knowsPassword: true,
       lacksAccount: record.privacyMode && !caller,
     }
     const doorRefusal = entryRefusal(facts, describeDoor(live, room, { mustWait, specialist }))
+    const knocksAt = (known?.decision === null && known.guest.joinedAt) || live.platform.clock.now()
+    const mustKnock = doorRefusal === 'WAITING_ROOM_REQUIRED' && !isSpecialist
+    if (isIdOfAnother(room, newcomer, mustKnock ? knocksAt : null))
+      return socket.emit('waiting-room-join-failed', { meetingId, reason: 'PARTICIPANT_ID_IN_USE' })
     // Somebody who has waited since an earlier event, and is back after a lost connection, still
     // waits for a host.
     const isOfRoom =

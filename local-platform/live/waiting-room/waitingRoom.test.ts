@@ -379,20 +379,27 @@ it('lets in nobody who waits under the id of somebody else who is inside', async
   })
 })
 
-it('lets somebody who is inside reload their page, though another one was let in who had waited under their id', async () => {
+it('keeps nobody out because others wait under their id, and lets nobody do so once they are inside', async () => {
   const hana = await test.host({ room }).enter()
   const { lobby } = await manage(hana)
-  const letIn = async (name: string, participantId?: string) => {
-    const door = { registrationDevice: `browser-of-${name}` }
-    const page = await wait(test.page(name, { room, door, participantId }), door)
+  const participantId = 'guest-gus'
+  const pageOf = (name: string, registrationDevice: string) => {
+    const own = { registrationDevice }
+    return wait(test.page(name, { room, participantId, door: own }), own)
+  }
+  const letIn = async (...who: Parameters<typeof pageOf>) => {
+    const page = await pageOf(...who)
     await page.next('waiting-room-join-complete')
     await lobby.ask('admit-all-participants')
     return page
   }
-  const gus = await (await letIn('Gus')).enter()
-  const mallory = await letIn('Mallory', gus.participantId)
-  expect((await mallory.askDoor()).status).toBe(403)
+  await letIn('Mallory', 'browser of Mallory')
+  const gus = await (await letIn('Gus', 'browser of Gus')).enter()
   expect((await gus.askDoor()).status).toBe(200)
+  for (const name of ['Mallory', 'Gus'])
+    expect(await (await pageOf(name, 'browser of Mallory')).next('waiting-room-join-failed')).toMatchObject({
+      reason: 'PARTICIPANT_ID_IN_USE',
+    })
 })
 
 it('keeps one guest for each connection, and shows no pictures from other servers', async () => {

@@ -152,6 +152,7 @@ function ObstacleScreen({
           ownerBrand={door.brand.owner}
           event={door.webinar}
           onAdmitted={viewer.askDoor}
+          onIdInUse={viewer.renewIdentity}
         />
       )
   }

@@ -127,6 +127,7 @@ function Entrance({ address, account }: { address: StudioAddress; account: User 
           waitsAnyway={lookup?.to === 'room' && (lookup.isCancelled || lookup.isElsewhere)}
           onAdmitted={steps.admit}
           onRoomDeleted={steps.onRoomDeleted}
+          onIdInUse={steps.renewIdentity}
         />,
       )
     case 'live':

@@ -29,5 +29,9 @@ export function getMeetingParticipantId(roomKey: string, userId = ''): string {
   return known || keep(key, readStorageItem('sessionStorage', KEY_PREFIX + roomKey) || makeId(userId))
 }
 
-/** Gives a guest another id: a duplicated tab brings along one that is in the room already. */
-export const renewGuestParticipantId = (roomKey: string): string => keep(keyOf(roomKey, ''), makeId(''))
+/**
+ * Makes another id: a duplicated tab brings along one that is in the room already, and the next person at
+ * a shared computer that of the one before.
+ */
+export const renewParticipantId = (roomKey: string, userId = ''): string =>
+  keep(keyOf(roomKey, userId), makeId(userId))

@@ -121,6 +121,7 @@ function waitFor(entry: Partial<StudioEntry>, search = '') {
             isNotStarted: true,
             onAdmitted: vi.fn<() => void>(),
             onRoomDeleted: vi.fn<() => void>(),
+            onIdInUse: vi.fn<() => void>(),
           }}
         />
       </MemoryRouter>

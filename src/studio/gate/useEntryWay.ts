@@ -17,7 +17,7 @@ import { gateStep } from './gateStep'
 import { entryGateState } from './lookups/entryGateState'
 import { readStudioRoom } from './lookups/lookUpRoom'
 import { useEntryLookups } from './lookups/useEntryLookups'
-import { renewGuestParticipantId } from './participantId'
+import { renewParticipantId } from './participantId'
 import * as memory from './prejoinMemory'
 import { buildStudioAddress, noteInAddress, type StudioAddress } from './studioAddress'
 
@@ -122,7 +122,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
   if (step.at === 'live' && !isInside) advance({ place: 'inside' })
 
   function beginAsAnother() {
-    renewGuestParticipantId(room.key)
+    renewParticipantId(room.key, getUserId(user))
     clearRoomAdmissionGrants(room.key)
   }
 
@@ -184,7 +184,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       forgetRoomPasswordToken(room.key)
       advance({ place: 'password' })
     },
-    renewGuestIdentity() {
+    renewIdentity() {
       beginAsAnother()
       advance({ identityEpoch: 1, givenMediaUid: null, isExplicit: true })
     },

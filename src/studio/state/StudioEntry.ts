@@ -60,7 +60,7 @@ export interface StudioEntry {
   email: string
   /** Null for guests, also for one who is signed in but enters as a guest. */
   user: User | null
-  /** How often a guest has been given a new identity, because the room knew the last one already. */
+  /** How often the page has made a new participant id, because the room knew the last one already. */
   identityEpoch: number
 
   isCameraOn: boolean
@@ -78,7 +78,7 @@ export interface StudioGate {
   onWaitingRoomRequired: () => void
   onRoomPasswordRequired: () => void
   onRoomDeleted: () => void
-  renewGuestIdentity: () => void
+  renewIdentity: () => void
   /** The room has given this person another media uid than the one they asked for. */
   adoptMediaUid: (uid: number) => void
   /** Moves to an address of this application or of another site. */

@@ -61,7 +61,7 @@ export function createTestStudio({ as = 'guest', ...given }: TestStudio = {}) {
     onWaitingRoomRequired: vi.fn<() => void>(),
     onRoomPasswordRequired: vi.fn<() => void>(),
     onRoomDeleted: vi.fn<() => void>(),
-    renewGuestIdentity: vi.fn<() => void>(),
+    renewIdentity: vi.fn<() => void>(),
     adoptMediaUid: vi.fn<(uid: number) => void>(),
     navigate: vi.fn<(address: string) => void>(),
   }

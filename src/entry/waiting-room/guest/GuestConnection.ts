@@ -15,6 +15,8 @@ export interface GuestState extends AdmissionVerdict {
   roomServiceUnavailable: boolean
   /** The server knows no room of this name, for example because its link was changed. */
   isRoomUnknown: boolean
+  /** The guest's id is that of somebody else, who has used this tab before. */
+  isIdInUse: boolean
   /** The guest has just asked again. */
   retryCoolingDown: boolean
 }
@@ -29,6 +31,7 @@ export const INITIAL_GUEST_STATE: GuestState = {
   policyDelayed: false,
   roomServiceUnavailable: false,
   isRoomUnknown: false,
+  isIdInUse: false,
   retryCoolingDown: false,
 }
 

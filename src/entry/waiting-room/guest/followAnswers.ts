@@ -63,7 +63,9 @@ export function followAnswers(connection: GuestConnection): () => void {
   socket.on('waiting-room-policy-unavailable', tryLater)
   socket.on('waiting-room-join-failed', (notice) => {
     tryLater(notice)
-    if (isOurs(notice) && isWaiting()) store.set({ isRoomUnknown: true })
+    if (!isOurs(notice) || !isWaiting()) return
+    if (notice.reason === 'PARTICIPANT_ID_IN_USE') store.set({ isIdInUse: true })
+    else store.set({ isRoomUnknown: true })
   })
 
   socket.on('waiting-room-session-pending', (notice) => {

@@ -62,6 +62,8 @@ export interface GuestWaitingRoomProps {
   onAdmitted: () => void
   /** The room is no longer known by its key. */
   onRoomUnknown?: () => void
+  /** Another person has waited or been inside under this participant id, in the same tab. */
+  onIdInUse?: () => void
 }
 
 /**
@@ -89,6 +91,11 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
   useEffect(() => {
     if (guest.isRoomUnknown) lookAgain()
   }, [guest.isRoomUnknown])
+
+  const beginAsAnother = useEffectEvent(() => props.onIdInUse?.())
+  useEffect(() => {
+    if (guest.isIdInUse) beginAsAnother()
+  }, [guest.isIdInUse])
 
   // The draft is kept here, so that it survives when the chat disappears for a while.
   const [draft, setDraft] = useState('')

@@ -28,6 +28,7 @@ interface StudioWaitingRoomProps {
   waitsAnyway?: boolean
   onAdmitted: () => void
   onRoomDeleted: () => void
+  onIdInUse: () => void
 }
 
 /** The waiting room with what its host has written for it. */
@@ -85,6 +86,7 @@ export default function StudioWaitingRoom(props: StudioWaitingRoomProps) {
       isGuest={!entry.user}
       onAdmitted={onAdmitted}
       onRoomUnknown={props.onRoomDeleted}
+      onIdInUse={props.onIdInUse}
     />
   )
 }

@@ -74,7 +74,7 @@ function follow(studio: Studio, route: RefusalRoute): void {
   else if (route.to === 'deleted') gate.onRoomDeleted()
   else if (route.to === 'new-identity') {
     logger.warn('[Agora] Guest identity collision — re-minting with a fresh participant identity')
-    gate.renewGuestIdentity()
+    gate.renewIdentity()
   } else if (route.to === 'exit') {
     logger.warn('[Agora] The room refused this join:', route.reason)
     forgetPrejoin()
@@ -115,10 +115,10 @@ async function standAtDoor(
     }
     deadline += Math.max(0, Date.now() - askedAt - SLOW_ATTEMPT_MS)
 
-    const { room, user, identityEpoch } = studio.entry.get()
+    const { room, identityEpoch } = studio.entry.get()
     const route = routeRefusal(answer, {
       isFirstEntry: channel === room.key && !studio.session.get().hasBeenInside,
-      canRenewIdentity: user === null && identityEpoch === 0,
+      canRenewIdentity: room.standing === null && identityEpoch === 0,
     })
     if (route.to === 'wait') {
       studio.mediaAccess.set(route.shown)

@@ -67,7 +67,7 @@ it.each([
   ['WAITING_ROOM_REQUIRED', 0, 'onWaitingRoomRequired'],
   ['ROOM_PASSWORD_REQUIRED', 0, 'onRoomPasswordRequired'],
   ['ROOM_DELETED', 0, 'onRoomDeleted'],
-  ['PARTICIPANT_ID_IN_USE', 0, 'renewGuestIdentity'],
+  ['PARTICIPANT_ID_IN_USE', 0, 'renewIdentity'],
   ['PARTICIPANT_ID_IN_USE', 1, 'navigate'],
   ['PARTICIPANT_BANNED', 0, 'navigate'],
 ])('hands %s in identity %i to %s', async (code, identityEpoch, step) => {

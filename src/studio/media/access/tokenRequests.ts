@@ -8,9 +8,11 @@ const RENEWAL_TIMEOUT_MS = 8_000
 
 /** The facts about the person that every request for a token contains. */
 export function tokenOptionsOf(studio: Studio, channel: string) {
-  const { room, participantId, user, email, sessionType, registrationToken, webinarId } = studio.entry.get()
+  const { room, participantId, name, user, email, sessionType, registrationToken, webinarId } =
+    studio.entry.get()
   return {
     participantId,
+    participantName: name,
     sessionType,
     omitAuth: user === null,
     email: email || undefined,

@@ -32,6 +32,8 @@ export interface RtcTokenOptions extends TokenRequestOptions {
   sessionType?: string
   email?: string | null
   participantId?: string | null
+  /** At a shared computer, the next person may have the id of the one before: the door tells them apart by the name. */
+  participantName?: string
   /** Enters the room anew, not as somebody who was inside. */
   freshRoomEntry?: boolean
   registrationToken?: string | null
@@ -147,6 +149,7 @@ async function askForToken(
       sessionType: options.sessionType,
       email: options.email,
       participantId,
+      participantName: options.participantName,
       freshRoomEntry: options.freshRoomEntry || undefined,
       registrationToken,
       ...registrationDeviceFields(registrationToken),
