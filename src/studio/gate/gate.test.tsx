@@ -111,13 +111,16 @@ it('skips the prejoin screen only for the room and the link that it was passed f
 })
 
 it.each([
-  ['a room', false, false, 'Pia'],
-  ["a clinic's visit", true, true, ''],
-  ["a doctor's personal room", false, true, ''],
+  ['a room', false, false, null, 'Pia'],
+  ["a clinic's visit", true, true, null, ''],
+  ["a doctor's personal room", false, true, null, ''],
+  ['a room', false, false, 'Silvia', 'Pia'],
+  ["a clinic's visit", true, true, 'Silvia', 'Silvia'],
 ])(
-  'offers a guest in %s the name that was last used here (%s, %s): "%s"',
-  (_where, isVisitRoom, isOfClinic, offered) => {
-    rememberRoomDisplayName('demo', 'Pia')
+  'offers in %s the name that was last used here, but not that of another patient (%s, %s, signed in: %s): "%s"',
+  (_where, isVisitRoom, isOfClinic, account, offered) => {
+    const user = account === null ? null : { id: 'u1', name: account }
+    rememberRoomDisplayName('demo', 'Pia', user?.id)
     // She has just left, and the next one presses "Rejoin session".
     rememberMeetingJoin({ pathname: '/', search: '', roomKey: 'demo', isGuest: true, name: 'Pia' })
     const { room } = createTestStudio().studio.entry.get()
@@ -125,7 +128,7 @@ it.each([
     const known = {
       room: { ...room, record: { isOfClinic } },
       requestedRoom: 'demo',
-      user: null,
+      user,
       isVisitRoom,
     }
     expect(knownName(way, known)).toBe(offered)

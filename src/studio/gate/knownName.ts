@@ -11,9 +11,10 @@ type Known = Pick<StudioEntry, 'room' | 'requestedRoom' | 'user' | 'isVisitRoom'
 
 /** The name that this browser remembers. */
 function rememberedName(known: Known): string {
-  if (isPatient(known)) return ''
   const { room, requestedRoom, user } = known
-  const usualName = user ? (user.name ?? user.full_name ?? '') : readGuestName(room.key)
+  const accountName = user?.name ?? user?.full_name ?? ''
+  if (isPatient(known)) return accountName
+  const usualName = user ? accountName : readGuestName(room.key)
   return readRoomDisplayName(requestedRoom, getUserId(user) || null) || usualName
 }
 
