@@ -53,7 +53,7 @@ function offerEditors(studio: Studio, signal: AbortSignal): void {
   const share = shareOf(studio).state
   const openPoll = (event: Event) => {
     const question = textOf(recordOf((event as CustomEvent).detail).question)
-    dialog.set({ name: 'edit', element: { type: 'poll', name: question.slice(0, 60), data: { question } } })
+    dialog.set({ name: 'edit', element: { type: 'poll', data: { question } } })
   }
   window.addEventListener(OPEN_POLL_MODAL_EVENT, openPoll, { signal })
   watch(withheldKinds, (kinds) => !kinds.includes('poll'), hasPollCreator.set, signal)

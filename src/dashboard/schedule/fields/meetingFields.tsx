@@ -114,7 +114,7 @@ export function CapacityField({
     <TextField
       autoComplete="off"
       label={t('Seat limit')}
-      help={t('Up to {max} seats. Leave it empty for no limit.', { max: MAX_WEBINAR_CAPACITY })}
+      help={t('Up to {max} seats. Leave it empty to let everybody register.', { max: MAX_WEBINAR_CAPACITY })}
       placeholder={t('No limit')}
       inputMode="numeric"
       value={String(value ?? '')}
