@@ -32,7 +32,7 @@ export function ConversionFunnel({
       ? `· ${t('{pct}% of registered', { pct: shareInPercent(read('attendedLive'), registered) })}`
       : undefined
   const notes = [
-    unlisted > 0 ? t('{count} more joined live but match no registration.', { count: unlisted }) : '',
+    unlisted > 0 ? t('{count} more joined live but matched no registration.', { count: unlisted }) : '',
     registered > read('pageVisitors')
       ? t(
           'More registered than visited: people can sign up from a shared link, an import or your own invite without opening the page.',
