@@ -1,5 +1,7 @@
-/** Whether any of the texts holds what was typed into a search field, in any letter case. */
+import { plainLetters } from '@protocol/plainLetters'
+
+/** Whether any of the texts holds what was typed into a search field, in any letter case, with or without accents. */
 export function matchesSearch(search: string, ...texts: (string | null | undefined)[]): boolean {
-  const wanted = search.trim().toLowerCase()
-  return texts.some((words) => (words ?? '').toLowerCase().includes(wanted))
+  const wanted = plainLetters(search.trim())
+  return texts.some((words) => plainLetters(words ?? '').includes(wanted))
 }

@@ -1,4 +1,5 @@
 import type { AnyRecord } from '@protocol/fields'
+import { plainLetters } from '@protocol/plainLetters'
 
 /** A value that a field can be compared with. Null also stands for a missing field. */
 export type Plain = string | number | boolean | null
@@ -57,11 +58,31 @@ export const sameText = (text: string) =>
 
 const LONGEST_SEARCH = 200
 
-/** The field's text contains these letters, in any case. For search boxes. */
+/** Each more form of a letter takes time, for every letter of every record. What people type of a name is shorter. */
+const LONGEST_WITHOUT_ACCENTS = 25
+/** For each plain letter, its accented ones in both cases; for the straight apostrophe, the curly ones. */
+const VARIANTS = new Map<string, string[]>([["'", ['‘', '’']]])
+for (let code = 0xc0; code <= 0xff; code++) {
+  const letter = String.fromCharCode(code)
+  const plain = plainLetters(letter)
+  VARIANTS.set(plain, [...(VARIANTS.get(plain) ?? []), letter])
+}
+
+function formsOf(letter: string): string[] {
+  const plain = plainLetters(letter)
+  return [plain, plain.toUpperCase(), ...(VARIANTS.get(plain) ?? [])]
+}
+
+/**
+ * The field's text contains these letters, in any case; up to the length of a name, also with other
+ * accents. For search boxes.
+ */
 export function containing(text: string): Condition {
+  const isShort = text.length <= LONGEST_WITHOUT_ACCENTS
   const letters = Array.from(text.slice(0, LONGEST_SEARCH), (letter) => {
-    const cases = [...new Set([letter, letter.toLowerCase(), letter.toUpperCase()])]
-    const fitting = cases.filter((one) => one.length === letter.length)
+    const cases = [letter, letter.toLowerCase(), letter.toUpperCase()]
+    const forms = [...new Set(isShort ? [...cases, ...formsOf(letter)] : cases)]
+    const fitting = forms.filter((one) => one.length === letter.length)
     return fitting.length > 1 || '*?['.includes(letter) ? `[${fitting.join('')}]` : letter
   })
   return new Condition((field) => ({ text: `${field} GLOB ?`, values: [`*${letters.join('')}*`] }))

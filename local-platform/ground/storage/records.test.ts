@@ -42,6 +42,7 @@ it.each<[Match<Stored<Guest>>, Listing<Guest>, string[]]>([
   [{ roomId: 'one', seat: within({ from: 9, before: 10 }) }, {}, ['bo']],
   [{ name: sameText('BO') }, {}, ['bo']],
   [{ name: containing('éMI') }, {}, ['Émile']],
+  [{ name: containing('emi') }, {}, ['Émile']],
   [{ name: containing('[1]*') }, {}, ['Cy [1]*']],
   [{ name: containing('?') }, {}, []],
   [{ ownerId: 'a', anyOf: [{ tags: holding(['vip']) }, { seat: 9 }, { seat: 1 }] }, {}, ['Émile', 'bo']],

@@ -20,6 +20,7 @@ import { PageHeader } from '@/components/ui/PageHeader'
 import { SearchField } from '@/components/ui/SearchField'
 import { text, useTranslation } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { namesIn } from '@/recordings/record/namesIn'
 import { AskOxaLauncher } from '../chat/AskOxaLauncher'
 import { type MeetingNote, meetingNotesStats } from './meetingNote'
@@ -112,9 +113,7 @@ function Content({ notes, filter: { search, type }, onFilter, onOpenNote }: Note
     )
   const shown = notes.data.filter(
     (note) =>
-      [note.title, ...namesIn(note.participants)].some((name) =>
-        name.toLowerCase().includes(search.toLowerCase()),
-      ) &&
+      matchesSearch(search, note.title, ...namesIn(note.participants)) &&
       (type === 'all' || type === note.meeting_type),
   )
   if (shown.length > 0)

@@ -1,7 +1,6 @@
-const LONGEST_NAME = 30
+import { plainLetters } from '@protocol/plainLetters'
 
-/** Replaces accented letters by plain ones, as addresses hold no others. */
-const plainLetters = (name: string) => name.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
+const LONGEST_NAME = 30
 
 /** The address of a room with this name: "São João!" becomes "sao-joao". */
 export const slugifyRoomName = (name: string): string =>

@@ -2,6 +2,7 @@ import { useQuery } from '@tanstack/react-query'
 import { type AnyRecord, textOf } from '@protocol/fields'
 import type { OxaRecapDigest, OxaSessionRecap } from '@protocol/oxa/records'
 import { statusOf } from '@/lib/api/ApiError'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { getOxaSession, listOxaRecaps, listOxaSessions } from '../../chat/oxaApi'
 import { useOxaStatus } from '../../chat/useOxaStatus'
 
@@ -31,8 +32,7 @@ export function filterOxaRecaps(
   digests: readonly OxaRecapDigest[],
   search: string,
 ): readonly OxaRecapDigest[] {
-  const wanted = search.trim().toLowerCase()
-  return digests.filter(({ title, roomName }) => `${title} ${roomName}`.toLowerCase().includes(wanted))
+  return digests.filter(({ title, roomName }) => matchesSearch(search, `${title} ${roomName}`))
 }
 
 /** One visit of the assistant. It is asked for again for as long as she is writing. */

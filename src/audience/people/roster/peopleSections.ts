@@ -1,4 +1,5 @@
 import { text } from '@/lib/language/translate'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { ROLE_RANK } from '@/lib/studio/roles'
 import type { PeopleListRow } from './PeopleListRow'
 
@@ -28,15 +29,6 @@ function sectionOf({ isOnStage, role }: PeopleListRow): SectionKey {
   return role === 'viewer' ? 'viewers' : 'attendees'
 }
 
-/** "ines" finds "Inês". */
-const fold = (words: string) => words.normalize('NFD').replace(/\p{M}/gu, '').toLowerCase()
-
-/** Says of what is known of somebody whether a search means them. */
-export function searchFor(searchTerm: string): (words: string) => boolean {
-  const wanted = fold(searchTerm.trim())
-  return (words) => !wanted || fold(words).includes(wanted)
-}
-
 const names = new Intl.Collator(undefined, { numeric: true })
 const rankOf = ({ role }: PeopleListRow) => ROLE_RANK[role] ?? -1
 
@@ -52,9 +44,8 @@ export function buildPeopleSections(
   searchTerm: string,
   filters: readonly PeopleFilter[],
 ) {
-  const isMeant = searchFor(searchTerm)
   const shown = rows
-    .filter((row) => isMeant(`${row.name} ${row.email}`))
+    .filter((row) => matchesSearch(searchTerm, `${row.name} ${row.email}`))
     .filter((row) => filters.every((name) => PEOPLE_FILTERS[name].holds(row)))
     .toSorted(byPlace)
   return DEFAULT_EXPANDED_SECTIONS.map((key) => ({

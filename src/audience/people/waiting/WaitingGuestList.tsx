@@ -5,10 +5,10 @@ import { isWaitingGuestPending } from '@/entry/waiting-room/host/waitingList'
 import { confirmDialog, type ConfirmDialogConfig } from '@/lib/dialogs/confirmDialog'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { SectionHeader } from '../panel/SectionHeader'
 import { SHORT_LIST_ROWS, ShowAllButton } from '../panel/ShowAllButton'
 import type { People } from '../People'
-import { searchFor } from '../roster/peopleSections'
 import { WaitingGuestRow } from './WaitingGuestRow'
 import type { WaitingGuests } from './WaitingGuests'
 
@@ -40,9 +40,11 @@ export function WaitingGuestList({
   if (waiting.length === 0) return null
   const pending = waiting.filter(isWaitingGuestPending)
   const hasRegistered = pending.some((guest) => guest.isRegistered && !guest.requiresHostDecision)
-  const isMeant = searchFor(searchTerm)
   // A word that was left in the search hides nobody who knocks.
-  const found = waiting.length > SHORT_LIST_ROWS ? waiting.filter(({ odName }) => isMeant(odName)) : waiting
+  const found =
+    waiting.length > SHORT_LIST_ROWS
+      ? waiting.filter(({ odName }) => matchesSearch(searchTerm, odName))
+      : waiting
   const shown = listExpanded ? found : found.slice(0, SHORT_LIST_ROWS)
   const denyAll = async () => {
     if (await confirmDialog(DENY_ALL)) await guests.decideAll('deny')

@@ -2,6 +2,7 @@ import { memo, useDeferredValue, useState } from 'react'
 import { numberOf, textOf } from '@protocol/fields'
 import { SearchField } from '@/components/ui/SearchField'
 import { useTranslation } from '@/lib/language/translate'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { formatMinuteClock } from '@/lib/time/formats'
 import type { TranscriptSegment } from '@/recordings/transcript/transcriptLines'
 
@@ -28,7 +29,7 @@ const Row = memo(function Row({ segment: { startMs, speakerName, text } }: { seg
 const Rows = memo(function Rows({ segments, query }: OfSegments & { query: string }) {
   const t = useTranslation()
   const rows = segments.flatMap((segment, index) =>
-    textOf(segment.text).toLowerCase().includes(query) ? [<Row key={index} segment={segment} />] : [],
+    matchesSearch(query, textOf(segment.text)) ? [<Row key={index} segment={segment} />] : [],
   )
   if (rows.length > 0) return <ol className="max-h-72 overflow-y-auto">{rows}</ol>
   return (
@@ -42,7 +43,7 @@ const Rows = memo(function Rows({ segments, query }: OfSegments & { query: strin
 export function TranscriptSearch({ segments }: OfSegments) {
   const t = useTranslation()
   const [typed, setTyped] = useState('')
-  const query = useDeferredValue(typed.trim().toLowerCase())
+  const query = useDeferredValue(typed.trim())
   return (
     <>
       {segments.length > 0 && (

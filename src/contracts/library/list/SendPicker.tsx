@@ -3,6 +3,7 @@ import { useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { SearchField } from '@/components/ui/SearchField'
 import { type Translate, useTranslation } from '@/lib/language/translate'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { ContractDialog } from '../../core/dialog/ContractDialog'
 import { isSignerRole } from '../../core/document/roles'
 import type { LibraryRow } from '../rows/libraryRows'
@@ -30,7 +31,7 @@ export function SendPicker({ rows, onChoose, onNew, onClose }: SendPickerProps) 
   const saved = rows.filter(
     ({ kind, status, actionable }) => kind === 'template' && status === 'draft' && actionable,
   )
-  const shown = saved.filter(({ title }) => title.toLowerCase().includes(search.trim().toLowerCase()))
+  const shown = saved.filter(({ title }) => matchesSearch(search, title))
   const footer = (
     <>
       <Button variant="outline" onClick={onClose}>

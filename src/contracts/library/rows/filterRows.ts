@@ -1,23 +1,22 @@
+import { matchesSearch } from '@/lib/matchesSearch'
 import type { LibraryRecord, LibraryStatus, ListedRow } from './libraryRows'
 
 export type StatusFilter = LibraryStatus | 'all'
 
-const contains = (words: string | null, query: string) => words?.toLowerCase().includes(query) === true
-
-const matches = ({ title, recipients }: LibraryRecord, query: string) =>
-  contains(title, query) ||
-  recipients.some(({ name, email }) => contains(name, query) || contains(email, query))
+const matches = ({ title, recipients }: LibraryRecord, search: string) =>
+  matchesSearch(search, title, ...recipients.flatMap(({ name, email }) => [name, email]))
 
 /**
  * The rows that match the search and the filter. A group keeps only its matching copies, and is
  * left out when there are none.
  */
 export function filterRows(rows: readonly ListedRow[], search: string, filter: StatusFilter): ListedRow[] {
-  const query = search.trim().toLowerCase()
   const passes = (row: LibraryRecord) => filter === 'all' || row.status === filter
   return rows.flatMap((row): ListedRow[] => {
-    if (row.kind !== 'group') return passes(row) && matches(row, query) ? [row] : []
-    const nested = row.nested.filter((copy) => passes(copy) && (matches(row, query) || matches(copy, query)))
+    if (row.kind !== 'group') return passes(row) && matches(row, search) ? [row] : []
+    const nested = row.nested.filter(
+      (copy) => passes(copy) && (matches(row, search) || matches(copy, search)),
+    )
     return nested.length > 0 ? [{ ...row, nested }] : []
   })
 }

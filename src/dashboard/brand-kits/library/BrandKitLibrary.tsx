@@ -11,6 +11,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { ListTrouble } from '@/dashboard/rooms/ListTrouble'
 import type { ListState } from '@/dashboard/rooms/roomsScreen'
 import { text, useTranslation } from '@/lib/language/translate'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { writeStorageItem } from '@/lib/platform/storage'
 import { decorateBrandKits, GENERATED_DRAFT_KEY, NEW_KIT_PATH, type ShownKit } from '../kitRecords'
 import { BrandKitTemplates } from './BrandKitTemplates'
@@ -72,7 +73,7 @@ function MyKits({ kits, actions, createButton }: KitsProps & { createButton: Rea
   const [search, setSearch] = useState('')
   const [view, setView] = useState<(typeof VIEWS)[number]>(VIEWS[0])
   const visible = kits.filter(({ displayName, displayDescription }) =>
-    `${displayName}\n${displayDescription}`.toLowerCase().includes(search.trim().toLowerCase()),
+    matchesSearch(search, displayName, displayDescription),
   )
   return (
     <div className="flex flex-col gap-4">

@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react'
 import type { DataTableSort, SortDirection } from '@/components/tables/DataTable'
 import { usePage } from '@/components/tables/listPages'
+import { matchesSearch } from '@/lib/matchesSearch'
 import {
   displayNameOf,
   emailKeyOf,
@@ -34,12 +35,11 @@ export function useListView(registrants: readonly Registrant[]) {
     direction: 'desc',
   })
   const matching = useMemo(() => {
-    const words = search.trim().toLowerCase()
     const textOf = SORT_TEXTS[order.key] ?? registeredAtOf
     const sign = order.direction === 'asc' ? 1 : -1
     return registrants
       .filter((one) => filter === 'all' || filterOf(one) === filter)
-      .filter((one) => `${displayNameOf(one)} ${one.email} ${one.phone ?? ''}`.toLowerCase().includes(words))
+      .filter((one) => matchesSearch(search, `${displayNameOf(one)} ${one.email} ${one.phone ?? ''}`))
       .toSorted((one, other) => sign * collator.compare(textOf(one), textOf(other)))
   }, [registrants, search, filter, order])
   const page = usePage(matching, JSON.stringify([search, filter, order]))

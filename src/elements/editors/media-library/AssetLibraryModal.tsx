@@ -9,6 +9,7 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { SearchField } from '@/components/ui/SearchField'
 import { Spinner } from '@/components/ui/Spinner'
 import { text, useTranslation } from '@/lib/language/translate'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { useFileChooser } from '../shared/files/useFileChooser'
 import { AssetCell, AssetRow } from './AssetItems'
 import { ACCEPTED_ASSETS, type Asset, type AssetKind } from './assets'
@@ -149,7 +150,7 @@ export default function AssetLibraryModal({ filterType = null, onSelect, onClose
     (asset) =>
       (!kind || asset.kind === kind) &&
       (!folder || asset.folder === folder) &&
-      asset.name.toLowerCase().includes(search.toLowerCase()),
+      matchesSearch(search, asset.name),
   )
   const choose = ({ record, url }: Asset) => {
     onSelect({ ...record, file_url: url, fileUrl: url, url })

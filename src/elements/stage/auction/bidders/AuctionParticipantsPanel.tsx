@@ -5,6 +5,7 @@ import { Badge } from '@/components/ui/Badge'
 import { ChoiceSelect } from '@/components/ui/ChoiceSelect'
 import { SearchField } from '@/components/ui/SearchField'
 import { text, useTranslation } from '@/lib/language/translate'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { AUCTION_ROLES } from '../../../records/auction/bidding'
 import type { AuctionBidding } from '../AuctionBidding'
 import { AssignRoleDialog } from './AssignRoleDialog'
@@ -61,9 +62,8 @@ export function AuctionParticipantsPanel({ bidding, participants, ownId, onSendM
     if (!ok) throw new Error(text('The bidder could not be changed. Please try again.'))
   })
 
-  const wanted = search.trim().toLowerCase()
   const rows = participants
-    .filter((row) => `${row.user_name}\n${row.user_email}`.toLowerCase().includes(wanted))
+    .filter((row) => matchesSearch(search, row.user_name, row.user_email))
     .filter((row) => ['all', row.role_id].includes(role) && ['all', row.status].includes(status))
   const messageTo = ({ participantId: id, user_id, user_name: name }: AuctionParticipant) =>
     onSendMessage && id && user_id !== ownId ? () => onSendMessage({ id, name }) : undefined

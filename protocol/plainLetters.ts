@@ -1,0 +1,3 @@
+/** Small letters without accents, and straight apostrophes: "Inês O’Neill" becomes "ines o'neill". */
+export const plainLetters = (words: string): string =>
+  words.normalize('NFD').replace(/\p{M}/gu, '').replace(/[‘’]/g, "'").toLowerCase()
