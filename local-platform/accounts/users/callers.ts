@@ -3,6 +3,7 @@ import type { Clock } from '../../ground/clock'
 import type { EventBus } from '../../ground/events'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { badRequest, notSignedIn } from '../../ground/refusal'
+import { within } from '../../ground/storage/conditions'
 import type { Records, Stored } from '../../ground/storage/records'
 import { isPassword } from './passwords'
 import type { SignIn, SignIns } from './signIns'
@@ -96,13 +97,23 @@ export const managesWorkspace = (caller: Pick<Caller, 'role' | 'member'>): boole
   caller.role === 'owner' || (caller.role === 'admin' && !isRoomScoped(caller))
 
 /**
- * Whether a colleague has made a record for themselves, and so may change more of it than of others.
- * What they made while they managed the workspace, or in an earlier time in its team, is the workspace's.
+ * Since when a colleague makes records for themselves. What they made while they managed the workspace,
+ * or in an earlier time in its team, is the workspace's.
  */
+const ownSince = ({ member }: Pick<Caller, 'member'>): string =>
+  member?.managedUntil ?? member?.createdAt ?? ''
+
+/** Whether a colleague has made a record for themselves, and so may change more of it than of others. */
 export const isOwnRecord = (
-  { user, member }: Pick<Caller, 'user' | 'member'>,
+  caller: Pick<Caller, 'user' | 'member'>,
   { createdBy, createdAt }: Stored<{ createdBy?: unknown }>,
-): boolean => createdBy === user.id && createdAt >= (member?.managedUntil ?? member?.createdAt ?? '')
+): boolean => createdBy === caller.user.id && createdAt >= ownSince(caller)
+
+/** A search for such records. */
+export const ownRecordsOf = (caller: Pick<Caller, 'user' | 'member'>) => ({
+  createdBy: caller.user.id,
+  createdAt: within({ from: ownSince(caller) }),
+})
 
 /** Whether a room of the caller's workspace is one of those they work in. */
 export const mayActInRoom = ({ member }: Pick<Caller, 'member'>, roomId: string): boolean =>

@@ -5,7 +5,7 @@ import { text } from '@/lib/language/text'
 import { zonedDayOf } from '@/lib/time/wallClock'
 import { toInstant } from '@/public/model/eventFields'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
-import type { Caller } from '../../accounts/users/callers'
+import { type Caller, isOwnRecord } from '../../accounts/users/callers'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { sendList } from '../../ground/http/sendList'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
@@ -148,7 +148,7 @@ export function changeSessionAs(
   const recordings = platform.records.of(RECORDINGS).list({ eventId: session.id })
   // This also covers future recordings: a colleague without this right can only open events that
   // they have planned themselves.
-  const mayGive = mayGiveRecordings(caller.member) || session.createdBy === caller.user.id
+  const mayGive = mayGiveRecordings(caller.member) || isOwnRecord(caller, session)
   const seesAll = mayGive && recordings.every((recording) => recordingRoleOf(platform, caller, recording))
   return platform.records.transaction(() => {
     const saved = keepOncePerDay(platform, session, changeSession(platform, session, fields, more))

@@ -2,11 +2,11 @@ import type { FastifyInstance } from 'fastify'
 import { choiceOf, cutText, numberOf, recordOf, textOf } from '@protocol/fields'
 import { fileAddressOf } from '@/elements/records/common/elementRecord'
 import { safeLink } from '@/lib/safety/safeLink'
-import { type Caller, isRoomScoped } from '../../accounts/users/callers'
+import { type Caller, isOwnRecord, isRoomScoped } from '../../accounts/users/callers'
 import { bodyOf, type IdRequest } from '../../ground/http/fields'
 import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import { oneOf } from '../../ground/storage/conditions'
-import { MADE_BY_HAND, recordKind } from '../../ground/storage/records'
+import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { reachOf } from '../entities/entityReach'
 import { LIBRARY } from '../entities/entityRules'
@@ -40,8 +40,8 @@ const ASSET_TYPE_OF_KIND: Readonly<Record<string, Asset['type']>> = {
 }
 
 /** As in the element library, colleagues who work in some rooms can only remove what they have added. */
-const mayRemove = (caller: Caller, { createdBy }: Asset) =>
-  !isRoomScoped(caller) || createdBy === caller.user.id
+const mayRemove = (caller: Caller, asset: Stored<Asset>) =>
+  !isRoomScoped(caller) || isOwnRecord(caller, asset)
 
 /** The account's shelf of files. */
 export function assetRoutes(api: FastifyInstance, platform: Platform) {

@@ -1,6 +1,6 @@
 import { type AnyRecord, idText } from '@protocol/fields'
 import { hasTeamPermission } from '@protocol/teamRoles'
-import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
+import { type Caller, isRoomScoped, mayActInRoom, ownRecordsOf } from '../../accounts/users/callers'
 import { notFound } from '../../ground/refusal'
 import { type Match, oneOf } from '../../ground/storage/conditions'
 import { readField } from '../../ground/storage/spellings'
@@ -49,7 +49,7 @@ export function reachOf(
   const anyOf = [
     { roomId },
     ...EVENT_LINKS.map((field) => ({ [field]: eventId })),
-    action === 'view' && rule.isLibrary ? ofNoRoom : { ...ofNoRoom, createdBy: caller.user.id },
+    action === 'view' && rule.isLibrary ? ofNoRoom : { ...ofNoRoom, ...ownRecordsOf(caller) },
   ]
   return { ownerId, anyOf }
 }

@@ -256,7 +256,7 @@ it('takes a room from a colleague who has made themselves its co-host, too', asy
   expect([await coHostsOf(lost), await coHostsOf(kept)]).toEqual([0, 1])
 })
 
-it('leaves the prices, payees and stream destinations that somebody has set as an admin to the workspace once they are none', async () => {
+it('leaves what somebody has made as an admin to the workspace once they are none: prices, payees, stream destinations, and what belongs to no room', async () => {
   const [host, ada] = [await as(), await as('ada@example.com')]
   const selling = (price: number, paypalEmail: string) => ({
     products: [{ id: 'l1', name: 'Course', price }],
@@ -271,6 +271,13 @@ it('leaves the prices, payees and stream destinations that somebody has set as a
   const channel = `/streaming/destinations/${added.body.destination.id}`
   const shop = await create(500, 'host@example.com')
   await create(20, 'ada@pay.example')
+  const createTerms = async () => {
+    const body = { type: 'contract', name: 'Terms', data: { content: 'You pay 10.' } }
+    return `/entities/element/${(await ada.call('POST', '/entities/element', body)).body.id}`
+  }
+  const terms = await createTerms()
+  const logo = (await ada.call('POST', '/element/assets', { name: 'Logo', url: 'https://a.example/l.png' }))
+    .body
 
   const { id } = await findMember('ada@example.com')
   await host.call('PATCH', `/team/members/${id}`, { role: 'cohost', roomIds: [roomId('demo')] })
@@ -280,6 +287,11 @@ it('leaves the prices, payees and stream destinations that somebody has set as a
   expect(await change(shop, { data: selling(500, 'ada@pay.example') })).toBe(403)
   expect(await change(channel, { ...stream, rtmpUrl: 'rtmp://ada.example/x' }, 'PATCH')).toBe(403)
   expect(await change(shop, { name: 'Our shop' })).toBe(200)
+  const reads = async (path: string) => (await ada.call('GET', path)).status
+  expect([await reads(terms), await change(terms, { name: 'Mine' })]).toEqual([200, 403])
+  expect(await change(terms, {}, 'DELETE')).toBe(403)
+  expect(await change(`/element/assets/${logo.id}`, {}, 'DELETE')).toBe(403)
+  expect(await change(await createTerms(), { name: 'Mine' })).toBe(200)
   const own = await create(5, 'host@example.com')
   expect(await change(own, { data: selling(7, 'host@example.com') })).toBe(200)
 })
