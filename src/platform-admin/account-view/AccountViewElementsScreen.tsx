@@ -8,6 +8,7 @@ import { CARD_GRID, ElementLibraryCard } from '@/elements/console/items/ElementL
 import { type ElementViewItem, toViewItem } from '@/elements/console/state/viewItems'
 import { ELEMENT_THEME_PALETTES } from '@/elements/records/common/kindCatalog'
 import { useTranslation } from '@/lib/language/translate'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { AdminSelect } from '../kit/controls'
 import { AdminEmptyState } from '../kit/states'
 
@@ -25,9 +26,8 @@ export function AccountViewElementsScreen({ elements, folders }: ElementsScreenP
   const [typed, setTyped] = useState('')
   const [folderId, setFolderId] = useState('')
   const items = useMemo(() => (elements as ElementViewItem['raw'][]).map(toViewItem), [elements])
-  const words = typed.trim().toLowerCase()
   const shown = items.filter(
-    ({ raw }) => (!folderId || raw.folder_id === folderId) && textOf(raw.name).toLowerCase().includes(words),
+    ({ raw }) => (!folderId || raw.folder_id === folderId) && matchesSearch(typed, textOf(raw.name)),
   )
   return (
     <div className="flex flex-col gap-4" style={ACCENTS}>
@@ -56,7 +56,7 @@ export function AccountViewElementsScreen({ elements, folders }: ElementsScreenP
       {shown.length === 0 ? (
         <AdminEmptyState
           icon={Layers}
-          label={words || folderId ? t('No matching elements') : t('No elements yet')}
+          label={typed.trim() || folderId ? t('No matching elements') : t('No elements yet')}
         />
       ) : (
         <div className={CARD_GRID}>

@@ -12,6 +12,7 @@ import {
   scheduledSessionType,
 } from '@/dashboard/sessions/sessionRecord'
 import { text, useTranslation } from '@/lib/language/translate'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { type AdminOption, AdminSelect } from '../kit/controls'
 import { AdminEmptyState } from '../kit/states'
 
@@ -54,10 +55,8 @@ export function AccountViewEventsScreen(props: EventsScreenProps) {
   const t = useTranslation()
   const [typed, setTyped] = useState('')
   const [type, setType] = useState('all')
-  const words = typed.trim().toLowerCase()
   const shown = listVisitedSessions(props).filter(
-    ({ session_type, title }) =>
-      (type === 'all' || session_type === type) && title.toLowerCase().includes(words),
+    ({ session_type, title }) => (type === 'all' || session_type === type) && matchesSearch(typed, title),
   )
   return (
     <div className="flex flex-col gap-4">
@@ -86,7 +85,7 @@ export function AccountViewEventsScreen(props: EventsScreenProps) {
       {shown.length === 0 && (
         <AdminEmptyState
           icon={CalendarDays}
-          label={words || type !== 'all' ? t('No matching sessions') : t('No sessions yet')}
+          label={typed.trim() || type !== 'all' ? t('No matching sessions') : t('No sessions yet')}
         />
       )}
     </div>

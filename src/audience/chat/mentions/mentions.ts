@@ -1,3 +1,4 @@
+import { plainLetters } from '@protocol/plainLetters'
 /** A person as a text names them. */
 export interface Mentioned {
   id: string
@@ -101,8 +102,8 @@ export function filterByName<Person extends { name: string }>(
   people: readonly Person[],
   typed: string,
 ): Person[] {
-  const words = typed.toLowerCase()
-  const first = people.filter(({ name }) => name.toLowerCase().startsWith(words))
-  const later = people.filter(({ name }) => name.toLowerCase().includes(` ${words}`))
+  const words = plainLetters(typed)
+  const first = people.filter(({ name }) => plainLetters(name).startsWith(words))
+  const later = people.filter(({ name }) => plainLetters(name).includes(` ${words}`))
   return [...new Set([...first, ...later])]
 }

@@ -8,6 +8,7 @@ import {
   recordOf,
   textOf,
 } from '@protocol/fields'
+import { plainLetters } from '@protocol/plainLetters'
 import { toSnakeCase } from '@protocol/recordKeys'
 import { readLeadContact } from '@/elements/records/lead-form/readLeadContact'
 import { toCsv } from '@/lib/csv/toCsv'
@@ -77,7 +78,7 @@ export function readLead(record: AnyRecord) {
       allowsRetry: field('canRetryGhlDelivery') === true,
       unavailableReason: read('ghlDeliveryUnavailableReason'),
     },
-    searchText: [...Object.values(contact), ...SEARCHED_FIELDS.map(read), ...tags].join(' ').toLowerCase(),
+    searchText: plainLetters([...Object.values(contact), ...SEARCHED_FIELDS.map(read), ...tags].join(' ')),
   }
 }
 
@@ -115,7 +116,7 @@ export function showLeads(leads: readonly Lead[], view: LeadView): Lead[] {
   return leads
     .filter(
       (lead) =>
-        lead.searchText.includes(view.search.toLowerCase()) &&
+        lead.searchText.includes(plainLetters(view.search)) &&
         fits(view.score, lead.engagement && scoreBandOf(lead)) &&
         fits(view.tag, ...lead.tags) &&
         fits(view.source, lead.source) &&

@@ -5,6 +5,7 @@ import { Command, CommandEmpty, CommandInput, CommandItem, CommandList } from '@
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { matchesSearch } from '@/lib/matchesSearch'
 import { formatLanguageLabel, languageNameOf } from '@/realtime/settings/languageDisplayName'
 import {
   CAPTION_LANGUAGES,
@@ -25,8 +26,7 @@ interface PickerProps {
 /** What finds a language: its name here and in English, and its code. */
 const wordsOf = (language: LanguageEntry) => `${languageNameOf(language)} ${language.label} ${language.id}`
 
-const matchLanguage = (words: string, search: string) =>
-  Number(words.toLowerCase().includes(search.trim().toLowerCase()))
+const matchLanguage = (words: string, search: string) => Number(matchesSearch(search, words))
 
 /** A list of languages that is searched by name or code. */
 export function CaptionLanguagePicker({
