@@ -1,4 +1,5 @@
 import { plainLetters } from '@protocol/plainLetters'
+
 /** A person as a text names them. */
 export interface Mentioned {
   id: string
