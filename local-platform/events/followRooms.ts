@@ -4,7 +4,7 @@ import { EARLY_START_MS } from '@/public/model/event-state/nextRecurringOccurren
 import type { PlatformEvent } from '../ground/events'
 import { noneOf } from '../ground/storage/conditions'
 import { liveOf } from '../live/live'
-import { personAt } from '../live/people/recognise'
+import { attendanceOf } from '../live/people/recognise'
 import type { RoomState } from '../live/rooms/roomState'
 import { hasHadAudience, isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
 import type { Platform } from '../platform'
@@ -245,15 +245,12 @@ function takeBackStart(platform: Platform, { data }: PlatformEvent) {
 function completeAppointments(platform: Platform, { data }: PlatformEvent) {
   const room = liveOf(platform).rooms.byId(textOf(data.roomId))
   const { state } = room ?? {}
-  if (!room || !state) return
   // Those who have left before may have got another date since.
-  const present = Array.from(room.participants.values(), ({ person }) =>
-    personAt(state, person.participantId),
-  )
-  for (const person of data.participantId ? [textOf(data.personId)] : present) {
-    const { appointmentId = '', stays = [], isHostOf } = state.attendance[person] ?? {}
+  const present = Array.from(room?.participants.values() ?? [], ({ person }) => person.participantId)
+  for (const id of data.participantId ? [textOf(data.participantId)] : present) {
+    const { appointmentId = '', stays = [], isHostOf } = (state && attendanceOf(state, id)) ?? {}
     const session =
-      isHostOf || appointmentId === state.eventId ? null : sessionsIn(platform).get(appointmentId)
+      isHostOf || appointmentId === state?.eventId ? null : sessionsIn(platform).get(appointmentId)
     if (!session || ['draft', 'cancelled'].includes(readFirstText(session, 'status'))) continue
     // Somebody who comes on the wrong day is sent away, and expected at their time.
     if (endOf(platform, data) < (readSchedule(session).startMs ?? 0) - EARLY_START_MS) continue

@@ -121,7 +121,6 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
     channel: room.key,
     sessionId: state.sessionId,
     participantId,
-    personId: personAt(state, participantId),
     agoraUid,
     name: participant.person.name,
     reason,

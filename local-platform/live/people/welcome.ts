@@ -9,7 +9,6 @@ import { runsRoom } from '../rooms/roles'
 import { type RoomState, stageOf } from '../rooms/roomState'
 import { elementsFor, rightsOf, stagesFor } from '../rooms/snapshot'
 import { muteReason } from './forceMutes'
-import { personAt } from './recognise'
 
 interface Arrival {
   /** The page has only moved from one server to another, so nobody needs to hear of it. */
@@ -100,7 +99,6 @@ export function announceArrival(
     channel: room.key,
     sessionId: room.state?.sessionId,
     participantId,
-    personId: room.state ? personAt(room.state, participantId) : '',
     personKey,
     agoraUid,
     name,

@@ -3,8 +3,7 @@ import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { LivePlatform } from '../live'
 import { registrationIdIn } from '../people/personKey'
-import { attendanceOf, pagesOf, personAt } from '../people/recognise'
-import type { RoomAttendance } from '../people/stays'
+import { attendanceOf, personAt } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 
@@ -50,27 +49,21 @@ export const hasHadSeveralTalks = ({ meetingStartedAt, talkSince }: RoomState, s
   startedAt === meetingStartedAt && !!talkSince
 
 /**
- * Who is behind each id of a session. An account or a registration is one person on however many
- * devices, a guest without either in however many tabs of one browser.
+ * Who is behind each id of a session. Somebody who watches is the one with the same account or
+ * registration in the room.
  */
 export function peopleOf(state: RoomState): Map<string, string> {
-  const { identities, seats } = state
+  const { identities, seats, owners } = state
   const registrations = new Map(
     Object.entries(seats).flatMap(([id, { heldBy = [] }]) => heldBy.map((holder) => [holder, id] as const)),
   )
-  const people = new Map<string, string>()
-  for (const [id, userId] of Object.entries(identities)) {
-    const inEarlierTab = pagesOf(state, id).find((other) => people.has(other))
-    people.set(id, userId ?? registrations.get(id) ?? people.get(inEarlierTab ?? '') ?? id)
+  const proofOf = (id: string) => identities[id] ?? registrations.get(id)
+  const inRoom = new Map(Object.entries(owners).map(([id, person]) => [proofOf(id), person]))
+  const personOf = (id: string) => {
+    const proof = proofOf(id)
+    return personAt(state, id) || (proof && (inRoom.get(proof) ?? proof)) || id
   }
-  return people
-}
-
-/** How many people have been in a session. At a shared computer, one after the other may have had the same id. */
-export function countPeopleOf(state: RoomState): number {
-  const hasNoId = ([person, { pages }]: [string, RoomAttendance]) =>
-    !pages.some((id) => personAt(state, id) === person)
-  return new Set(peopleOf(state).values()).size + Object.entries(state.attendance).filter(hasNoId).length
+  return new Map(Object.keys(identities).map((id) => [id, personOf(id)]))
 }
 
 /** How many people run the session or speak in it: they belong to no audience. */
@@ -101,7 +94,7 @@ export function finishRun(
     endedAt,
     endedByUserId: endedBy?.userId ?? null,
     endedByParticipantId: endedBy?.participantId ?? null,
-    audience: countPeopleOf(state),
+    audience: new Set(peopleOf(state).values()).size,
     team: countTeam(platform, state),
     chatMessages: state.messageCount,
     ...(hasHadSeveralTalks(state, startedAt) && { hadSeveralTalks: true }),

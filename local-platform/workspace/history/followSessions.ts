@@ -1,8 +1,7 @@
-import { type AnyRecord, numberOrNull, textOf } from '@protocol/fields'
+import { numberOrNull, textOf } from '@protocol/fields'
 import { holding } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
-import { personAt } from '../../live/people/recognise'
-import { countPeopleOf, peopleOf } from '../../live/recap/runs'
+import { peopleOf } from '../../live/recap/runs'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
 import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords'
@@ -10,10 +9,8 @@ import type { Room } from '../rooms/roomRecord'
 import {
   findSavedSession,
   keepSession,
-  findInRoom,
   MAX_NAMED,
   recordingsOf,
-  type SavedParticipant,
   type SavedSession,
   SAVED_SESSIONS,
   type SessionKey,
@@ -39,16 +36,6 @@ function nameSession(
   return { eventNames, name: [...new Set(Object.values(eventNames))].join(' · ') }
 }
 
-/** The place in the history of somebody who has come, or is back on another page. */
-function findParticipant(participants: readonly SavedParticipant[], state: RoomState, data: AnyRecord) {
-  const [uid, personId] = [textOf(data.participantId), textOf(data.personId)]
-  const people = peopleOf(state)
-  const ownerOf = (id: string) => people.get(id) ?? id
-  return participants.find((one) =>
-    one.personId && personId ? one.personId === personId : ownerOf(one.uid) === ownerOf(uid),
-  )
-}
-
 /** The session that a room holds now, with what is stored of it and data from its state. */
 function readRunning(platform: Platform, roomId: unknown) {
   const room = liveOf(platform).rooms.byId(textOf(roomId))
@@ -64,7 +51,7 @@ function readRunning(platform: Platform, roomId: unknown) {
   return {
     state: room.state,
     endedAt,
-    nameOf: (one: SavedParticipant) => findInRoom(room, one)?.person.name,
+    nameOf: (participantId: string) => room.participantOf(participantId)?.person.name,
     key,
     isKnown: known !== null,
     participants: known?.participants ?? [],
@@ -116,34 +103,33 @@ export function followSessions(platform: Platform) {
     const running = readRunning(platform, data.roomId)
     if (!running) return
     const { participants: before } = running
-    const person = {
-      name: textOf(data.name),
-      email: textOf(data.email),
-      uid: textOf(data.participantId),
-      personId: textOf(data.personId),
-    }
-    if (before.length >= MAX_NAMED || findParticipant(before, running.state, data)) return
+    const person = { name: textOf(data.name), email: textOf(data.email), uid: textOf(data.participantId) }
+    if (before.length >= MAX_NAMED) return
+    const people = peopleOf(running.state)
+    const personOf = (uid: string) => people.get(uid) ?? uid
+    if (before.some(({ uid }) => personOf(uid) === personOf(person.uid))) return
     keepSession(platform, running.key, { ...running.facts, participants: [...before, person] })
   })
 
   // The history names people as the meeting did in the end.
   events.on('participant.left', ({ data }) => {
     const running = readRunning(platform, data.roomId)
-    const isThem = ({ uid, personId }: SavedParticipant) =>
-      uid === data.participantId && (!personId || personId === data.personId)
-    const person = running?.participants.find(isThem)
+    const participants = running?.participants ?? []
+    const person = participants.find(({ uid }) => uid === data.participantId)
     const name = textOf(data.name)
     if (!running || !person || !name || person.name === name) return
-    const named = running.participants.map((one) => (one === person ? { ...one, name } : one))
+    const named = participants.map((one) => (one === person ? { ...one, name } : one))
     keepSession(platform, running.key, { participants: named })
   })
 
   events.on('participant.engaged', ({ data }) => {
     const running = readRunning(platform, data.roomId)
     if (!running || running.participants.length === 0) return
-    const { participants, state } = running
-    const personId = personAt(state, textOf(data.participantId))
-    const person = findParticipant(participants, state, { ...data, personId })
+    const { participants } = running
+    const people = peopleOf(running.state)
+    const personOf = (uid: string) => people.get(uid) ?? uid
+    const engaged = personOf(textOf(data.participantId))
+    const person = participants.find(({ uid }) => personOf(uid) === engaged)
     if (!person || person.tookPart) return
     const noted = participants.map((one) => (one === person ? { ...one, tookPart: true } : one))
     keepSession(platform, running.key, { participants: noted })
@@ -160,14 +146,14 @@ export function followSessions(platform: Platform) {
     const lastSeenAt = running.endedAt ?? numberOrNull(data.lastSeenAt) ?? platform.clock.now()
     const participants = running.participants.map((one) => ({
       ...one,
-      name: running.nameOf(one) ?? one.name,
+      name: running.nameOf(one.uid) ?? one.name,
     }))
     keepSession(platform, running.key, {
       ...running.facts,
       lastSeenAt,
       participants,
       ...(participants.length === MAX_NAMED && {
-        peopleCount: countPeopleOf(running.state),
+        peopleCount: new Set(peopleOf(running.state).values()).size,
       }),
       isSaved: true,
       hasEnded: true,

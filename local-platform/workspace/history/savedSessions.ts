@@ -1,7 +1,4 @@
 import { recordKind, type Stored } from '../../ground/storage/records'
-import { personAt, type PersonId } from '../../live/people/recognise'
-import type { LiveRoom } from '../../live/rooms/liveRoom'
-import type { Participant } from '../../live/rooms/participant'
 import type { Platform } from '../../platform'
 import { RECORDINGS } from '../recordings/recordingRecords'
 import { ROOMS } from '../rooms/roomRecord'
@@ -9,24 +6,12 @@ import { ROOMS } from '../rooms/roomRecord'
 /** Nobody reads a longer list of names, and it would make every join slower. */
 export const MAX_NAMED: number = 300
 
-export interface SavedParticipant {
+interface SavedParticipant {
   name: string
   email: string
-  /** The participant id. At a shared computer, several people may have had it. */
   uid: string
-  /** Who that was, in its session. Empty for people who have only watched. */
-  personId?: PersonId
   /** They wrote, voted or reacted. */
   tookPart?: boolean
-}
-
-/** Somebody of a session, if they are still there, and not the next person with their participant id. */
-export function findInRoom(
-  room: LiveRoom,
-  { uid = '', personId = '' }: Partial<Pick<SavedParticipant, 'uid' | 'personId'>>,
-): Participant | null {
-  const isNext = personId !== '' && room.state !== null && personAt(room.state, uid) !== personId
-  return isNext ? null : room.participantOf(uid)
 }
 
 /** A meeting in its workspace's history. */

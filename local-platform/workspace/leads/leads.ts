@@ -46,10 +46,7 @@ export interface Lead {
   timeInSession?: number
   questionsAsked?: number
   engagementScore?: number
-  /**
-   * The email address, or else the person's id and name: at a shared computer, the next person may
-   * have the same id.
-   */
+  /** The email address, or else the person's id. */
   signer: string
   /**
    * The offer for which they signed up. One form can have several offers over time. Missing in
@@ -209,10 +206,7 @@ export function storeLead(
 
   const leads = records.of(LEADS)
   const { consentGiven } = signUp
-  const participantName =
-    cleanPersonName(formData.name) || cleanPersonName(formData.full_name) || signUp.person.name || 'Guest'
-  const signer = email || `${signUp.person.id} ${participantName}`
-  const source = { leadCaptureId: form.id, sessionId, signer }
+  const source = { leadCaptureId: form.id, sessionId, signer: email || signUp.person.id }
   const answersOf = (one: Pick<Lead, 'formData' | 'consentGiven'>) => [
     { ...one.formData, [emailField]: email },
     one.consentGiven,
@@ -236,7 +230,8 @@ export function storeLead(
     meetingId: room.key,
     roomId: room.id,
     participantId: signUp.person.id,
-    participantName,
+    participantName:
+      cleanPersonName(formData.name) || cleanPersonName(formData.full_name) || signUp.person.name || 'Guest',
     formData,
     consentGiven,
     ...(classic?.consent.enabled && { consentText: cutText(classic.consent.text, 2_000) }),

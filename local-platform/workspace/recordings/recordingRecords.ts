@@ -28,13 +28,6 @@ export interface Pause {
   videoFrom?: number
 }
 
-/** Somebody in a recording. The ids are those of `SavedParticipant`. */
-export interface RecordedPerson {
-  name: string
-  uid?: string
-  personId?: string
-}
-
 /** One capture of a session, from a start to a stop. The captures of one session are the parts of a group. */
 export interface Recording {
   name: string
@@ -81,13 +74,13 @@ export interface Recording {
   partialReason?: string
   /** The guarded file in the file store. Pages never learn its key. */
   file?: MediaFacts & { key: string; size: number }
-  /** While it runs, with their ids, because people may change their names meanwhile. */
-  participants: RecordedPerson[]
+  /** While it runs, with their participant ids, because people may change their names meanwhile. */
+  participants: { name: string; uid?: string }[]
   /** Their names, so that the store can search them. Missing in earlier versions. */
   peopleNames?: string
   /**
-   * The ids, as `idOf` returns them, of people who had left a clinic's room before, because several
-   * patients may follow each other in one sitting.
+   * Participant ids of people who had left a clinic's room before, because several patients may
+   * follow each other in one sitting.
    */
   leftBefore?: string[]
   folderId: string | null

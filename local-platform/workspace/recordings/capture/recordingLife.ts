@@ -14,8 +14,8 @@ import type { Stored } from '../../../ground/storage/records'
 import { isForAll } from '../../../live/chat/readableMessages'
 import { liveOf } from '../../../live/live'
 import { companySince } from '../../../live/people/companies'
-import { personAt } from '../../../live/people/recognise'
-import { wasThereBetween, wereHostsAlone } from '../../../live/people/stays'
+import { attendanceOf } from '../../../live/people/recognise'
+import { staysOf, wasThereBetween, wereHostsAlone } from '../../../live/people/stays'
 import { isBetweenGuests, isForAllWhoCome, nextCompanySince } from '../../../live/people/talks'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { Participant } from '../../../live/rooms/participant'
@@ -23,14 +23,13 @@ import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
 import { isOffAir, isRehearsal, plannedKindOf } from '../../../live/session/kinds'
 import type { Platform } from '../../../platform'
 import type { StoredFile } from '../../../services/files/fileStore'
-import { findInRoom, findSavedSession, recordingsOf } from '../../history/savedSessions'
+import { findSavedSession, recordingsOf } from '../../history/savedSessions'
 import { mayGiveRecordings } from '../../rooms/pastMeetings'
 import { ROOMS } from '../../rooms/roomRecord'
 import { changeRecording } from '../changeRecording'
 import {
   NOT_SHARED,
   type RecordedMessage,
-  type RecordedPerson,
   type Recording,
   RECORDINGS,
   type StoredRecording,
@@ -86,13 +85,6 @@ function findRecordedEvent(platform: Platform, room: LiveRoom): string | null {
   return !isAfterEvent(platform, room) && mayItsPeopleWatch(platform, room, session) ? session.id : null
 }
 
-/** At a shared computer, several people may have had one participant id. */
-const idOf = ({ uid = '', personId }: RecordedPerson) => personId || uid
-
-/** When somebody was there. Earlier versions kept only the participant id. */
-const attendanceIn = ({ state }: LiveRoom, { uid = '', personId }: RecordedPerson) =>
-  state?.attendance[personId ?? personAt(state, uid)]
-
 /**
  * Name and event of a visit's recording are those of its patient's appointment. The doctor may have
  * opened the room for another patient.
@@ -101,11 +93,13 @@ function nameVisit(
   platform: Platform,
   room: LiveRoom,
   { roomName }: StoredRecording,
-  people: readonly RecordedPerson[],
+  people: readonly { uid?: string }[],
 ): Pick<Recording, 'name' | 'eventId'> {
   const { state } = room
   const { sessionName = roomName } = state ?? {}
-  const patients = people.map((one) => attendanceIn(room, one)).filter((one) => one && !one.isHostOf)
+  const patients = people
+    .map(({ uid = '' }) => state && attendanceOf(state, uid))
+    .filter((one) => one && !one.isHostOf)
   const session = sessionsIn(platform).get(patients.find((one) => one?.appointmentId)?.appointmentId ?? '')
   const isNamedByDoctor = sessionName !== roomName
   return {
@@ -168,7 +162,7 @@ export function openRecording(
   // The guest may be a co-host of their own meeting.
   const isAnybodyThere = [...room.participants.values()].some(({ standing, socket }) => !standing && socket)
   const since = isBetweenGuests(room) && !isAnybodyThere ? undefined : companySince(room)
-  const leftBefore = attended.filter((one) => !findInRoom(room, one)).map(idOf)
+  const leftBefore = attended.map(({ uid }) => uid).filter((uid) => !room.participantOf(uid))
   const { id } = records.of(RECORDINGS).create({
     ownerId,
     // The session's name may still be that of the previous guest.
@@ -251,8 +245,8 @@ export function stopRecording(
     ...listAttended(platform, recording, room),
   ]
   // People may have changed their names since the start.
-  const isNamed = new Set(named.map(idOf))
-  const others = recording.participants.filter((one) => !one.uid || !isNamed.has(idOf(one)))
+  const isNamed = new Set(named.map(({ uid }) => uid))
+  const others = recording.participants.filter(({ uid }) => !uid || !isNamed.has(uid))
   const names = new Set([...others, ...named].map(({ name }) => name))
   if (room.state) keepChat(platform, recording, room.state)
   // Hosts also press Record before their next guest comes, and Stop when another one is there.
@@ -344,20 +338,17 @@ export const listUnfinished = ({ records }: Platform): StoredRecording[] =>
  * Whether somebody had left before a recording began. The room may still keep their place, if they
  * only closed the laptop.
  */
-function hadGone(room: LiveRoom, person: RecordedPerson, startedAt: number): boolean {
-  const { stays = [] } = attendanceIn(room, person) ?? {}
+function hadGone({ state }: LiveRoom, participantId: string, startedAt: number): boolean {
+  const stays = state ? staysOf(state, participantId) : []
   return stays.length > 0 && !wasThereBetween(stays, startedAt, Infinity)
 }
 
 function listPresent(room: LiveRoom, startedAt: number, nextPatient?: Participant) {
-  const present = [...room.participants.values()].filter((participant) => participant !== nextPatient)
-  return present
-    .map(({ person: { participantId: uid, name } }) => ({
-      uid,
-      personId: room.state ? personAt(room.state, uid) : '',
-      name,
-    }))
-    .filter((one) => !hadGone(room, one, startedAt))
+  const present = [...room.participants.values()].filter(
+    (participant) =>
+      participant !== nextPatient && !hadGone(room, participant.person.participantId, startedAt),
+  )
+  return present.map(({ person }) => ({ uid: person.participantId, name: person.name }))
 }
 
 /**
@@ -367,11 +358,8 @@ function listPresent(room: LiveRoom, startedAt: number, nextPatient?: Participan
 function listAttended(platform: Platform, recording: StoredRecording, room: LiveRoom) {
   const startedAt = Date.parse(recording.startedAt)
   return (findSavedSession(platform, recording)?.participants ?? [])
-    .filter((one) => !recording.leftBefore?.includes(idOf(one)) && !hadGone(room, one, startedAt))
-    .map(({ uid, personId, name }) => {
-      const present = findInRoom(room, { uid, personId })
-      return { uid, personId, name: present?.person.name ?? name }
-    })
+    .filter(({ uid }) => !recording.leftBefore?.includes(uid) && !hadGone(room, uid, startedAt))
+    .map(({ uid, name }) => ({ uid, name: room.participantOf(uid)?.person.name ?? name }))
 }
 
 /**
