@@ -1124,7 +1124,7 @@ it('lets a specialist in who is called again, and opens the mail in the same tab
   await reaches('hosting')
   // Somebody else's id stays theirs.
   const asPia = test.page('Sam', { ...settings, participantId: pia.participantId })
-  expect((await asPia.askDoor()).body.code).toBe('telehealth_offer_not_live')
+  expect((await asPia.askDoor()).body.code).toBe('PARTICIPANT_ID_IN_USE')
 })
 
 it('lets a patient whose phone has slept back in to the specialist, where nobody could let them in', async () => {

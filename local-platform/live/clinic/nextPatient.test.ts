@@ -1041,6 +1041,15 @@ const inTabOf = ({ participantId, clientSessionId, grant }: TestPage): PageSetti
   grant: grant ?? '',
 })
 
+it('lets a doctor stay who tries the links of several patients in one tab', async () => {
+  const { doctor } = await openConsultingHours()
+  for (const { invite } of [await planAppointment('First'), await planAppointment('Second')]) {
+    const doorHeaders = { 'X-Halvo-Visit-Invite': invite }
+    const reloaded = test.page('Dorian', { ...doctor.settings, ...inTabOf(doctor), doorHeaders })
+    expect((await reloaded.enter()).participantId).toBe(doctor.participantId)
+  }
+})
+
 it('gives the next patient in the same tab nothing that the doctor has decided about the one before', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia', 'tablet')

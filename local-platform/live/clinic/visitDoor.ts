@@ -232,23 +232,18 @@ export function passVisitDoor(
 ) {
   if (record.kind !== 'visit') return { specialist: null, mustWait: false, refusal: null }
   const { participantId, caller, registrationDevice } = visitor
-  const known = { accountUserId: caller?.user.id, device: deviceMarkOf(platform, registrationDevice) }
-  const personKeys = personKeysOf({ participantId, ...known })
+  const device = deviceMarkOf(platform, registrationDevice)
+  const personKeys = personKeysOf({ participantId, accountUserId: caller?.user.id, device })
   const handoff = findClaimedHandoff(platform, visitor.claim, personKeys)
-  const { identities = {}, personKeys: knownKeys = {} } = room.state ?? {}
-  const isFree =
-    handoff?.claim.participantId === participantId ||
-    !(participantId in identities) ||
-    // They may have been called before, in the same tab.
-    isSamePerson(personKeysOf({ participantId: '', ...known }), knownKeys[participantId])
-  if (handoff?.sittingId === room.sittingId && isFree)
+  if (handoff?.sittingId === room.sittingId)
     return {
       specialist: { handoffId: handoff.id, participantId, personKeys },
       mustWait: false,
       refusal: null,
     }
   const code = refusalCodeOf(platform, room, record, visitor)
-  const opened = openInvite(platform, room, visitor.invite)
+  // A doctor who tries a patient's link does not come for that appointment.
+  const opened = standingOf(caller, record) ? null : openInvite(platform, room, visitor.invite)
   const { appointmentId, invitee } = opened ?? {}
   const session = sessionsIn(platform).get(appointmentId ?? '')
   // The appointment was cancelled or moved while its patient waited, whom the doctor may still let in.
