@@ -281,10 +281,10 @@ function isIdOfOtherAccount(
 /**
  * Ids are read without blanks around them, and pages find people also by their media uids. Somebody
  * whose id reads like another person's would pass for them, and a host who puts them out would put
- * out the other.
+ * out the other. Attendees wait under their email address: whoever is inside as one would keep them out.
  */
 const isReadAsAnother = (participantId: string): boolean =>
-  participantId !== idText(participantId) || /^\d+$/.test(participantId)
+  participantId !== idText(participantId) || /^\d+$|@/.test(participantId)
 
 /** The grant that a page came with, if it still holds for this person. */
 function checkHeldGrant(

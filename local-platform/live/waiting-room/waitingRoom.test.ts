@@ -171,6 +171,7 @@ it('lets in somebody whom a host has removed, and lets in again once nobody else
   await hana.ask('meeting-state:kick', { participantId: first.participantId })
   await setWaitingRoom(true)
   const gus = await wait(test.page('Gus', { room, door }), door)
+  await gus.next('waiting-room-join-complete')
   await setWaitingRoom(false)
   const { lobby } = await manage(hana)
   await lobby.ask('admit-participant', { odId: gus.participantId })
@@ -400,6 +401,10 @@ it('keeps nobody out because others wait under their id, and lets nobody do so o
     expect(await (await pageOf(name, 'browser of Mallory')).next('waiting-room-join-failed')).toMatchObject({
       reason: 'PARTICIPANT_ID_IN_USE',
     })
+
+  // Attendees wait under their email address. Nobody comes in under it.
+  const mallory = test.page('Mallory', { room, participantId: 'ida@example.com' })
+  expect((await mallory.askDoor()).body).toMatchObject({ code: 'PARTICIPANT_ID_IN_USE' })
 })
 
 it('keeps one guest for each connection, and shows no pictures from other servers', async () => {
