@@ -118,10 +118,12 @@ describe('a vote', () => {
   })
 })
 
-it('forgets the answers of one guest for the next at the same tab', () => {
-  const keyOf = (name: string) =>
-    answerMemoryKey({ room: { key: 'demo' }, person: { participantId: 'g', name } })
-  expect([keyOf('Ann') === keyOf('Ann'), keyOf('Ann') === keyOf('Bea')]).toEqual([true, false])
+it('remembers the answers of a guest who has another name since, but not for the next one', () => {
+  const keyOf = (person: { participantId: string; name: string }) =>
+    answerMemoryKey({ room: { key: 'demo' }, person })
+  const ann = { participantId: 'ann', name: 'Ann' }
+  expect(keyOf({ ...ann, name: 'Ann Miller' })).toBe(keyOf(ann))
+  expect(keyOf({ participantId: 'bea', name: 'Bea' })).not.toBe(keyOf(ann))
 })
 
 it('thanks for a sign-up only once it is stored', async () => {

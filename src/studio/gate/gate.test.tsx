@@ -2,6 +2,7 @@ import { act, renderHook, waitFor } from '@testing-library/react'
 import { beforeEach, expect, it } from 'vitest'
 import { rememberMeetingJoin } from '@/entry/links/exit/rejoinMemory'
 import type { PrejoinChoice } from '@/entry/prejoin/prejoinChoice'
+import type { User } from '@/lib/session/user'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import { rememberRoomDisplayName } from '@/realtime/room/client/people/roomDisplayName'
@@ -32,12 +33,12 @@ it('gives each identity its own lasting id, and adopts one of the older form', (
 
 it('takes a guest for somebody else who joins under another name than the one before them in this tab', async () => {
   fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })
-  const enter = async (names: string[], address: StudioAddress) => {
-    const { result: way, unmount } = renderHook(() => useEntryWay(address, null), { wrapper: WithQueries })
+  const enter = async (names: string[], address: StudioAddress, user: User | null = null) => {
+    const { result: way, unmount } = renderHook(() => useEntryWay(address, user), { wrapper: WithQueries })
     await waitFor(() => expect(way.current.step.at).not.toBe('pending'))
     const ids = names.map((name) => {
       act(() => way.current.steps.join({ name, isCameraOn: true, isMicOn: true } as PrejoinChoice))
-      return describeEntry(way.current, null).participantId
+      return describeEntry(way.current, user).participantId
     })
     unmount()
     return ids
@@ -57,6 +58,11 @@ it('takes a guest for somebody else who joins under another name than the one be
   const [[first], [again], [second]] = [await openInvite('a'), await openInvite('a'), await openInvite('b')]
   expect(again).toBe(first)
   expect(second).not.toBe(first)
+  // The front desk may be signed in there.
+  const room = { id: 'm1', roomId: 'demo', isOfClinic: true }
+  fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: room }) })
+  const [pia, peter] = await enter(['Pia', 'Peter'], readStudioAddress('', 'demo'), { id: 'silvia' })
+  expect(peter).not.toBe(pia)
 })
 
 it('asks about the next patient’s visit without the admission of the one before at the same tablet', async () => {

@@ -12,6 +12,7 @@ import {
   readRoomPasswordToken,
   storeRoomPasswordToken,
 } from '@/realtime/room/credentials/roomPassword'
+import { isPatient } from '../state/isPatient'
 import type { StudioRoom } from '../state/StudioEntry'
 import { gateStep } from './gateStep'
 import { entryGateState } from './lookups/entryGateState'
@@ -131,7 +132,9 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
     const chosenAddress = picked ? { ...address, requestedRoom: picked, isRoomId: true } : address
     const scope = scopeOf(chosenAddress)
     const chosen = { name, isCameraOn, isMicOn }
-    const formerName = user === null && room.key ? memory.readGuestName(room.key) : ''
+    // A clinic's front desk may be signed in at the tablet that its patients use one after the other.
+    const mayShareTab = user === null || isPatient({ room, isVisitRoom })
+    const formerName = mayShareTab && room.key ? memory.readGuestName(room.key) : ''
     const invite = takeVisitInviteToken(room.key) ?? ''
     const isSameGuest = mayBeNamesOfOne(formerName, name) && invite === memory.readGuestInvite(room.key)
     // Another person uses this tab now, and must not inherit what the room knows of the one before.
@@ -144,7 +147,7 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
       isGuest: user === null,
       waitingForSession: found?.isNotStarted === true,
     })
-    if (user === null) {
+    if (mayShareTab) {
       memory.rememberGuestName(room.key || scope.roomScope, name)
       memory.rememberGuestInvite(room.key, invite)
     }

@@ -17,15 +17,12 @@ const storageKey = (memoryKey: string) => `halvo:card-answers:${memoryKey}`
 
 interface Seat {
   room?: { key: string }
-  person?: { participantId: string; name: string }
+  person?: { participantId: string }
 }
 
-/**
- * Names one person in one room; missing where nothing is to be remembered, as in previews. The next guest at the
- * same tab has the id of the one before, so the name counts too.
- */
+/** Names one person in one room; missing where nothing is to be remembered, as in previews. */
 export const answerMemoryKey = ({ room, person }: Seat) =>
-  room && `${room.key}:${person?.participantId ?? ''}:${person?.name ?? ''}`
+  room && `${room.key}:${person?.participantId ?? ''}`
 
 /** What was answered to one showing of an element. */
 export function recallAnswers(memoryKey: string, showing: string): OwnAnswers {

@@ -17,8 +17,7 @@ function checkoutFor(offer: CheckoutOffer, { person }: ElementStage): Checkout {
   if (!offer.sale || !person) return new Checkout(offer)
   const key = `${person.participantId} ${offer.sale.eventId} ${offer.sale.elementId}`
   const { name, email } = person
-  // The name is in the key, or the next person at a shared computer would see this order.
-  const open = () => new Checkout(offer, { name, email }, openOrderMemory(`${key} ${name}`))
+  const open = () => new Checkout(offer, { name, email }, openOrderMemory(key))
   const checkout = checkouts.get(key) ?? open()
   checkouts.set(key, checkout)
   return checkout
