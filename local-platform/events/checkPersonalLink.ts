@@ -2,6 +2,7 @@ import { textOf } from '@protocol/fields'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { hasProvedAddress } from '../accounts/users/provedAddress'
 import { USERS } from '../accounts/users/users'
+import { mayExpectPatient } from '../live/clinic/isForPatients'
 import { REFUSAL_TEXTS } from '../live/doors/entryRefusal'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import { liveOf, type DoorVisitor } from '../live/live'
@@ -42,8 +43,7 @@ function findAsked(
 function isLeftToDoctor(platform: Platform, room: LiveRoom, asked: EventRecord): boolean {
   const held = sessionsIn(platform).get(room.state?.eventId ?? '')
   return (
-    room.isForPatients() &&
-    room.state?.hostControls.waitingRoomEnabled === true &&
+    mayExpectPatient(platform, room) &&
     kindOfEvent(asked) === 'meeting' &&
     needsRegistration(platform, asked) &&
     (held === null || !isDue(held, platform.clock.now()))

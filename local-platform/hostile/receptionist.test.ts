@@ -98,53 +98,111 @@ it('lets a receptionist plan no webinar in a doctor’s room, where it would beg
   expect([await plan(receptionist, {}), await plan(doctor, webinar)]).toEqual([201, 201])
 })
 
-it('switches the waiting room on again for the doctor after a receptionist had met others there without it', async () => {
-  const { receptionist, doctor } = await openPersonalRoom()
-  const { id: room } = (await doctor.ask('POST', '/entities/event-folder', { name: 'Second' })).body
+it('leaves it to doctors who comes to their patients without knocking, and lets a receptionist do all else', async () => {
+  const { receptionist, doctor: owner } = await openPersonalRoom()
+  const members = test.platform.records.of(TEAM_MEMBERS)
+  members.update(members.find({ email: 'dorian@example.com' })!.id, { role: 'admin', allRooms: true })
+  const { id: room } = (await owner.ask('POST', '/entities/event-folder', { name: 'Second' })).body
+  const { id: elsewhere } = (await owner.ask('POST', '/entities/event-folder', { name: 'Third' })).body
+  await test.page('Klara', { room: elsewhere, token: owner.token }).enter()
+  const { id: visits } = (await owner.ask('POST', '/rooms', { roomName: 'Visits' })).body.data
+  const doctor = test.page('Dorian', { room, token: await test.platform.signIn('dorian@example.com') })
   const silvia = await test.page('Silvia', { room, token: receptionist.token }).enter()
-  await silvia.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
-  const knock = async () => (await test.page('Stranger', { room }).askDoor()).status
-  expect(await knock()).toBe(200)
-  await test.page('Klara', { room, token: doctor.token }).enter()
-  expect(await knock()).toBe(403)
-})
+  silvia.tell('host-join', { hostId: silvia.participantId, authToken: receptionist.token })
+  const guest = test.page('Guest', { room })
+  await guest.connect()
+  guest.tell('join-waiting-room', { odId: guest.participantId, odName: 'Guest' })
+  await guest.next('waiting-room-join-complete')
 
-it('leaves it to the doctor when a class begins that a receptionist has planned in their room, so that a patient can come before it', async () => {
-  const { receptionist, doctor } = await openPersonalRoom()
-  const { id: room } = (await doctor.ask('POST', '/entities/event-folder', { name: 'Second' })).body
-  const plan = { title: 'Yoga', session_type: 'meeting', room_id: room, require_registration: true }
-  const scheduled_start = new Date(Date.now() + 60_000).toISOString()
-  const lesson = await receptionist.ask('POST', '/entities/scheduled-meeting', { ...plan, scheduled_start })
-  const email = 'rita@client.example'
-  await receptionist.ask('POST', '/auth/pre-register', {
-    meetingId: lesson.body.id,
-    email,
-    firstName: 'Rita',
-  })
-  const [mail] = await readMessages(test.platform, email)
-  const registrationToken = /[?&]r=([\w.-]+)/.exec(mail?.text ?? '')?.[1]
+  const press = async (event: string, payload: object = {}) =>
+    (await silvia.ask(event, { ...payload })).ok === true
+  const control = (controls: object) => press('meeting-state:host-controls-update', { controls })
+  const { participantId } = guest
+  const giveRole = (role: string) => press('meeting-state:role-assign', { participantId, role })
+  const send = async (path: string, body: object = {}) =>
+    (await receptionist.ask('POST', path, body)).status < 300
+  const change = (settings: object) => send(`/rooms/${room}`, settings)
+  const plan = (event: object) =>
+    send('/entities/scheduled-meeting', { title: 'Plan', room_id: room, session_type: 'meeting', ...event })
 
-  const silvia = await test.page('Silvia', { room, token: receptionist.token }).enter()
-  await silvia.ask('meeting-state:host-controls-update', { controls: { autoAdmitRegistered: true } })
-  const klara = await test.page('Klara', { room, token: doctor.token }).enter()
-  klara.tell('host-join', { hostId: klara.participantId, authToken: doctor.token })
-  const knocks = async (name: string, link = {}) => {
-    const proofs = { registrationDevice: name, ...link }
-    const guest = test.page(name, { room, door: proofs })
-    expect((await guest.askDoor()).body.code, name).toBe('WAITING_ROOM_REQUIRED')
-    await guest.connect()
-    guest.tell('join-waiting-room', { odId: guest.participantId, odName: name, ...proofs })
-    await guest.next('waiting-room-join-complete')
-    return guest
+  const listPossible = async (powers: Record<string, () => Promise<unknown>>) => {
+    const possible = []
+    for (const [power, act] of Object.entries(powers)) if (await act()) possible.push(power)
+    return possible
   }
-  const rita = await knocks('Rita', { registrationToken })
-  await knocks('Patient')
-  for (const meetingLocked of [true, false])
-    await klara.ask('meeting-state:host-controls-update', { controls: { meetingLocked } })
-  expect(await rita.all('admission-response')).toEqual([])
-
-  const nameOfSession = async () => (await klara.snapshot()).body.snapshot.sessionName
-  expect(await nameOfSession()).toBe('Second')
-  await klara.ask('admit-participant', { odId: rita.participantId })
-  expect(await nameOfSession()).toBe('Yoga')
+  const honest = {
+    'lets a guest in': () => press('admit-participant', { odId: participantId }),
+    'meets the guest': () => guest.enter(),
+    'meets the doctor': () => doctor.enter(),
+    'brings the guest on stage': () => giveRole('presenter'),
+    'locks the room': () => control({ meetingLocked: true }),
+    'unlocks it': () => control({ meetingLocked: false }),
+    'helps with its look': () => change({ description: 'Second floor' }),
+    'plans a visit': () => plan({ room_id: visits, invitees: [{ email: 'patient@client.example' }] }),
+    'plans a class': () => plan({ require_registration: true }),
+    'plans a team meeting': () => plan({}),
+  }
+  expect(await listPossible(honest)).toEqual(Object.keys(honest))
+  const dangerous = {
+    'switches off the waiting room': () => control({ waitingRoomEnabled: false }),
+    'switches it off for good': () => change({ waitingRoomEnabled: false }),
+    'makes a guest co-host': () => press('meeting-state:cohost-set', { participantId, isCohost: true }),
+    'gives a guest that role': () => giveRole('admin'),
+    'makes a guest host': () => press('meeting-state:host-transfer', { newHostParticipantId: participantId }),
+    'names a stranger as co-host': () => send(`/rooms/${room}/cohost-invites`, { email: STRANGER }),
+    'puts out the doctor': () => press('meeting-state:kick', { participantId: doctor.participantId }),
+    'plans a webinar': () => plan({ session_type: 'webinar' }),
+    'ends a meeting from outside': () => send(`/agora/force-end-meeting/${elsewhere}`),
+    'deletes its room': async () =>
+      (await receptionist.ask('DELETE', `/entities/event-folder/${elsewhere}`, {})).status < 300,
+    'stops its recording from outside': async () =>
+      (await receptionist.ask('POST', '/recording/force-stop', { meetingId: elsewhere })).status !== 403,
+  }
+  expect(await listPossible(dangerous)).toEqual([])
+  expect(await press('meeting-state:end')).toBe(true)
 })
+
+it.each([true, false])(
+  'leaves it to the doctor when a class begins that a receptionist has planned in their room, so that a patient can come before it, with a waiting room (%s) or without',
+  async (waitingRoomEnabled) => {
+    const { receptionist, doctor } = await openPersonalRoom()
+    const { id: room } = (await doctor.ask('POST', '/entities/event-folder', { name: 'Second' })).body
+    const plan = { title: 'Yoga', session_type: 'meeting', room_id: room, require_registration: true }
+    const scheduled_start = new Date(Date.now() + 60_000).toISOString()
+    const lesson = await receptionist.ask('POST', '/entities/scheduled-meeting', { ...plan, scheduled_start })
+    const email = 'rita@client.example'
+    await receptionist.ask('POST', '/auth/pre-register', {
+      meetingId: lesson.body.id,
+      email,
+      firstName: 'Rita',
+    })
+    const [mail] = await readMessages(test.platform, email)
+    const registrationToken = /[?&]r=([\w.-]+)/.exec(mail?.text ?? '')?.[1]
+
+    const silvia = await test.page('Silvia', { room, token: receptionist.token }).enter()
+    await silvia.ask('meeting-state:host-controls-update', { controls: { autoAdmitRegistered: true } })
+    const klara = await test.page('Klara', { room, token: doctor.token }).enter()
+    klara.tell('host-join', { hostId: klara.participantId, authToken: doctor.token })
+    await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled } })
+    const knocks = async (name: string, link = {}) => {
+      const proofs = { registrationDevice: name, ...link }
+      const guest = test.page(name, { room, door: proofs })
+      expect((await guest.askDoor()).body.code, name).toBe('WAITING_ROOM_REQUIRED')
+      await guest.connect()
+      guest.tell('join-waiting-room', { odId: guest.participantId, odName: name, ...proofs })
+      await guest.next('waiting-room-join-complete')
+      return guest
+    }
+    const rita = await knocks('Rita', { registrationToken })
+    if (waitingRoomEnabled) await knocks('Patient')
+    else expect((await test.page('Patient', { room }).askDoor()).status).toBe(200)
+    for (const meetingLocked of [true, false])
+      await klara.ask('meeting-state:host-controls-update', { controls: { meetingLocked } })
+    expect(await rita.all('admission-response')).toEqual([])
+
+    const nameOfSession = async () => (await klara.snapshot()).body.snapshot.sessionName
+    expect(await nameOfSession()).toBe('Second')
+    await klara.ask('admit-participant', { odId: rita.participantId })
+    expect(await nameOfSession()).toBe('Yoga')
+  },
+)

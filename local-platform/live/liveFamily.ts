@@ -57,7 +57,6 @@ import { answerWaitingGuests } from './waiting-room/guestSocket'
 import { restoreWaitingRoom } from './waiting-room/keptGuests'
 import { answerWaitingRoomManagers } from './waiting-room/managerSocket'
 import { watchForMissingPatients } from './waiting-room/reviewWaitingRoom'
-import { shutDoorForDoctors } from './waiting-room/shutDoorForDoctors'
 
 const HANDLERS: Handlers = {
   ...presenceHandlers,
@@ -127,7 +126,6 @@ export const liveFamily: Family = {
     installRoomSwitches(live)
     endWithSignIn(live)
     putOffUnregistered(live)
-    shutDoorForDoctors(live)
     followRoomsAsAssistant(live)
     followRoomsAsTranslator(live)
 

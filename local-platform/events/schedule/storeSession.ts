@@ -12,7 +12,7 @@ import { recordKind } from '../../ground/storage/records'
 import { mergeSpellings } from '../../ground/storage/spellings'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
-import { OUTSIDE_CO_HOSTS } from '../../workspace/cohosts/roomCoHosts'
+import { DOCTORS_DECIDE } from '../../workspace/rooms/doctorsDoor'
 import {
   type Colleague,
   isKeptFromVisits,
@@ -195,7 +195,7 @@ export function needVisitRoom(
     )
   const known = before ? outsidersWithPatients(platform, colleague, before) : []
   if (outsidersWithPatients(platform, colleague, saved).some((email) => !known.includes(email)))
-    throw forbidden(OUTSIDE_CO_HOSTS)
+    throw forbidden(DOCTORS_DECIDE.outsideCoHosts)
 }
 
 /**

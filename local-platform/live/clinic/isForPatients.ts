@@ -23,6 +23,16 @@ export function isForPatients(platform: Records, room: Pick<LiveRoom, 'ownerId' 
   return event === null || !needsRegistration(platform, event)
 }
 
+/** Whether a room is a doctor's: for visits, or for meetings without an audience. */
+const isDoctors = (platform: Records, room: Pick<LiveRoom, 'id' | 'ownerId'>): boolean =>
+  isKeptOutside(platform, anyColleagueOf(room.ownerId), room)
+
+/** Whether a doctor may expect a patient in a running meeting. Then others who come for a class knock. */
+export const mayExpectPatient = (
+  platform: Records,
+  room: Pick<LiveRoom, 'id' | 'ownerId' | 'state'>,
+): boolean => isForPatients(platform, room) && isDoctors(platform, room)
+
 /**
  * Whether nobody may watch a room's meeting, because a doctor may be with a patient, who would not know
  * of them. A registration for it changes nothing in a doctor's room: colleagues who may not see
@@ -32,5 +42,4 @@ export const isClosedToAudience = (
   platform: Records,
   room: Pick<LiveRoom, 'id' | 'ownerId' | 'state'>,
 ): boolean =>
-  isForPatients(platform, room) ||
-  (room.state?.sessionType === 'meeting' && isKeptOutside(platform, anyColleagueOf(room.ownerId), room))
+  isForPatients(platform, room) || (room.state?.sessionType === 'meeting' && isDoctors(platform, room))

@@ -1,4 +1,5 @@
 import { requestFor } from '../clinic/handoffs'
+import { mayExpectPatient } from '../clinic/isForPatients'
 import { isWithAnother } from '../clinic/visitDoor'
 import type { LivePlatform } from '../live'
 import { isSamePerson, type KnownPerson, type PersonKey, personKeysOf } from '../people/personKey'
@@ -98,6 +99,7 @@ export function describeEntrant(
     mayKnock: ended !== 'event' && (wasInside || wasInsideElsewhere(room, personKeysOf(person))),
     isSpeaker: !!registrationId && live.isSpeaker(room, registrationId),
     hasSeat: !!registrationId,
+    mustKnock: !!registrationId && mayExpectPatient(live.platform, room),
   }
 }
 

@@ -18,6 +18,8 @@ export interface EntrantFacts {
   lacksAccount?: boolean
   /** Came by a speaker's link, and so waits neither for the launch nor in the waiting room. */
   isSpeaker?: boolean
+  /** Has a seat in a class, and a doctor may expect a patient in its room: whatever the door says, they knock. */
+  mustKnock?: boolean
 }
 
 export interface Door {
@@ -54,7 +56,7 @@ export function entryRefusal(entrant: EntrantFacts, door: Door): EntryRefusal | 
   if (door.isLocked) return entrant.mayKnock ? 'WAITING_ROOM_REQUIRED' : 'MEETING_LOCKED'
   if (entrant.isSpeaker) return null
   if (door.isBeforeBroadcast) return 'WEBINAR_BROADCAST_NOT_LIVE'
-  if (door.hasWaitingRoom) return 'WAITING_ROOM_REQUIRED'
+  if (door.hasWaitingRoom || entrant.mustKnock) return 'WAITING_ROOM_REQUIRED'
   // Newcomers come for the host's next meeting, and must not read the chat of the last one.
   return door.isDeserted ? 'ROOM_NOT_STARTED' : null
 }

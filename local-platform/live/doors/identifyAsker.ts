@@ -1,6 +1,7 @@
 import { isManagerRole, type PermissionRole } from '@protocol/roles'
 import type { Caller } from '../../accounts/users/callers'
 import type { Stored } from '../../ground/storage/records'
+import { isKeptOutside } from '../../workspace/rooms/pastMeetings'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -36,6 +37,18 @@ export function standingIn(live: LivePlatform, { room, record }: FoundRoom, call
   return hasLostControls(live, room, person) ? null : standing
 }
 
+/**
+ * Whether an account leads a running meeting. Where a doctor may be with a patient, colleagues who may
+ * not see patients do so only while everybody there sees them.
+ */
+function leadsByAccount(live: LivePlatform, room: LiveRoom, caller: Caller | null, standing: Standing) {
+  if (!caller || !standing) return false
+  const isInside = [...room.participants.values()].some(
+    ({ person }) => person.accountUserId === caller.user.id,
+  )
+  return isInside || !isKeptOutside(live.platform, caller, room)
+}
+
 /** Who asks something about a room from outside its socket. */
 interface Asker {
   caller: Caller | null
@@ -68,7 +81,8 @@ export function identifyAsker(
   const role = isInside && room.state ? roleOf(room.state, grant.participantId) : null
   const known = grant ?? (caller && personOf(caller))
   const person = known && { ...known, standing }
-  return { caller, standing, grant, role, runsRoom: standing !== null || isManagerRole(role), person }
+  const runsRoom = leadsByAccount(live, room, caller, standing) || isManagerRole(role)
+  return { caller, standing, grant, role, runsRoom, person }
 }
 
 /** Whether somebody who ran the room still may, also after they have left it or lost their sign-in. */

@@ -1,6 +1,7 @@
 import { type AnyRecord, numberOf, numberOrNull, recordOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import { DEFAULT_HOST_CONTROLS, type HostControlChanges } from '@protocol/room/records'
+import { DOCTORS_DECIDE } from '../../workspace/rooms/doctorsDoor'
 import { assistantOf } from '../assistant/RoomAssistant'
 import { managesDoor } from '../clinic/visitDoor'
 import { forgetAbsentGuests } from '../doors/forgetAbsentGuests'
@@ -143,9 +144,14 @@ function muteAttendees(caller: RoomCaller, presentersToo: boolean) {
   room.changed()
 }
 
-function needDoorkeeper({ live, room, participant: { standing } }: RoomCaller) {
+function needDoorkeeper(
+  { live, room, participant: { standing, isKeptFromVisits } }: RoomCaller,
+  { waitingRoomEnabled }: HostControlChanges,
+) {
   const record = live.rooms.find(room.id)?.record
   if (record && !managesDoor(record, { standing, runsRoom: true })) throw notAllowed()
+  if (isKeptFromVisits && waitingRoomEnabled === false)
+    throw new Denied('not_allowed', DOCTORS_DECIDE.unlocking)
 }
 
 const needTarget = (caller: RoomCaller, person: { participantId?: unknown; agoraUid?: unknown }) => {
@@ -171,7 +177,7 @@ export const controlHandlers: Handlers = {
     if (Object.keys(changes).length === 0) return { ok: true, unchanged: true }
     const isAbout = (names: readonly string[]) => Object.keys(changes).some((name) => names.includes(name))
     if (isAbout(OF_HOST)) needHost(caller)
-    if (isAbout(OF_WAITING_ROOM)) needDoorkeeper(caller)
+    if (isAbout(OF_WAITING_ROOM)) needDoorkeeper(caller, changes)
     changeControls(caller, changes)
     return { ok: true }
   },

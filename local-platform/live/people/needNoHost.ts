@@ -1,5 +1,6 @@
+import { DOCTORS_DECIDE } from '../../workspace/rooms/doctorsDoor'
 import type { Participant } from '../rooms/participant'
-import { notAllowed } from '../socket/denied'
+import { Denied, notAllowed } from '../socket/denied'
 import type { RoomCaller } from '../socket/roomCaller'
 
 /** Refuses to let others decide about the present host, or ever about the room's owner. */
@@ -9,9 +10,16 @@ export function needNoHost({ state, room, id }: RoomCaller, participantId: strin
 }
 
 /**
- * Refuses a guest who only stands in for the host, and wants to put out or demote somebody who runs
- * the room by their account.
+ * Refuses somebody who only stands in for the host, and wants to put out or demote somebody who runs
+ * the room by their account: a guest, or in a doctor's room a colleague who may not see patients.
  */
 export function needNoStandIn({ state, participant }: RoomCaller, target: Participant) {
-  if (target.standing && !participant.standing && !state.isHostChosen) throw notAllowed()
+  const standsIn = !participant.standing || (participant.isKeptFromVisits && !target.isKeptFromVisits)
+  if (target.standing && standsIn && !state.isHostChosen) throw notAllowed()
+}
+
+/** Refuses to let colleagues who may not see a doctor's patients put a guest in charge of the room. */
+export function needNoOutsider({ participant }: RoomCaller, target: Participant) {
+  if (participant.isKeptFromVisits && !target.standing)
+    throw new Denied('not_allowed', DOCTORS_DECIDE.outsideCoHosts)
 }

@@ -11,7 +11,7 @@ import { endForbiddenShares } from '../stage/screenShares'
 import { dropRoles, forgetFormerRoles } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { muteReason, muteUntilLifted } from './forceMutes'
-import { needNoHost, needNoStandIn } from './needNoHost'
+import { needNoHost, needNoOutsider, needNoStandIn } from './needNoHost'
 import { needStageAccess, needStageManager } from './stageRights'
 import { noteStageEntry } from './stays'
 import { tellSendingPermission } from './tellSendingPermission'
@@ -93,7 +93,8 @@ export const roleHandlers: Handlers = {
     const { participantId: id } = target.person
     const was = state.cohostIds.includes(id)
     if (was === isCohost) return { ok: true, unchanged: true }
-    if (!isCohost) {
+    if (isCohost) needNoOutsider(caller, target)
+    else {
       needNoHost(caller, id)
       needNoStandIn(caller, target)
     }
@@ -131,7 +132,8 @@ export const roleHandlers: Handlers = {
     if (wanted === 'owner')
       throw new Denied('not_allowed', 'Hand the meeting over to make somebody the host.')
     if (wanted === before) return { ok: true, unchanged: true }
-    if (wanted !== 'admin') needNoHost(caller, id)
+    if (wanted === 'admin') needNoOutsider(caller, target)
+    else needNoHost(caller, id)
     if (before === 'admin') needNoStandIn(caller, target)
     if (wanted === 'presenter' && !canPresentRole(before)) needStageAccess(caller, id)
     else needStageManager(caller)
@@ -164,6 +166,7 @@ export const roleHandlers: Handlers = {
   'meeting-state:host-transfer': ({ newHostParticipantId }, caller) => {
     needHost(caller)
     const target = needOther(caller, newHostParticipantId)
+    needNoOutsider(caller, target)
     // A stand-in can hand over the owner's place only until the owner is back.
     noteGiver(caller, target.person.participantId)
     caller.state.isHostChosen ||= caller.participant.standing === 'owner'

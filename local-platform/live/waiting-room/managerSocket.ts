@@ -2,7 +2,6 @@ import type { Socket } from 'socket.io'
 import { numberOrNull, recordOf } from '@protocol/fields'
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
 import { text } from '@/lib/language/text'
-import { isKeptOutside } from '../../workspace/rooms/pastMeetings'
 import { managesDoor } from '../clinic/visitDoor'
 import { identifyAsker } from '../doors/identifyAsker'
 import type { LivePlatform } from '../live'
@@ -77,11 +76,8 @@ function isManager(
   { authToken, admissionGrant }: Record<string, unknown>,
 ) {
   const found = live.rooms.find(room.id)
+  if (!found) return false
   const caller = callerOfToken(live.platform, authToken)
-  const isInside = [...room.participants.values()].some(
-    ({ person }) => person.accountUserId === caller?.user.id,
-  )
-  if (!found || (caller && !isInside && isKeptOutside(live.platform, caller, room))) return false
   return managesDoor(found.record, identifyAsker(live, found, caller, admissionGrant))
 }
 

@@ -15,20 +15,14 @@ import type { Stored } from '../../ground/storage/records'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { brandNameOf } from '../../partners/agency/agencies'
 import type { Family, Platform } from '../../platform'
+import { DOCTORS_DECIDE } from '../rooms/doctorsDoor'
 import { isKeptOutside } from '../rooms/pastMeetings'
 import { needPermission, needRoom, roomsInReach } from '../rooms/roomAccess'
 import { type Room, ROOMS } from '../rooms/roomRecord'
 import { creditClicks } from './creditClicks'
 import { dropLeavers } from './dropLeavers'
 import { countAttribution, countOwnAttribution } from './roomAttribution'
-import {
-  acceptCoHostInvites,
-  addCoHost,
-  listCoHostedRooms,
-  OUTSIDE_CO_HOSTS,
-  teamCoHostsOf,
-  without,
-} from './roomCoHosts'
+import { acceptCoHostInvites, addCoHost, listCoHostedRooms, teamCoHostsOf, without } from './roomCoHosts'
 import { hasSmartLinks } from './smartLinks'
 
 type RoomRequest = FastifyRequest<{ Params: { id: string; email?: string } }>
@@ -59,7 +53,7 @@ function invite(platform: Platform, request: RoomRequest) {
       text('Only clinicians of this clinic run its rooms. Give this person that role on your team page.'),
     )
   if (place?.ownerId !== room.ownerId && isKeptOutside(platform, caller, room))
-    throw forbidden(OUTSIDE_CO_HOSTS)
+    throw forbidden(DOCTORS_DECIDE.outsideCoHosts)
   countInvitation(platform, room.ownerId, email)
   const isKnown = user !== null && hasProvedAddress(user)
   if (isKnown) addCoHost(platform, room, user)

@@ -1,4 +1,3 @@
-import { text } from '@/lib/language/text'
 import { type Caller, mayActInRoom } from '../../accounts/users/callers'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
@@ -10,11 +9,6 @@ import { statusInTeam } from '../team/showTeam'
 import { giveSmartLink } from './smartLinks'
 
 type Ground = Pick<Platform, 'records'>
-
-/** Co-hosts pass the waiting room, and so meet the patients of a doctor's personal room. */
-export const OUTSIDE_CO_HOSTS = text(
-  'Only the owner and clinicians can name co-hosts from outside the team for this room.',
-)
 
 export const without = (list: readonly string[] = [], entry: string) => list.filter((one) => one !== entry)
 

@@ -107,7 +107,7 @@ export async function roomLibrary(platform: Platform, request: FastifyRequest, m
     ]
   }
   const { runsRoom, standing } = identifyAsker(live, found, caller, grantIn(request))
-  if (!runsRoom) throw forbidden()
+  if (!runsRoom && !standing) throw forbidden()
   const shown = await foldersOf(platform, anyColleagueOf(room.ownerId), room, { withAccountWide: false })
   const show = (element: ElementRecord) => forHelpers(element, standing !== null)
   return readOnly(shown.map((folder) => ({ ...folder, elements: folder.elements.map(show) })))

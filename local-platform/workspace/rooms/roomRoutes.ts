@@ -1,6 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isWebinarLikeSessionType } from '@protocol/roles'
-import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
 import { hashPassword } from '../../accounts/users/passwords'
 import { needUnbooked } from '../../events/schedule/plannedInRoom'
@@ -14,6 +13,7 @@ import { renameSession } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
 import { listPresets } from '../presets/presetsFamily'
+import { DOCTORS_DECIDE } from './doctorsDoor'
 import { isKeptOutside, mayLookInto } from './pastMeetings'
 import {
   isPermalinkFree,
@@ -101,10 +101,7 @@ function changeRoom(
   const isUnlocked = (['waitingRoomEnabled', 'requirePassword'] as const).some(
     (lock) => room[lock] && changes[lock] === false,
   )
-  if (isUnlocked && isKeptOutside(platform, caller, room))
-    throw forbidden(
-      text('Only the owner and clinicians can switch off this room’s waiting room or password.'),
-    )
+  if (isUnlocked && isKeptOutside(platform, caller, room)) throw forbidden(DOCTORS_DECIDE.unlocking)
   if ('roomName' in body.all)
     changes.name = needFreeName(platform, caller.accountId, body.text('roomName'), id)
   const wanted = body.text('roomPermalink').trim().toLowerCase()
