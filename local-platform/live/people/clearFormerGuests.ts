@@ -26,8 +26,8 @@ function endWatchingOfFormerGuests(live: LivePlatform, room: LiveRoom, state: Ro
     const { standing, person } = seat.participant
     const { participantId, name } = person
     const mayStay = !isDoorShut(state) || standing !== null
-    const who = { participantId, personKeys: state.personKeys[participantId] ?? [], name }
-    const isFormer = former.has(findPerson(state, { ...who, isHost: standing !== null }))
+    const personKeys = state.personKeys[participantId] ?? []
+    const isFormer = former.has(findPerson(state, { personKeys, name }))
     if (!mayStay || isFormer) putOffViewer(live, room, state, seat)
   }
   forgetFormerGuests(room, state)

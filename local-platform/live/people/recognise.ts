@@ -45,8 +45,8 @@ const isOfSameMail = (known: RoomAttendance, from: Pick<Newcomer, 'appointmentId
 
 const hasAccount = (keys: readonly PersonKey[]) => keys.some((key) => key.startsWith('account:'))
 
-/** What can be told of somebody before they come in. */
-type Traits = Omit<Newcomer, 'participantId' | 'isHost'> & Partial<Pick<Newcomer, 'participantId'>>
+/** Everybody in a room reads the participant ids there, so the id itself proves nothing. */
+type Traits = Omit<Newcomer, 'participantId' | 'isHost'>
 
 /**
  * Whether what somebody says of themselves fits a person who was there. An account or a registration
@@ -56,7 +56,7 @@ type Traits = Omit<Newcomer, 'participantId' | 'isHost'> & Partial<Pick<Newcomer
  */
 export function fits(
   known: RoomAttendance,
-  { participantId = '', personKeys, name, ...from }: Traits,
+  { personKeys, name, ...from }: Traits,
   isPatient: boolean,
 ): boolean {
   if (isOfOtherAppointment(known, from)) return false
@@ -69,8 +69,7 @@ export function fits(
     isPatient && !isSameMail
       ? normalizeSpokenName(one) === normalizeSpokenName(name)
       : mayBeNamesOfOne(one, name)
-  // The door gives a page's id to nobody else.
-  const isSameBrowser = known.pages.includes(participantId) || isSamePerson(known.personKeys, personKeys)
+  const isSameBrowser = isSamePerson(known.personKeys, personKeys)
   return (isSameMail || isSameBrowser) && known.names.some(isSameName)
 }
 
@@ -138,23 +137,21 @@ export function isIdOfAnother(room: LiveRoom, newcomer: Newcomer, knocksAt: numb
   const isPatient = !newcomer.isHost && room.isForPatients()
   const isBack = () => !isPatient || knocksAt === null || mayBeBack(room, state, person, newcomer, knocksAt)
   const name = newcomer.name || (known.names.at(-1) ?? '')
-  // Everybody in a room reads the participant ids there, so the id itself proves nothing.
-  return !fits(known, { ...newcomer, name, participantId: undefined }, isPatient) || !isBack()
+  return !fits(known, { ...newcomer, name }, isPatient) || !isBack()
 }
 
 /** The person whom somebody's account, browser and name fit. Empty if nobody like that was there. */
 export function findPerson(
   { attendance, owners, personKeys: known }: RoomState,
-  newcomer: Newcomer,
+  newcomer: Traits,
   isPatient = false,
   mayBe: (person: PersonId) => boolean = () => true,
 ): PersonId {
-  const { participantId, personKeys, invitee } = newcomer
+  const { personKeys, invitee } = newcomer
   const ownersOf = (ids: readonly string[]) => ids.flatMap((id) => owners[id] ?? [])
   const isInvited = (person: PersonId) => attendance[person]?.invitee === invitee
-  // The surest come first: the page itself, the account, and then who was there last.
+  // The surest come first: the account, and then who was there last.
   const candidates = [
-    ...ownersOf([participantId]),
     ...ownersOf(idsWith(known, ownKeysOf(personKeys))).toReversed(),
     ...ownersOf(idsWith(known, personKeys)).toReversed(),
     ...(invitee ? Object.keys(attendance).filter(isInvited) : []),
@@ -166,7 +163,7 @@ export function findPerson(
 
 /**
  * Says who somebody is who comes into a room: a person who was there before, or a new one. Only this
- * decides it. Call it before they have their place.
+ * decides it. Call it before they have their place, and only if their id isn't another person's.
  */
 export function recognise(
   { platform }: LivePlatform,
@@ -177,9 +174,10 @@ export function recognise(
   const { participantId } = newcomer
   const isPatient = !newcomer.isHost && room.isForPatients()
   const cameAt = knockOf(room, participantId)?.guest.joinedAt ?? platform.clock.now()
-  const mayBe = (person: PersonId) =>
-    !isPatient ||
-    person === personAt(state, participantId) ||
-    mayBeBack(room, state, person, newcomer, cameAt)
-  return findPerson(state, newcomer, isPatient, mayBe) || platform.records.nextId()
+  const mayBe = (person: PersonId) => !isPatient || mayBeBack(room, state, person, newcomer, cameAt)
+  return (
+    personAt(state, participantId) ||
+    findPerson(state, newcomer, isPatient, mayBe) ||
+    platform.records.nextId()
+  )
 }
