@@ -92,6 +92,36 @@ it('tells a tab that its meeting is over, but not when it comes for the next one
   expect(await lookUp()).toMatchObject({ meetingEnded: false, previousSessionEnded: true })
 })
 
+it('does not tell a tab that was in one meeting that the next one of its link is over', async () => {
+  const token = await test.platform.signIn()
+  const room_id = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!.id
+  const path = '/api/entities/scheduled-meeting'
+  const plan = async (title: string, aheadMs: number, more = {}) => {
+    const scheduled_start = new Date(Date.now() + aheadMs).toISOString()
+    const body = { title, room_id, scheduled_start, session_type: 'meeting', ...more }
+    return (await test.platform.call('POST', path, { token, body })).body.id as string
+  }
+  const series = { recurringEvent: true, frequency: 'weekly', recurrenceEndDate: '2099-01-01' }
+  const [scheduledMeetingId] = [await plan('Class', 0, series), await plan('Review', DAY_MS)]
+  const called = await plan('Called off', DAY_MS)
+  await test.platform.call('PUT', `${path}/${called}`, { token, body: { status: 'cancelled' } })
+  const hana = await test.host({ join: { scheduledMeetingId } }).enter()
+  const { grant } = await test.page('Gus').enter()
+  await hana.ask('meeting-state:end')
+  const headers = { 'X-Halvo-Admission': grant ?? '' }
+  const isOver = async (eventName: string) => {
+    const query = new URLSearchParams({ name: room_id, eventName })
+    const found = await test.platform.call('GET', `/api/element/meeting-by-name?${query}`, { headers })
+    return [found.body.meeting.meetingEnded, found.body.meeting.isCancelled === true]
+  }
+  expect(await Promise.all(['', 'Class', 'Review', 'Called off'].map(isOver))).toEqual([
+    [true, false],
+    [true, false],
+    [false, false],
+    [false, true],
+  ])
+})
+
 it('tells people with an earlier invitation that the meeting is now in another room', async () => {
   const token = await test.platform.signIn()
   const [from, to] = ['demo', 'show'].map(

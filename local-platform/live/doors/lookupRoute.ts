@@ -311,6 +311,18 @@ function describePlan(live: LivePlatform, record: Stored<Room>, query: Fields) {
   return { planned: { scheduled_start, duration_minutes: next.durationMs / 60_000 } }
 }
 
+/**
+ * Whether a guest's link is for a meeting that is still to come, and not for the one that the tab was in.
+ * A series may have ended early today.
+ */
+function isForLater(live: LivePlatform, record: Stored<Room>, query: Fields, cameAt: number): boolean {
+  const now = live.platform.clock.now()
+  const meant = listMeant(live, record, query)
+  const isAhead = (session: EventRecord) => (nextStartOf({ ...session, endedAt: null }, now) ?? 0) > now
+  const wasHeldSince = ({ endedAt }: EventRecord) => Date.parse(String(endedAt)) >= cameAt
+  return meant.length > 0 && meant.every((session) => isAhead(session) && !wasHeldSince(session))
+}
+
 /** The roles of people who run the room, as pages call them. */
 const ROLES = { owner: 'host', admin: 'cohost' }
 
@@ -334,7 +346,8 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
     const isInside = grants.some(({ sittingId }) => sittingId === room.sittingId)
     // People who run the room can open it again at any time.
     const isOver = grants.length > 0 && !isInside && !standing
-    const isMeant = grants.some(({ id }) => platform.clock.now() - idTimeOf(id) < MEANT_FOR_MS)
+    const cameAt = Math.max(0, ...grants.map(({ id }) => idTimeOf(id)))
+    const isMeant = platform.clock.now() - cameAt < MEANT_FOR_MS && !isForLater(live, record, query, cameAt)
     // A good grant is not enough: people who have left keep theirs, also while the host sees the
     // next guest. So they must still be admitted.
     const isStillIn = grants.some(
