@@ -317,10 +317,11 @@ it('lets nobody who has only watched one meeting watch the next one where newcom
 
 it('keeps a former guest’s co-hosts from outside away from the next one', async () => {
   const { platform, moveClock } = test
-  const pageOf = async (email: string) => test.page(email, { token: await platform.signIn(email) })
   const co_host_emails = ['other@example.com', 'silvia@example.com']
-  const watching = await pageOf('other@example.com')
-  const present = await pageOf('silvia@example.com')
+  const [watching, present] = [
+    test.page('Otto', { token: await platform.signIn('other@example.com') }),
+    test.page('Silvia', { token: await platform.signIn('silvia@example.com') }),
+  ]
   const event = { duration_minutes: 30, co_host_emails }
   const hana = await plan(await platform.signIn(), 'meeting', event)
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
