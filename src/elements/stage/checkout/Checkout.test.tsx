@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { recordOf } from '@protocol/fields'
 import { markLiveSession } from '@/lib/live/liveSession'
@@ -513,7 +513,8 @@ it('keeps the order that somebody is filling in for the page after the session',
   const exitPage = render(<UnfinishedForms isOffered />)
   expect((await screen.findByLabelText<HTMLInputElement>(/^Email/)).value).toBe('gus@example.com')
   fireEvent.click(screen.getByRole('button', { name: 'Close checkout' }))
-  expect(screen.queryByLabelText(/^Email/)).toBeNull()
+  // The panel has only just loaded, and React may follow the press a moment later.
+  await waitFor(() => expect(screen.queryByLabelText(/^Email/)).toBeNull())
 
   // Somebody who has left before the end must not find it after another session.
   showOnStage().unmount()
