@@ -193,6 +193,10 @@ it('keeps the reserve that a colleague has mended while somebody else had the au
   })
   await elements.save(shown()[0]!, { ...readAuction(shown()[0]?.data), reserve_price: null })
   expect(shown()[0]?.data).toMatchObject({ reserve_price: null, buy_now_price: 8_000 })
+  const inDollars = shown()[0]!
+  stored[0] = auction({ bid_increment: 5, increment_type: 'percentage' })
+  await elements.save(inDollars, { ...readAuction(inDollars.data), bid_increment: 25 })
+  expect(shown()[0]?.data).toMatchObject({ bid_increment: 25, increment_type: 'fixed' })
 })
 
 it('keeps the script that a colleague has written while somebody else had the prompter open', async () => {

@@ -52,10 +52,10 @@ type ChangesOf = (opened: AnyRecord, edited: AnyRecord, stored: AnyRecord) => An
 const changesWithin =
   (read: (data: AnyRecord) => object): ChangesOf =>
   (opened, edited, stored) => {
-    const [before, after]: [AnyRecord, AnyRecord] = [{ ...read(opened) }, { ...read(edited) }]
-    const merged: AnyRecord = layEditsOver({ ...read(stored) }, after, before)
+    const [before, newest]: [AnyRecord, AnyRecord] = [{ ...read(opened) }, { ...read(stored) }]
+    const merged: AnyRecord = layEditsOver(newest, { ...read(edited) }, before)
     const isChanged = ([key]: [string, unknown]) =>
-      !(key in before) || JSON.stringify(before[key]) !== JSON.stringify(after[key])
+      !(key in before) || JSON.stringify(merged[key]) !== JSON.stringify(newest[key])
     const changes = Object.entries(edited).filter(isChanged)
     return Object.fromEntries(changes.map(([key, value]) => [key, merged[key] ?? value]))
   }

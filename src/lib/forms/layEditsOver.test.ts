@@ -31,3 +31,17 @@ it('invites nobody again whom a colleague has taken off the list meanwhile', () 
     invitees: [invitee('bob', 'accepted'), invitee('cem')],
   })
 })
+
+it('leaves a price in the currency in which it was edited', () => {
+  const opened = { name: 'Course', price: 49, currency: 'USD' }
+  const newest = { ...opened, price: 7_000, currency: 'JPY' }
+  expect(layEditsOver(newest, { ...opened, price: 59 }, opened)).toEqual({ ...opened, price: 59 })
+  expect(layEditsOver(newest, { ...opened, name: 'Class' }, opened)).toEqual({ ...newest, name: 'Class' })
+})
+
+it('keeps the discount that a colleague has added while another one was edited', () => {
+  const discount = (code: string, value: number) => ({ code, type: 'percent', value })
+  const [opened, edited] = [[discount('TEN', 10)], [discount('TEN', 15)]]
+  const newest = [discount('TEN', 10), discount('VIP', 50)]
+  expect(layEditsOver(newest, edited, opened)).toEqual([discount('TEN', 15), discount('VIP', 50)])
+})

@@ -2,7 +2,6 @@ import { Upload } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
-import { changedFields } from '@/components/forms/changedFields'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { Card, CardTitle } from '@/components/ui/Card'
@@ -18,6 +17,7 @@ import { commerceApi } from '@/elements/selling/commerceApi'
 import { CURRENCY_OPTIONS, PRODUCT_TYPE_OPTIONS } from '@/elements/selling/productLabels'
 import { ProductPicture } from '@/elements/selling/ProductPicture'
 import { uploadFile } from '@/lib/api/integrations/uploads'
+import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { text, useTranslation } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 
@@ -164,7 +164,7 @@ export function ProductEditor({ product, onSaved, onClose }: ProductEditorProps)
   async function change(opened: CommerceProduct) {
     const { data = opened } = await commerceApi.getProduct(opened._id)
     const latest = productFormOf(data)
-    const fields = { ...latest, ...changedFields(form, saved) }
+    const fields = layEditsOver(latest, form, saved)
     await commerceApi.updateProduct(opened._id, { ...fields, seenStockCount: latest.stockCount })
   }
   const save = useAction(
