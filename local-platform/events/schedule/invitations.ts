@@ -18,18 +18,33 @@ import { inviteSpeaker, speakerLinkOf, speakersIn } from '../speakers/speakers'
 import { type Invitee, typeOf } from './readSessionChanges'
 import { lifecycleOf, linksOf } from './showSession'
 
-type Role = 'guest' | 'co-host' | 'presenter'
+type Role = 'guest' | 'co-host' | 'presenter' | 'speaker'
 type News = 'invited' | 'changed' | 'cancelled'
+
+const MAX_SPEAKERS = 500
+
+/**
+ * The speakers who got their link from the host and not by mail. They need to know of changes like
+ * everybody who is invited.
+ */
+function listLinkedSpeakers(platform: Platform, before: EventRecord): string[] {
+  const { presenter_emails } = readWebinarSettings(before)
+  return speakersIn(platform)
+    .list({ webinarId: before.id, untilEndIn: null }, { descending: true, limit: MAX_SPEAKERS })
+    .map(({ email }) => email)
+    .filter((email) => !presenter_emails.includes(email))
+}
 
 /**
  * The people who have the session in their calendar, by address. Empty for drafts and cancelled
  * sessions.
  */
-function invitedTo(session: EventRecord | null): Map<string, Role> {
+function invitedTo(session: EventRecord | null, speakers: readonly string[]): Map<string, Role> {
   if (!session || ['draft', 'cancelled'].includes(readFirstText(session, 'status'))) return new Map()
   const { co_host_emails, presenter_emails } = readWebinarSettings(session)
   return new Map<string, Role>([
     ...(listOf(session.invitees) as Invitee[]).map(({ email }) => [email, 'guest'] as const),
+    ...speakers.map((email) => [email, 'speaker'] as const),
     ...presenter_emails.map((email) => [email, 'presenter'] as const),
     ...co_host_emails.map((email) => [email, 'co-host'] as const),
   ])
@@ -138,7 +153,8 @@ export function sendInvitations(
   after: EventRecord,
   { retries = false } = {},
 ) {
-  const [were, are] = [invitedTo(before), invitedTo(after)]
+  const speakers = before ? listLinkedSpeakers(platform, before) : []
+  const [were, are] = [invitedTo(before, speakers), invitedTo(after, speakers)]
   const missed = listOf(after.undeliveredTo).map(textOf)
   const isChanged = before !== null && changesCalendars(before, after)
   // Guests could not come in any more with the link that they have.
@@ -164,7 +180,7 @@ export function sendInvitations(
     const { status, updatedAt } = after
     const known = news === 'cancelled' && before ? { ...before, status, updatedAt } : after
     // A person who never got an invitation counts as new, whatever mail they get now.
-    const isNew = !were.has(email) || missed.includes(email)
+    const isNew = !were.has(email) || role === 'speaker' || missed.includes(email)
     const isTakenOff =
       news === 'cancelled' && role !== 'guest' && lifecycleOf(platform, after) === 'published'
     const seat = isTakenOff ? findSeat(platform, after, email) : null

@@ -90,6 +90,20 @@ it('mails a removed speaker no new link when the webinar changes', async () => {
   expect([await mailsTo('sam@example.com'), await mailsTo('kim@example.com')]).toEqual([1, 2])
 })
 
+it('mails speakers who got their link from the host when the webinar moves or is cancelled', async () => {
+  const { link } = (await call('POST', '', SAM)).body.speaker
+  const latestMail = async () => (await readMessages(test.platform, 'sam@example.com'))[0]
+  const change = (body: object) =>
+    test.platform.call('PUT', `/api/entities/scheduled-meeting/${webinarId}`, { token: hostToken, body })
+  await change({ show_attendee_count: false })
+  expect(await latestMail()).toBeUndefined()
+  await change({ scheduled_start: new Date(Date.now() + 50 * 3_600_000).toISOString() })
+  expect(await latestMail()).toMatchObject({ text: expect.stringContaining(link) })
+  await change({ status: 'cancelled' })
+  expect((await latestMail())?.subject).toBe('Cancelled: Product tour')
+  expect((await call('GET')).body.speakers).toHaveLength(1)
+})
+
 it('leaves a removed speaker no other page that brings them on stage', async () => {
   sessionsIn(test.platform).update(webinarId, { requireRegistration: false })
   const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()

@@ -65,7 +65,10 @@ function readSpeaker(request: FastifyRequest) {
   return { name, email }
 }
 
-/** A webinar's invited speakers. Nobody is mailed: the host passes each link on. */
+/**
+ * A webinar's invited speakers. The host passes each link on. Only when the webinar changes, speakers
+ * are mailed.
+ */
 export const speakersFamily: Family = {
   routes(api, platform) {
     const speakers = speakersIn(platform)
