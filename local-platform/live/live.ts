@@ -5,7 +5,7 @@ import type { Platform } from '../platform'
 import type { LiveRoom } from './rooms/liveRoom'
 import { LiveRooms } from './rooms/liveRooms'
 import type { Participant } from './rooms/participant'
-import type { KeptMessage } from './rooms/roomState'
+import type { KeptMessage, RoomState } from './rooms/roomState'
 import type { RoomCaller } from './socket/roomCaller'
 
 /** What all parts of the live room stand on. */
@@ -27,6 +27,8 @@ export interface LivePlatform {
   nextPatientCame: Signal<[LiveRoom, Participant]>
   /** Hosts see their next guest, who must not get what earlier guests have left. */
   nextTalkBegins: Signal<[LiveRoom]>
+  /** A webinar is over for its audience. Its hosts may stay, and are among themselves. */
+  webinarEnded: Signal<[LiveRoom, RoomState]>
   /** An event for registered people has begun where anybody could watch before. */
   showIsClosed: Signal<[LiveRoom, EventRecord]>
   /** The room service is down: nobody gets in, and the waiting room takes no decisions. */
@@ -80,6 +82,7 @@ export function liveOf(platform: Platform): LivePlatform {
     peopleChanged: createSignal(),
     nextPatientCame: createSignal(),
     nextTalkBegins: createSignal(),
+    webinarEnded: createSignal(),
     showIsClosed: createSignal(),
     isPaused: false,
     isRegistered: () => false,

@@ -98,6 +98,7 @@ export function endWebinar(live: LivePlatform, room: LiveRoom, { launchedAt, end
     closeBreakouts({ live, room, state })
     tellOfBreakouts(room, state.breakouts)
   }
+  live.webinarEnded.emit(room, state)
   room.tell('meeting-state:session-changed', {
     webinarLaunchedAt: null,
     webinarEndedAt: now,

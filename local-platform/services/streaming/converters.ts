@@ -123,6 +123,15 @@ export class Converters {
     this.#tellWhetherLive(room, state)
   }
 
+  /**
+   * Ends all destinations with their webinar. Pages stop those that they list, but the one that has
+   * started a stream may be gone, and the stream would broadcast what the hosts say afterwards.
+   */
+  endWithWebinar(room: LiveRoom, state: RoomState) {
+    if (state.converters?.length) this.#end(room, () => true)
+    this.#tellWhetherLive(room, state)
+  }
+
   #tellWhetherLive(room: LiveRoom, state: RoomState) {
     const isOnAir = !!state.converters?.length || state.hasOwnStream === true
     setLiveStreaming(this.#platform, room, state, isOnAir)

@@ -104,7 +104,9 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
   }))
   api.post('/agora/streaming/layout', (request) => takeLayout(find(request).room.state, request))
 
-  liveOf(platform).rooms.followChanges((room) => converters.stopThoseOfFormerHosts(room))
+  const { rooms, webinarEnded } = liveOf(platform)
+  rooms.followChanges((room) => converters.stopThoseOfFormerHosts(room))
+  webinarEnded.subscribe((room, state) => converters.endWithWebinar(room, state))
 }
 
 /** The platform's own stream: its start and stop for hosts, its playlists and segments for those inside. */

@@ -350,6 +350,20 @@ it('streams to a saved destination of a co-host from outside, for as long as the
   expect((await hana.next('meeting-state:livestream-changed')).isLiveStreaming).toBe(false)
 })
 
+it('ends what a colleague who has left streams together with the webinar: its hosts stay for a talk', async () => {
+  const { hana, ask } = await hostInRoom()
+  const token = await test.platform.signIn('ada@example.com')
+  const ada = await test.page('Ada', { token }).enter()
+  const { destinations } = (await test.platform.call('GET', '/api/streaming/destinations', { token })).body
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const body = { channelName: 'demo', destinationIds: [destinations[0].id] }
+  await test.platform.call('POST', '/api/agora/streaming/start', { token, body })
+  await ada.ask('meeting-state:leave', { leftOnPurpose: true })
+  await ask('/agora/force-end-meeting/demo', { webinarEnd: true })
+  expect(await hana.next('meeting-state:livestream-changed', (one) => !one.isLiveStreaming)).toBeTruthy()
+  expect((await ask('/agora/streaming/stop')).body.results).toEqual([])
+})
+
 it("keeps a room live for as long as the platform's own stream runs", async () => {
   fakeBrowsers()
   const { hana, ask, staysLive } = await hostInRoom()
