@@ -39,9 +39,10 @@ it('leaves a price in the currency in which it was edited', () => {
   expect(layEditsOver(newest, { ...opened, name: 'Class' }, opened)).toEqual({ ...newest, name: 'Class' })
 })
 
-it('keeps the discount that a colleague has added while another one was edited', () => {
-  const discount = (code: string, value: number) => ({ code, type: 'percent', value })
-  const [opened, edited] = [[discount('TEN', 10)], [discount('TEN', 15)]]
-  const newest = [discount('TEN', 10), discount('VIP', 50)]
-  expect(layEditsOver(newest, edited, opened)).toEqual([discount('TEN', 15), discount('VIP', 50)])
+it.each([
+  ['a discount', (code: string, value: number) => ({ code, type: 'percent', value })],
+  ['a question of a page', (question: string, answer: number) => ({ question, answer })],
+])('keeps %s that a colleague has added while another one was edited', (_, entry) => {
+  const [opened, edited, newest] = [[entry('A', 1)], [entry('A', 2)], [entry('A', 1), entry('B', 5)]]
+  expect(layEditsOver<object[]>(newest, edited, opened)).toEqual([entry('A', 2), entry('B', 5)])
 })

@@ -9,8 +9,8 @@ const isSame = (one: unknown, other: unknown): boolean => JSON.stringify(one) ==
  * By what an entry of a list is recognized. Discounts have a code and a type, which several of them
  * share.
  */
-const keyOf = (entry: unknown): string =>
-  isGroup(entry) ? firstText(entry, 'id', 'email', 'code', 'type') : textOf(entry)
+const KEYS = ['id', 'email', 'code', 'type', 'name', 'question']
+const keyOf = (entry: unknown): string => (isGroup(entry) ? firstText(entry, ...KEYS) : textOf(entry))
 
 /** Values by the field that says what they are in. */
 const MEASURED_IN = new Map([
