@@ -125,6 +125,7 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
     name: participant.person.name,
     reason,
     lastSeenAt,
+    isPageClosed: participant.isPageClosed,
   })
   tellHostPresence(room)
   room.changed()

@@ -5,10 +5,12 @@ import type { PersonAtDoor } from '../../live/doors/describeEntrant'
 import { liveOf } from '../../live/live'
 import { otherIdsOf } from '../../live/people/carryDecisions'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
 import { setLiveStreaming } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
 import { mayStillManage } from '../recorder/needRoomManager'
+import { isThere } from './broadcasts'
 import { isRtmpAddress, REHEARSAL_NOTICE, STREAMING_DESTINATIONS } from './destinations'
 
 const MAX_CONVERTERS = 20
@@ -120,6 +122,26 @@ export class Converters {
     if (!state?.converters?.some((one) => this.#hasLostStarter(room, one))) return
     this.#end(room, (one) => this.#hasLostStarter(room, one))
     // Updates the room here, because the person's page is gone or has lost the right to.
+    this.#tellWhetherLive(room, state)
+  }
+
+  /**
+   * Ends what is left behind when somebody leaves the room. Their page stops what it lists only if they
+   * press Leave, and guests who stay must not be broadcast without a host. The workspace's channels go
+   * on while colleagues go on with the show.
+   */
+  endLeftBehind(room: LiveRoom, leaverId: string) {
+    const { state } = room
+    if (!state?.converters?.length) return
+    const doColleaguesGoOn = [...room.participants.values()].some(
+      (one) => one.socket !== null && one.person.accountUserId && runsRoom(state, one),
+    )
+    const isLeftBehind = ({ startedBy, starter, destinationId, isOfOthers }: Converter) => {
+      const isOwnOfLeaver = startedBy === leaverId && (!destinationId || !!isOfOthers)
+      return !(starter && isThere(room, starter)) && (isOwnOfLeaver || !doColleaguesGoOn)
+    }
+    if (!state.converters.some(isLeftBehind)) return
+    this.#end(room, isLeftBehind)
     this.#tellWhetherLive(room, state)
   }
 

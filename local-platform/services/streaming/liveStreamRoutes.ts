@@ -1,4 +1,5 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { textOf } from '@protocol/fields'
 import { hasTeamPermission } from '@protocol/teamRoles'
 import { wait } from '@/lib/async/wait'
 import { text } from '@/lib/language/text'
@@ -107,6 +108,12 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
   const { rooms, webinarEnded } = liveOf(platform)
   rooms.followChanges((room) => converters.stopThoseOfFormerHosts(room))
   webinarEnded.subscribe((room, state) => converters.endWithWebinar(room, state))
+  platform.events.on('participant.left', ({ data }) => {
+    // Whoever was cut off may be back in a moment.
+    const hasGone = data.reason === 'left' || data.isPageClosed === true
+    const room = hasGone && rooms.byId(textOf(data.roomId))
+    if (room) converters.endLeftBehind(room, textOf(data.participantId))
+  })
 }
 
 /** The platform's own stream: its start and stop for hosts, its playlists and segments for those inside. */

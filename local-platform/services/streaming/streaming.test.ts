@@ -364,6 +364,29 @@ it('ends what a colleague who has left streams together with the webinar: its ho
   expect((await ask('/agora/streaming/stop')).body.results).toEqual([])
 })
 
+it('leaves no guests on air when the last host closes the page', async () => {
+  const { hana, token, ask } = await hostInRoom()
+  const ada = await test.page('Ada', { token: await test.platform.signIn('ada@example.com') }).enter()
+  const gus = await test.page('Gus').enter()
+  const { destinations } = (await test.platform.call('GET', '/api/streaming/destinations', { token })).body
+  await ask('/agora/streaming/start', {
+    destinationIds: [destinations[0].id],
+    platforms: [{ name: 'x', rtmpUrl: 'rtmps://x.example/live', streamKey: 'k' }],
+    admissionGrant: hana.grant,
+  })
+  const runningWithout = async (page: typeof ada, clockMs: number) => {
+    await page.closeTab()
+    await gus.next('meeting-state:participant-connection')
+    await test.moveClock(clockMs)
+    await gus.next('meeting-state:participant-left')
+    const path = '/api/agora/streaming/running?channelName=demo'
+    const { converters } = (await test.platform.call('GET', path, { token })).body
+    return converters.map(({ platform }: { platform: string }) => platform)
+  }
+  expect(await runningWithout(hana, 31_000), 'Ada goes on with the show').toEqual(['youtube'])
+  expect(await runningWithout(ada, 62_000)).toEqual([])
+})
+
 it("keeps a room live for as long as the platform's own stream runs", async () => {
   fakeBrowsers()
   const { hana, ask, staysLive } = await hostInRoom()

@@ -42,7 +42,7 @@ export function describeRegistrant(platform: Platform, registration: StoredRegis
 }
 
 /** Fields that only the platform's own families need. */
-const INNER_FIELDS = new Set(['channel', 'agoraUid', 'lastSeenAt', 'personKey'])
+const INNER_FIELDS = new Set(['channel', 'agoraUid', 'lastSeenAt', 'personKey', 'isPageClosed'])
 
 /** The `data` of an event's delivery. */
 export function describeEvent(platform: Platform, { name, data }: PlatformEvent): AnyRecord {
