@@ -1,4 +1,4 @@
-import { type AnyRecord, listOf, textOf } from '@protocol/fields'
+import { type AnyRecord, listOf, numberOf, textOf } from '@protocol/fields'
 import { type Match, noneOf, within } from '../ground/storage/conditions'
 import type { Stored } from '../ground/storage/records'
 import { readField } from '../ground/storage/spellings'
@@ -52,6 +52,21 @@ export const readFirstText = (record: AnyRecord, ...names: string[]): string =>
 /** Whether a session is a patient's appointment in a clinic's room. */
 export const isVisit = (platform: Pick<Platform, 'records'>, session: AnyRecord): boolean =>
   findRoomRecord(platform, readFirstText(session, 'room_id'))?.kind === 'visit'
+
+/**
+ * The id by which rooms know a patient's appointment. It is another one once the appointment was given to
+ * another patient: the one before may still be there, or wait.
+ */
+export function appointmentIdOf({ id, linkVersion }: AnyRecord): string {
+  const version = numberOf(linkVersion)
+  return version === 0 ? textOf(id) : `${textOf(id)}.${version}`
+}
+
+/** The appointment with such an id. Null once it was given to another patient. */
+export function findAppointment(platform: Pick<Platform, 'records'>, appointmentId = ''): EventRecord | null {
+  const session = sessionsIn(platform).get(appointmentId.split('.')[0] ?? '')
+  return session && appointmentIdOf(session) === appointmentId ? session : null
+}
 
 /**
  * Whether an id or a room's name leads to this session. If a session is moved while a room holds

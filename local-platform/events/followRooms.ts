@@ -9,7 +9,15 @@ import type { RoomState } from '../live/rooms/roomState'
 import { hasHadAudience, isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
 import type { Platform } from '../platform'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
-import { type EventRecord, readFirstText, isSessionOf, isVisit, sessionsIn } from './eventRecords'
+import {
+  appointmentIdOf,
+  type EventRecord,
+  findAppointment,
+  readFirstText,
+  isSessionOf,
+  isVisit,
+  sessionsIn,
+} from './eventRecords'
 import { needsRegistration, nextStartOf, nounOf, readSchedule } from './eventSettings'
 import { listRuns, openNextMeeting } from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
@@ -20,6 +28,7 @@ import {
   STATUSES_WITHOUT_SEAT,
   type StoredRegistration,
 } from './registrations/registration'
+import { typeOf } from './schedule/readSessionChanges'
 import { eventOfGuest } from './schedule/showOfRoom'
 
 /** What happens in a room is written into the session's record and its registrations. */
@@ -88,7 +97,19 @@ function changeSession(platform: Platform, { id, ownerId }: EventRecord, changes
   platform.events.announce('record.updated', ownerId ?? '', { kind: 'scheduled-meeting', id })
 }
 
+/** Whether a meeting was given a later date while it was held. Its people have been mailed that one. */
+function wasMovedOn(platform: Platform, session: EventRecord, endedAtMs: number): boolean {
+  const { startMs, series } = readSchedule(session)
+  const isOnce =
+    typeOf(session) === 'meeting' && !series.recurringEvent && !needsRegistration(platform, session)
+  return isOnce && startMs !== session.startedFor && Number(startMs) > endedAtMs
+}
+
 function endRun(platform: Platform, session: EventRecord, endedAtMs: number) {
+  if (wasMovedOn(platform, session, endedAtMs)) {
+    const anew = { status: 'scheduled', currentStatus: 'scheduled', startedAt: null, endedAt: null }
+    return changeSession(platform, session, { ...anew, heldInRoomId: undefined })
+  }
   // If anybody may join, registrants may also have come by the open link, so nobody knows who was
   // absent.
   const isAttendanceKnown = needsRegistration(platform, session)
@@ -128,6 +149,7 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
     currentStatus: 'live',
     startedAt,
     startedInRoomId: roomId,
+    startedFor: readSchedule(held).startMs,
     endedAt: null,
     runStarts,
     earlierRuns,
@@ -175,7 +197,7 @@ function hasHadGuests({ attendance, identities, owners, seats }: RoomState): boo
 function wasForOthers(platform: Platform, session: EventRecord, { attendance }: RoomState): boolean {
   const patients = Object.values(attendance).filter(({ isHostOf }) => !isHostOf)
   const isOfAnother = ({ appointmentId }: (typeof patients)[number]) =>
-    appointmentId !== undefined && appointmentId !== session.id
+    appointmentId !== undefined && appointmentId !== appointmentIdOf(session)
   return isVisit(platform, session) && patients.length > 0 && patients.every(isOfAnother)
 }
 
@@ -249,9 +271,13 @@ function completeAppointments(platform: Platform, { data }: PlatformEvent) {
   const present = Array.from(room?.participants.values() ?? [], ({ person }) => person.participantId)
   for (const id of data.participantId ? [textOf(data.participantId)] : present) {
     const { appointmentId = '', stays = [], isHostOf } = (state && attendanceOf(state, id)) ?? {}
-    const session =
-      isHostOf || appointmentId === state?.eventId ? null : sessionsIn(platform).get(appointmentId)
-    if (!session || ['draft', 'cancelled'].includes(readFirstText(session, 'status'))) continue
+    const session = isHostOf ? null : findAppointment(platform, appointmentId)
+    if (
+      !session ||
+      session.id === state?.eventId ||
+      ['draft', 'cancelled'].includes(readFirstText(session, 'status'))
+    )
+      continue
     // Somebody who comes on the wrong day is sent away, and expected at their time.
     if (endOf(platform, data) < (readSchedule(session).startMs ?? 0) - EARLY_START_MS) continue
     changeSession(platform, session, {

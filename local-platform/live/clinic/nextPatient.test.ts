@@ -152,6 +152,27 @@ it('lets a patient in whose appointment was cancelled while they waited, once th
   expect(await waitFor({ invitees: [{ email: 'paula@example.com' }] })).toBe(403)
 })
 
+it('takes whoever was given the appointment of a patient who is still there for the next one', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const { token } = doctor.settings
+  const { scheduledMeetingId, invite } = await planAppointment('Pia', undefined, 'pia@example.com')
+  const path = `/api/entities/scheduled-meeting/${scheduledMeetingId}`
+  const pia = await seePatient('Pia', undefined, invite)
+  const element = { id: 'scan', type: 'image', name: 'Pia’s scan', data: {} }
+  await doctor.ask('meeting-state:element-add', { element, stageScope: '' })
+  const body = { title: 'Peter', invitees: [{ email: 'peter@example.com' }] }
+  await test.platform.call('PUT', path, { token, body })
+  const [mail] = await readMessages(test.platform, 'peter@example.com')
+  const peter = await seePatient('Peter', undefined, /#visitInvite=(\S+)/.exec(mail?.text ?? '')?.[1])
+  expect((await peter.ask('meeting-state:stage-sync')).elements).toEqual([])
+  pia.tell('meeting-state:leave', { leftOnPurpose: true })
+  await doctor.next('meeting-state:participant-left')
+  const readStatus = async () => (await test.platform.call('GET', path, { token })).body.status
+  expect(await readStatus()).toBe('scheduled')
+  await doctor.ask('meeting-state:end')
+  expect(await readStatus()).toBe('completed')
+})
+
 it('keeps a patient whose connection was lost out of the next visit, and tells nobody there their name', async () => {
   const { doctor, admitPatient, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')
@@ -311,6 +332,18 @@ it('completes no appointment because a doctor has opened its link, and none twic
   await doctor.ask('meeting-state:end')
   expect(await read(seen)).toMatchObject({ status: 'completed', endedAt })
   expect((await read(unseen)).status).toBe('scheduled')
+})
+
+it('expects a patient again who was given a later date for the same appointment during the visit', async () => {
+  const token = await test.platform.signIn('dorian@example.com')
+  const { scheduledMeetingId, invite } = await planAppointment('Pia')
+  const path = `/api/entities/scheduled-meeting/${scheduledMeetingId}`
+  const { doctor, seePatient } = await openConsultingHours({ scheduledMeetingId })
+  await seePatient('Pia', undefined, invite)
+  const scheduled_start = new Date(Date.now() + 7 * DAY_MS).toISOString()
+  await test.platform.call('PUT', path, { token, body: { scheduled_start } })
+  await doctor.ask('meeting-state:end')
+  expect((await test.platform.call('GET', path, { token })).body.status).toBe('scheduled')
 })
 
 it('tells the doctor whose appointment is on another day, and goes on expecting them then', async () => {

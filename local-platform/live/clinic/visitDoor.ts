@@ -2,7 +2,9 @@ import { listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import type { Caller } from '../../accounts/users/callers'
 import {
+  appointmentIdOf,
   type EventRecord,
+  findAppointment,
   readFirstText,
   hasLeftRoom,
   isSessionOf,
@@ -101,8 +103,8 @@ function isAppointmentOpen(
 }
 
 /** When an appointment begins, for the doctor who lets its patient in; undefined if it was not planned. */
-export function appointmentStartOf(platform: Platform, appointmentId = ''): number | undefined {
-  const session = sessionsIn(platform).get(appointmentId)
+export function appointmentStartOf(platform: Platform, appointmentId?: string): number | undefined {
+  const session = findAppointment(platform, appointmentId)
   return (session && nextStartOf(session, platform.clock.now() - LATE_MS)) ?? undefined
 }
 
@@ -117,7 +119,7 @@ export function describeAppointment(platform: Platform, room: LiveRoom, invite: 
   if (session.status === 'cancelled' || isForOthers(platform, session, opened)) return { isCancelled: true }
   if (hasLeftRoom(platform, session, room.id)) return { isElsewhere: true }
   if (!isSessionOf(platform, session, room.id)) return {}
-  const startMs = appointmentStartOf(platform, appointmentId)
+  const startMs = appointmentStartOf(platform, appointmentIdOf(session))
   return startMs === undefined ? {} : { planned: { scheduled_start: new Date(startMs).toISOString() } }
 }
 
@@ -244,8 +246,9 @@ export function passVisitDoor(
   const code = refusalCodeOf(platform, room, record, visitor)
   // A doctor who tries a patient's link does not come for that appointment.
   const opened = standingOf(caller, record) ? null : openInvite(platform, room, visitor.invite)
-  const { appointmentId, invitee } = opened ?? {}
-  const session = sessionsIn(platform).get(appointmentId ?? '')
+  const { invitee, linkVersion } = opened ?? {}
+  const appointmentId = opened?.appointmentId && appointmentIdOf({ id: opened.appointmentId, linkVersion })
+  const session = sessionsIn(platform).get(opened?.appointmentId ?? '')
   // The appointment was cancelled or moved while its patient waited, whom the doctor may still let in.
   const isUpToDoctor =
     code === 'visit_ended' && session !== null && !isForOthers(platform, session, opened ?? {})

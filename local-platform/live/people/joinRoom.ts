@@ -1,7 +1,7 @@
 import type { Socket } from 'socket.io'
 import type { JoinPayload } from '@protocol/room/events'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
-import { sessionsIn } from '../../events/eventRecords'
+import { findAppointment, sessionsIn } from '../../events/eventRecords'
 import { isForOne, titleOf } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
 import { returnToBreakout } from '../breakouts/breakoutAssignments'
@@ -116,7 +116,8 @@ export function joinRoom(
     if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room, participant)
     // The doctor may have opened the room for another patient, whose name must not show.
     const isFirst = visitBefore === undefined && visitNow !== undefined
-    if (isFirst && state.eventId && state.eventId !== appointmentId) callAfterRoom(live, room)
+    const isOwnEvent = findAppointment(live.platform, appointmentId)?.id === state.eventId
+    if (isFirst && state.eventId && !isOwnEvent) callAfterRoom(live, room)
   }
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)

@@ -85,7 +85,7 @@ export function followAppointments({ platform, rooms }: LivePlatform) {
     for (const waiting of rooms.all().map(waitingRoomOf))
       for (const { guest, appointmentId } of waiting.entries.values()) {
         const appointmentAt = appointmentStartOf(platform, appointmentId)
-        if (appointmentId !== data.id || guest.appointmentAt === appointmentAt) continue
+        if (guest.appointmentAt === appointmentAt) continue
         guest.appointmentAt = appointmentAt
         waiting.changed()
       }

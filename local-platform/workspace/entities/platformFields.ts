@@ -12,7 +12,7 @@ const BY_KIND = {
   element: 'sharedSourceElementId stageScope',
   contract: 'signedAt',
   event: 'capacityRemaining ownSessionId recurringRuleId templateEventId userId isGlobalDefault',
-  'scheduled-meeting': `status currentStatus startedAt startedInRoomId endedAt runStarts heldInRoomId earlierEndedAt earlierRuns
+  'scheduled-meeting': `status currentStatus startedAt startedInRoomId startedFor endedAt runStarts heldInRoomId earlierEndedAt earlierRuns
     earlierRoomIds earlierTitles linkVersion knownPlan recurringRuleId
     seriesStart capacityRemaining registrantCount awaitingApprovalCount registration startLink registrationLink roomKey
     calendarDelivery undeliveredTo retryCalendarInvites inviteEmailResults ownRoomId isClassic
