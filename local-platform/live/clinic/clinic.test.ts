@@ -840,6 +840,45 @@ it('names in recordings and history each patient of a day when all use one tab o
   expect(appointments.map(({ status }) => status)).toEqual(['completed', 'completed'])
 })
 
+it.each(['the one before says goodbye', 'the next one looks in too early'])(
+  'calls the recording of each visit after its own patient, also if %s',
+  async (way) => {
+    const [browsers, { doctor, letIn }] = [fakeBrowsers(), await openVisit()]
+    const { sessionId } = (await doctor.snapshot()).body.snapshot
+    const { token } = doctor.settings
+    const record = (action: string, more: object = {}) =>
+      test.platform.call('POST', `/api/recording/${action}`, { token, body: { meetingId: room, ...more } })
+    const stayUntil = async (minute: number) => {
+      await test.moveClock(minute * 60_000)
+      browsers[0]?.captures(1)
+    }
+    const leave = async (page: TestPage) => {
+      page.tell('meeting-state:leave', { leftOnPurpose: true })
+      await doctor.next('meeting-state:participant-left')
+    }
+    const [openFirst, openNext] = [
+      await planForMaria('rita@example.com', 'For Rita'),
+      await planForMaria('otto@example.com', 'For Otto'),
+    ]
+    const rita = await letIn(test.page('Rita', openFirst().settings))
+    await record('start')
+    await record('ready', { readyToken: browsers[0]?.readyToken })
+    await stayUntil(10)
+    const otto = await letIn(test.page('Otto', openNext().settings))
+    await stayUntil(11)
+    const isEarly = way.includes('early')
+    await leave(isEarly ? otto : rita)
+    await stayUntil(20)
+    await leave(isEarly ? rita : otto)
+    await doctor.ask('meeting-state:end')
+    const saved = await vi.waitUntil(() => {
+      const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+      return all.every(({ status }) => status === 'completed') && all
+    }, 20_000)
+    expect(saved.map(({ name }) => name)).toEqual(['For Rita', isEarly ? 'For Rita' : 'For Otto'])
+  },
+)
+
 it('stores what each patient said in one sitting separately, even if nobody has recorded it', async () => {
   const { doctor, letIn, invited } = await openVisit()
   const { sessionId } = (await doctor.snapshot()).body.snapshot
@@ -847,6 +886,7 @@ it('stores what each patient said in one sitting separately, even if nobody has 
     const patient = await letIn(invited(name))
     const segment = { id: `${patient.uid}|1`, speakerUid: patient.uid, text: `I am ${name}` }
     await patient.ask('meeting-state:transcript-segment', { sessionId, segment })
+    await doctor.ask('meeting-state:session-update', { sessionName: `${name}’s check-up` })
     patient.tell('meeting-state:leave')
     await doctor.next('meeting-state:participant-left')
   }
@@ -856,9 +896,9 @@ it('stores what each patient said in one sitting separately, even if nobody has 
     return all.length > 0 && all
   })
   const textsIn = (id: string) => wordsOf(test.platform, id).segments.map(({ text }) => text)
-  expect(kept.map(({ id, participants }) => [participants, textsIn(id)])).toEqual([
-    [[{ name: 'Pia' }], ['I am Pia']],
-    [[{ name: 'Paul' }], ['I am Paul']],
+  expect(kept.map(({ id, name, participants }) => [name, participants, textsIn(id)])).toEqual([
+    ['Consultation 1', [{ name: 'Pia' }], ['I am Pia']],
+    ['Consultation 1', [{ name: 'Paul' }], ['I am Paul']],
   ])
 })
 

@@ -177,8 +177,8 @@ function keepWordsAlone(platform: Platform, key: SessionKey) {
       startMs: start || session.startedAt,
       endMs: visits[index + 1]?.start ?? platform.clock.now(),
       participants: isOfMany ? speakers : session.participants.map(({ name }) => ({ name })),
-      // The session may be named after the first guest's appointment.
-      name: start > 0 ? session.roomName : session.name,
+      // The session may be named after one of the guests, or all of them.
+      name: isOfMany ? session.roomName : session.name,
     })
   })
 }

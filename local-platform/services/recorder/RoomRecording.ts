@@ -3,6 +3,7 @@ import { text } from '@/lib/language/text'
 import { sessionsIn } from '../../events/eventRecords'
 import { isDiskFull } from '../../ground/storage/database'
 import { liveOf } from '../../live/live'
+import { nextMoment } from '../../live/people/talks'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Participant } from '../../live/rooms/participant'
 import { isAmongItsPeople } from '../../live/session/holdEvent'
@@ -256,7 +257,8 @@ export class RoomRecording {
   }
 
   async #finish({ id, file }: Take, nextPatient?: Participant) {
-    const stoppedAt = this.#platform.clock.now()
+    const { state } = this.room
+    const stoppedAt = state ? nextMoment(liveOf(this.#platform), state) : this.#platform.clock.now()
     const stop = () => stopRecording(this.#platform, id, this.room, { stoppedAt, nextPatient })
     try {
       // Stored now, while the session still has its chat. If the disk is full, it is tried again

@@ -122,19 +122,23 @@ it('contains nothing that was deleted after its end, and no later edits', async 
   expect(messages.map(({ text }) => text)).toEqual(['corrected', 'hello'])
 })
 
-it('contains nothing of the next meeting if a full disk could not store its end in time', async () => {
-  vi.spyOn(console, 'error').mockImplementation(() => {})
-  const { hana, stop } = await startRecording()
-  const disk = vi.spyOn(recordingLife, 'stopRecording').mockImplementation(() => {
-    throw new Error('database or disk is full')
-  })
-  await hana.ask('meeting-state:end')
-  await vi.waitUntil(() => disk.mock.calls.length === 2, { timeout: 20_000 })
-  disk.mockRestore()
-  await write(await test.host().enter(), 'For the next client')
-  await test.moveClock(6 * 60_000)
-  expect(await stop()).toEqual([])
-})
+it.each(['the next meeting', 'the next guest'])(
+  'contains nothing of %s if a full disk could not store its end in time',
+  async (next) => {
+    vi.spyOn(console, 'error').mockImplementation(() => {})
+    const { hana, stop } = await startRecording()
+    const disk = vi.spyOn(recordingLife, 'stopRecording').mockImplementation(() => {
+      throw new Error('database or disk is full')
+    })
+    const stopped = next === 'the next guest' ? stop() : hana.ask('meeting-state:end')
+    await vi.waitUntil(() => disk.mock.calls.length === 2, { timeout: 20_000 })
+    disk.mockRestore()
+    const host = next === 'the next guest' ? hana : await test.host().enter()
+    await write(host, 'For the next client')
+    await test.moveClock(6 * 60_000)
+    expect(await (next === 'the next guest' ? stopped : stop())).toEqual([])
+  },
+)
 
 it('contains more words than fit into one record', () => {
   const [recording] = test.platform.records.of(RECORDINGS).list({ status: 'completed' })

@@ -3,7 +3,7 @@ import { extname } from 'node:path'
 import { isRecord, textOf } from '@protocol/fields'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { TEAM_MEMBERS } from '../../../accounts/users/users'
-import { type EventRecord, sessionsIn } from '../../../events/eventRecords'
+import { type EventRecord, findAppointment, sessionsIn } from '../../../events/eventRecords'
 import { titleOf } from '../../../events/eventSettings'
 import { cameAfterSession, isAfterSession } from '../../../events/isAfterSession'
 import { eventOfGuest } from '../../../events/schedule/showOfRoom'
@@ -12,10 +12,11 @@ import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
 import type { Stored } from '../../../ground/storage/records'
 import { isForAll } from '../../../live/chat/readableMessages'
+import { timeTogether } from '../../../live/doors/endedFor'
 import { liveOf } from '../../../live/live'
 import { companySince } from '../../../live/people/companies'
-import { attendanceOf } from '../../../live/people/recognise'
-import { staysOf, wasThereBetween, wereHostsAlone } from '../../../live/people/stays'
+import { personAt, type PersonId } from '../../../live/people/recognise'
+import { momentAt, staysOf, wasThereBetween, wereHostsAlone } from '../../../live/people/stays'
 import { isBetweenGuests, isForAllWhoCome, nextCompanySince } from '../../../live/people/talks'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { Participant } from '../../../live/rooms/participant'
@@ -85,6 +86,33 @@ function findRecordedEvent(platform: Platform, room: LiveRoom): string | null {
   return !isAfterEvent(platform, room) && mayItsPeopleWatch(platform, room, session) ? session.id : null
 }
 
+/** The time from the start of a recording to its end. */
+interface Span {
+  from: number
+  to: number
+}
+
+/**
+ * The appointment of the patient who was there for most of a recording. In the rest of it, the one
+ * before may have said goodbye, or the next one looked in too early.
+ */
+function findRecordedAppointment(
+  { attendance }: RoomState,
+  { from, to }: Span,
+  isNext: (person: PersonId) => boolean,
+): string {
+  const recorded = { from: momentAt(from), to: momentAt(to) }
+  const patients = Object.entries(attendance)
+    .filter(([person, { isHostOf }]) => !isHostOf && !isNext(person))
+    .map(([, { appointmentId, stays }]) => ({ appointmentId, ms: timeTogether(stays, [recorded]) }))
+    .toSorted((one, other) => other.ms - one.ms)
+  // People who come along may have no appointment.
+  const enoughMs = (patients[0]?.ms ?? 0) / 2
+  return (
+    patients.find(({ appointmentId, ms }) => appointmentId && ms > 0 && ms >= enoughMs)?.appointmentId ?? ''
+  )
+}
+
 /**
  * Name and event of a visit's recording are those of its patient's appointment. The doctor may have
  * opened the room for another patient.
@@ -93,14 +121,10 @@ function nameVisit(
   platform: Platform,
   room: LiveRoom,
   { roomName }: StoredRecording,
-  people: readonly { uid?: string }[],
+  appointmentId: string,
 ): Pick<Recording, 'name' | 'eventId'> {
-  const { state } = room
-  const { sessionName = roomName } = state ?? {}
-  const patients = people
-    .map(({ uid = '' }) => state && attendanceOf(state, uid))
-    .filter((one) => one && !one.isHostOf)
-  const session = sessionsIn(platform).get(patients.find((one) => one?.appointmentId)?.appointmentId ?? '')
+  const { sessionName = roomName } = room.state ?? {}
+  const session = findAppointment(platform, appointmentId)
   const isNamedByDoctor = sessionName !== roomName
   return {
     name: isNamedByDoctor || !session ? sessionName : titleOf(session),
@@ -180,7 +204,11 @@ export function openRecording(
     status: 'recording',
     startedAt: clock.isoNow(),
     orderedAt: new Date(orderedAt).toISOString(),
-    participants: [...new Map(listPresent(room, clock.now()).map((one) => [one.name, one])).values()],
+    participants: [
+      ...new Map(
+        listPresent(room, { from: clock.now(), to: Infinity }).map((one) => [one.name, one]),
+      ).values(),
+    ],
     ...(since !== undefined && { companySince: since }),
     ...listViewers(room, since),
     ...(record?.kind === 'visit' && { leftBefore }),
@@ -240,15 +268,16 @@ export function stopRecording(
     changeRecording(platform, id, end)
     return
   }
+  const recorded = { from: Date.parse(recording.startedAt), to: stoppedAt }
   const named = [
-    ...listPresent(room, Date.parse(recording.startedAt), nextPatient),
-    ...listAttended(platform, recording, room),
+    ...listPresent(room, recorded, nextPatient),
+    ...listAttended(platform, recording, room, recorded),
   ]
   // People may have changed their names since the start.
   const isNamed = new Set(named.map(({ uid }) => uid))
   const others = recording.participants.filter(({ uid }) => !uid || !isNamed.has(uid))
   const names = new Set([...others, ...named].map(({ name }) => name))
-  if (room.state) keepChat(platform, recording, room.state)
+  if (room.state) keepChat(platform, recording, room.state, stoppedAt)
   // Hosts also press Record before their next guest comes, and Stop when another one is there.
   const beganBeforeGuest = recording.companySince === undefined
   const companySince = recording.companySince ?? nextCompanySince(room, Date.parse(recording.startedAt))
@@ -263,7 +292,11 @@ export function stopRecording(
   const isOfSeveral = room.state?.talks?.some(
     (talk) => !isForAllWhoCome(talk) && talk.since > from && talk.since < stoppedAt,
   )
+  const { state } = room
   const isVisit = recording.leftBefore !== undefined
+  const isNext = (person: PersonId) =>
+    person === (state && personAt(state, nextPatient?.person.participantId))
+  const appointmentId = state && isVisit ? findRecordedAppointment(state, recorded, isNext) : undefined
   const guests = guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt)
   // Hosts had only opened the room, and were among themselves.
   const isBeforeEvent =
@@ -281,7 +314,7 @@ export function stopRecording(
     // Only now the guest is known for certain. The one for whom the host opened the room may not have
     // come.
     ...(room.state && isOfOtherGuest && { name: room.state.sessionName }),
-    ...(room.state && isVisit && nameVisit(platform, room, recording, named)),
+    ...(appointmentId !== undefined && nameVisit(platform, room, recording, appointmentId)),
     ...end,
     ...guests,
     ...(isBeforeEvent && { isBackstage: true }),
@@ -335,18 +368,18 @@ export const listUnfinished = ({ records }: Platform): StoredRecording[] =>
   records.of(RECORDINGS).list({ status: oneOf(['recording', 'processing']) })
 
 /**
- * Whether somebody had left before a recording began. The room may still keep their place, if they
- * only closed the laptop.
+ * Whether somebody had left before a recording began, or came after its end. The room may still keep the place of
+ * people who only closed the laptop. And a full disk may have kept the end from being stored in time.
  */
-function hadGone({ state }: LiveRoom, participantId: string, startedAt: number): boolean {
+function wasAbsent({ state }: LiveRoom, participantId: string, { from, to }: Span): boolean {
   const stays = state ? staysOf(state, participantId) : []
-  return stays.length > 0 && !wasThereBetween(stays, startedAt, Infinity)
+  return stays.length > 0 && !wasThereBetween(stays, from, to)
 }
 
-function listPresent(room: LiveRoom, startedAt: number, nextPatient?: Participant) {
+function listPresent(room: LiveRoom, recorded: Span, nextPatient?: Participant) {
   const present = [...room.participants.values()].filter(
     (participant) =>
-      participant !== nextPatient && !hadGone(room, participant.person.participantId, startedAt),
+      participant !== nextPatient && !wasAbsent(room, participant.person.participantId, recorded),
   )
   return present.map(({ person }) => ({ uid: person.participantId, name: person.name }))
 }
@@ -355,10 +388,9 @@ function listPresent(room: LiveRoom, startedAt: number, nextPatient?: Participan
  * The people in the session's history, without those who had left before. Includes viewers of a
  * webinar, and people who have left since.
  */
-function listAttended(platform: Platform, recording: StoredRecording, room: LiveRoom) {
-  const startedAt = Date.parse(recording.startedAt)
+function listAttended(platform: Platform, recording: StoredRecording, room: LiveRoom, recorded: Span) {
   return (findSavedSession(platform, recording)?.participants ?? [])
-    .filter(({ uid }) => !recording.leftBefore?.includes(uid) && !hadGone(room, uid, startedAt))
+    .filter(({ uid }) => !recording.leftBefore?.includes(uid) && !wasAbsent(room, uid, recorded))
     .map(({ uid, name }) => ({ uid, name: room.participantOf(uid)?.person.name ?? name }))
 }
 
@@ -415,12 +447,14 @@ export function followRewrittenChats(platform: Platform): void {
  * Adds the room's current chat to the messages that were stored before. Messages that hosts have
  * cleared are missing.
  */
-function keepChat(platform: Platform, recording: StoredRecording, state: RoomState) {
+function keepChat(platform: Platform, recording: StoredRecording, state: RoomState, stoppedAt: number) {
   const { messages, chatClearedAt = 0 } = state
   const before = wordsOf(platform, recording.id).messages.filter(
     ({ timestamp }) => Date.parse(timestamp) > chatClearedAt,
   )
-  const latest = messages.flatMap((message) => recordedMessage(recording, message, state) ?? [])
+  const latest = messages
+    .filter(({ serverTs }) => serverTs < stoppedAt)
+    .flatMap((message) => recordedMessage(recording, message, state) ?? [])
   // A crash may have left a message in both. No two have the same time, but a page can use an id again.
   const all = new Map([...before, ...latest].map((message) => [message.timestamp, message]))
   changeWords(platform, recording, { messages: [...all.values()] })
