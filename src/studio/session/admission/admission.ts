@@ -13,10 +13,9 @@ export const savingSwitchesOf = studioPart(() =>
   createLiveRecord({ waitingRoomEnabled: false, meetingLocked: false }),
 )
 
-/** Changes the room's host controls, and says so when the room did not take it. */
+/** Changes the room's host controls. The press itself tells the host when the room did not take it. */
 export async function changeHostControls({ room }: Studio, changes: HostControlChanges): Promise<boolean> {
-  const { ok, error, superseded } = await room.get().emitHostControlsUpdate(changes)
-  if (!ok && !superseded) toast.error(translate('The change was not saved'), { description: error })
+  const { ok } = await room.get().emitHostControlsUpdate(changes)
   return ok === true
 }
 
