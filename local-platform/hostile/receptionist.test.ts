@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest'
+import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 import { TEAM_MEMBERS } from '../accounts/users/users'
 import { startLiveTest } from '../live/startLiveTest'
-import type { Any } from '../live/TestPage'
+import type { Any, TestPage } from '../live/TestPage'
 import { readMessages } from '../testMailbox'
 
 /**
@@ -86,6 +87,35 @@ it('leaves the doctor’s waiting room on when a receptionist edits the room', a
   expect(await change(doctor, { waitingRoomEnabled: false })).toBe(200)
 })
 
+it('leaves the waiting room on that a doctor’s room has only by its preset or by the appointment', async () => {
+  const { receptionist, doctor, room, eventId } = await openPersonalRoom()
+  const preset = { name: 'Consultation', core_features: { waiting_room: true } }
+  const { id } = (await doctor.ask('POST', '/room-presets', preset)).body.data
+  const appointment = `/entities/scheduled-meeting/${eventId}`
+  await doctor.ask('PUT', appointment, { waiting_room_enabled: true })
+  const change = async ({ ask }: typeof doctor) => [
+    (await ask('PUT', appointment, { waiting_room_enabled: false })).status,
+    (await ask('POST', '/room-presets', { ...preset, id, core_features: {} })).status,
+    (await ask('POST', `/rooms/${room}`, { defaultTemplateId: '' })).status,
+  ]
+  await doctor.ask('POST', `/rooms/${room}`, { waitingRoomEnabled: false })
+  expect((await receptionist.ask('PUT', appointment, { waiting_room_enabled: false })).status).toBe(403)
+  await doctor.ask('POST', `/rooms/${room}`, { defaultTemplateId: id })
+  expect((await change(receptionist)).slice(1)).toEqual([403, 403])
+  expect(await change(doctor)).toEqual([200, 200, 200])
+})
+
+it('lets a receptionist open no appointment to people who register, but a meeting of the team', async () => {
+  const { receptionist, room, eventId } = await openPersonalRoom()
+  const tomorrow = new Date(Date.now() + DAY_MS).toISOString()
+  const plan = { title: 'Team', room_id: room, scheduled_start: tomorrow }
+  const { id } = (await receptionist.ask('POST', '/entities/scheduled-meeting', plan)).body
+  const open = async (event: string) =>
+    (await receptionist.ask('PUT', `/entities/scheduled-meeting/${event}`, { require_registration: true }))
+      .status
+  expect([await open(eventId), await open(id)]).toEqual([403, 200])
+})
+
 it('lets a receptionist plan no webinar in a doctor’s room, where it would begin while a patient is expected', async () => {
   const { receptionist, doctor, room } = await openPersonalRoom()
   const plan = async ({ ask }: typeof doctor, event: object) =>
@@ -118,6 +148,8 @@ it('leaves it to doctors who comes to their patients without knocking, and lets 
     (await silvia.ask(event, { ...payload })).ok === true
   const control = (controls: object) => press('meeting-state:host-controls-update', { controls })
   const { participantId } = guest
+  const doctorSets = (controls: object) => doctor.ask('meeting-state:host-controls-update', { controls })
+  const isOpen = async () => (await test.page('Stranger', { room }).askDoor()).status === 200
   const giveRole = (role: string) => press('meeting-state:role-assign', { participantId, role })
   const send = async (path: string, body: object = {}) =>
     (await receptionist.ask('POST', path, body)).status < 300
@@ -145,11 +177,17 @@ it('leaves it to doctors who comes to their patients without knocking, and lets 
   expect(await listPossible(honest)).toEqual(Object.keys(honest))
   const dangerous = {
     'switches off the waiting room': () => control({ waitingRoomEnabled: false }),
+    'unlocks a room that has none': async () => {
+      await doctorSets({ meetingLocked: true, waitingRoomEnabled: false })
+      await control({ meetingLocked: false })
+      return isOpen()
+    },
     'switches it off for good': () => change({ waitingRoomEnabled: false }),
     'makes a guest co-host': () => press('meeting-state:cohost-set', { participantId, isCohost: true }),
     'gives a guest that role': () => giveRole('admin'),
     'makes a guest host': () => press('meeting-state:host-transfer', { newHostParticipantId: participantId }),
     'names a stranger as co-host': () => send(`/rooms/${room}/cohost-invites`, { email: STRANGER }),
+    'makes a webinar of the meeting': () => press('meeting-state:session-update', { webinarStarted: true }),
     'puts out the doctor': () => press('meeting-state:kick', { participantId: doctor.participantId }),
     'plans a webinar': () => plan({ session_type: 'webinar' }),
     'ends a meeting from outside': () => send(`/agora/force-end-meeting/${elsewhere}`),
@@ -184,6 +222,8 @@ it.each([true, false])(
     const klara = await test.page('Klara', { room, token: doctor.token }).enter()
     klara.tell('host-join', { hostId: klara.participantId, authToken: doctor.token })
     await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled } })
+    const join = { scheduledMeetingId: lesson.body.id }
+    await test.page('Silvia', { room, token: receptionist.token, join }).enter()
     const knocks = async (name: string, link = {}) => {
       const proofs = { registrationDevice: name, ...link }
       const guest = test.page(name, { room, door: proofs })
@@ -206,3 +246,44 @@ it.each([true, false])(
     expect(await nameOfSession()).toBe('Yoga')
   },
 )
+
+it('begins no class around a doctor’s patient, whoever lets in its people or opens its link', async () => {
+  const { receptionist, doctor } = await openPersonalRoom()
+  const { id: room } = (await doctor.ask('POST', '/entities/event-folder', { name: 'Second' })).body
+  const plan = { title: 'Yoga', session_type: 'meeting', room_id: room, require_registration: true }
+  const scheduled_start = new Date().toISOString()
+  const lesson = (await receptionist.ask('POST', '/entities/scheduled-meeting', { ...plan, scheduled_start }))
+    .body.id
+  const join = { scheduledMeetingId: lesson }
+  const klara = await test.page('Klara', { room, token: doctor.token }).enter()
+  klara.tell('host-join', { hostId: klara.participantId, authToken: doctor.token })
+  const comes = async (name: string, proofs = {}) => {
+    const guest = await test.page(name, { room, door: { registrationDevice: name, ...proofs } }).connect()
+    await guest.knock()
+    return guest
+  }
+  const letIn = async (guest: TestPage) => {
+    await klara.ask('admit-participant', { odId: guest.participantId })
+    guest.close()
+    return guest.enter()
+  }
+  const registered = async (name: string) => {
+    const email = `${name.toLowerCase()}@client.example`
+    await receptionist.ask('POST', '/auth/pre-register', { meetingId: lesson, email, firstName: name })
+    const [mail] = await readMessages(test.platform, email)
+    return comes(name, { registrationToken: /[?&]r=([\w.-]+)/.exec(mail!.text)![1] })
+  }
+  const patient = await letIn(await comes('Patient'))
+  await letIn(await registered('Rita'))
+  const silvia = await test.page('Silvia', { room, token: receptionist.token, join }).enter()
+  const control = (controls: object) => silvia.ask('meeting-state:host-controls-update', { controls })
+  await control({ autoAdmitRegistered: true })
+  await test.moveClock(MINUTE_MS)
+  const otto = await registered('Otto')
+  for (const meetingLocked of [true, false]) await control({ meetingLocked })
+  expect(await otto.all('admission-response')).toEqual([])
+
+  await patient.ask('meeting-state:leave', { leftOnPurpose: true })
+  await letIn(otto)
+  expect((await klara.snapshot()).body.snapshot.sessionName).toBe('Yoga')
+})

@@ -12,6 +12,7 @@ import { recordKind } from '../../ground/storage/records'
 import { mergeSpellings } from '../../ground/storage/spellings'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
+import { hasLobby } from '../../workspace/presets/presetRecord'
 import { DOCTORS_DECIDE } from '../../workspace/rooms/doctorsDoor'
 import {
   type Colleague,
@@ -21,12 +22,13 @@ import {
 } from '../../workspace/rooms/pastMeetings'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, eventPagesIn, readFirstText, isVisit, sessionsIn } from '../eventRecords'
-import { needsRegistration, readRegistrationSettings, titleOf } from '../eventSettings'
+import { hasWaitingRoom, needsRegistration, readRegistrationSettings, titleOf } from '../eventSettings'
 import { raiseVersion } from '../registrations/seats'
 import { offerFreeSeats } from '../registrations/waitlist'
 import { followOnPages } from './pagesOfSession'
 import { isAhead } from './plannedInRoom'
 import { readSessionChanges, typeOf } from './readSessionChanges'
+import { lifecycleOf } from './showSession'
 
 /** The webinars to which somebody was invited as co-host or presenter, found by their address. */
 export const WEBINAR_ROLES = recordKind<{ sessionId: string; email: string; role: 'cohost' | 'presenter' }>(
@@ -160,6 +162,20 @@ export const isAudienceSession = (platform: Pick<Platform, 'records'>, session: 
   isShow(session) || needsRegistration(platform, session)
 
 /**
+ * Refuses to let colleagues who may not see patients change a doctor's appointment so that others come
+ * to it without knocking.
+ */
+function needShutDoor(platform: Platform, colleague: Colleague, saved: EventRecord, before: EventRecord) {
+  if (!isAmongPatients(platform, colleague, before)) return
+  const becomesClass = !isAudienceSession(platform, before) && isAudienceSession(platform, saved)
+  const mayBePatients = invitesOutsiders(platform, before) || lifecycleOf(platform, before) === 'live'
+  if (becomesClass && mayBePatients) throw forbidden(DOCTORS_DECIDE.opening)
+  const room = findRoomRecord(platform, readFirstText(saved, 'room_id'))
+  if (hasWaitingRoom(before) && !hasWaitingRoom(saved) && room && !hasLobby(platform, room))
+    throw forbidden(DOCTORS_DECIDE.unlocking)
+}
+
+/**
  * In a clinic, only clinicians may see what patients say, and the kind of the room controls this.
  * So other colleagues can't move an appointment out of the visit rooms, or invite patients to other
  * rooms. Meetings of the team may be anywhere. Nor can they name people from outside as co-hosts who
@@ -196,6 +212,7 @@ export function needVisitRoom(
   const known = before ? outsidersWithPatients(platform, colleague, before) : []
   if (outsidersWithPatients(platform, colleague, saved).some((email) => !known.includes(email)))
     throw forbidden(DOCTORS_DECIDE.outsideCoHosts)
+  if (before) needShutDoor(platform, colleague, saved, before)
 }
 
 /**

@@ -178,7 +178,7 @@ it('shows a receptionist a doctor’s quick meeting only once everybody there se
   for (const page of [klara!, silvia!]) page.close()
 })
 
-it('lets no receptionist watch a doctor’s appointment by asking people to register for it', async () => {
+it('lets no receptionist watch a doctor’s appointment, also if people register for it', async () => {
   const room = platform.records.of(ROOMS).find({ name: 'Quick Meeting' })?.id ?? ''
   const ask = await silviaAs({ ...ADMIN, telehealthRole: undefined })
   const token = await platform.signIn('klara@example.com')
@@ -186,8 +186,10 @@ it('lets no receptionist watch a doctor’s appointment by asking people to regi
   const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
   const join = { scheduledMeetingId: id }
   const klara = await new TestPage(platform, 'Klara', { room, token, join }).enter()
-  const change = { require_registration: true }
-  expect((await ask(`/entities/scheduled-meeting/${id}`, 'PUT', change)).status).toBe(200)
+  const body = { require_registration: true }
+  const path = `/entities/scheduled-meeting/${id}`
+  expect((await ask(path, 'PUT', body)).status).toBe(403)
+  expect((await platform.call('PUT', `/api${path}`, { token, body })).status).toBe(200)
   const seat = { viewerSessionId: 'watching', name: 'Silvia' }
   expect((await ask(`/webinar-viewer/${room}/admit`, 'POST', seat)).body).toMatchObject({ admitted: false })
   await klara.ask('meeting-state:end')

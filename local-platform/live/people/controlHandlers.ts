@@ -154,6 +154,18 @@ function needDoorkeeper(
     throw new Denied('not_allowed', DOCTORS_DECIDE.unlocking)
 }
 
+/**
+ * A doctor may have locked the room instead of having people wait. If a colleague who may not see
+ * patients unlocks it, people knock.
+ */
+function unlockForThoseWhoKnock(
+  { state: { hostControls }, participant }: RoomCaller,
+  changes: HostControlChanges,
+): HostControlChanges {
+  const opensDoor = changes.meetingLocked === false && !hostControls.waitingRoomEnabled
+  return opensDoor && participant.isKeptFromVisits ? { ...changes, waitingRoomEnabled: true } : changes
+}
+
 const needTarget = (caller: RoomCaller, person: { participantId?: unknown; agoraUid?: unknown }) => {
   needManager(caller)
   const target = caller.room.find(person)
@@ -178,7 +190,7 @@ export const controlHandlers: Handlers = {
     const isAbout = (names: readonly string[]) => Object.keys(changes).some((name) => names.includes(name))
     if (isAbout(OF_HOST)) needHost(caller)
     if (isAbout(OF_WAITING_ROOM)) needDoorkeeper(caller, changes)
-    changeControls(caller, changes)
+    changeControls(caller, unlockForThoseWhoKnock(caller, changes))
     return { ok: true }
   },
 

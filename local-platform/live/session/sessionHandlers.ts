@@ -1,6 +1,7 @@
 import { listOf, recordOf, textOf } from '@protocol/fields'
 import type { RoomNotices } from '@protocol/room/events'
 import { nameRunningRecording } from '../../workspace/recordings/capture/recordingLife'
+import { DOCTORS_DECIDE } from '../../workspace/rooms/doctorsDoor'
 import { tellNeighbors } from '../breakouts/breakoutAssignments'
 import { clearFormerGuests } from '../people/clearFormerGuests'
 import { countReaction, noteEngagement } from '../people/noteEngagement'
@@ -15,7 +16,9 @@ import { endForbiddenShares } from '../stage/screenShares'
 import { reviewWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { tellWaiting } from '../waiting-room/waitingRoomOf'
 import { bringLaunchedEvent } from './bringEvent'
+import { listJoined } from './claims'
 import { endMeeting } from './endMeeting'
+import { isAmongItsPeople } from './holdEvent'
 import { plannedKindOf } from './kinds'
 import { holdStarted, planNextEvent } from './nextEvent'
 import { setLiveStreaming, tellSession } from './tellSession'
@@ -35,6 +38,17 @@ function launchWebinar({ state, room, live }: RoomCaller) {
   endForbiddenShares(room)
   for (const participant of senders) tellSendingPermission(room, participant, true)
   if (noteAudience(live, room)) clearFormerGuests(live, room)
+}
+
+/**
+ * Refuses to let a colleague who may not see patients make a webinar of a doctor's meeting. The patient
+ * would become the audience, and anybody could watch. People who are early for the webinar are no patients.
+ */
+function needNoPatient({ live, room, state, participant }: RoomCaller) {
+  if (!participant.isKeptFromVisits || state.sessionType !== 'meeting') return
+  const [joined] = listJoined(live, room)
+  if (!joined || !isAmongItsPeople(live, room, state, joined.next))
+    throw new Denied('not_allowed', DOCTORS_DECIDE.launching)
 }
 
 function needReactions({ state, id, room, participant: { personKey } }: RoomCaller) {
@@ -76,6 +90,7 @@ export const sessionHandlers: Handlers = {
       throw new Denied('name_changed', 'The session was renamed meanwhile.')
     }
     const isLaunch = webinarStarted === true && asked.state.webinarLaunchedAt === null
+    if (isLaunch) needNoPatient(asked)
     if (isLaunch) holdStarted(live, room, asked.participant)
     const { state } = room
     if (!state) throw new Denied('state_unavailable')

@@ -11,11 +11,18 @@ export interface Preset {
 
 export const PRESETS = recordKind<Preset>('room-preset', [], MADE_BY_HAND)
 
+export const hasWaitingRoom = ({ content }: Preset): boolean =>
+  recordOf(content.core_features).waiting_room === true
+
 /** Whether a room's preset has people wait until a host lets them in. */
 export function hasLobbyByPreset(
   records: Pick<Records, 'of'>,
   { ownerId, defaultTemplateId = '' }: Pick<Stored<Room>, 'ownerId' | 'defaultTemplateId'>,
 ): boolean {
   const preset = records.of(PRESETS).get(defaultTemplateId)
-  return preset?.ownerId === ownerId && recordOf(preset.content.core_features).waiting_room === true
+  return preset?.ownerId === ownerId && hasWaitingRoom(preset)
 }
+
+/** Whether people wait in a room until a host lets them in, by its own setting or by its preset. */
+export const hasLobby = ({ records }: { records: Pick<Records, 'of'> }, room: Stored<Room>): boolean =>
+  room.waitingRoomEnabled === true || hasLobbyByPreset(records, room)

@@ -2,15 +2,17 @@ import type { FastifyRequest } from 'fastify'
 import { cutText, recordOf, textOf, trimmedTextOf, type AnyRecord } from '@protocol/fields'
 import type { Caller } from '../../accounts/users/callers'
 import { bodyOf, queryOf, type IdRequest } from '../../ground/http/fields'
-import { badRequest, notFound } from '../../ground/refusal'
+import { badRequest, forbidden, notFound } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
 import { readField } from '../../ground/storage/spellings'
 import { standingIn } from '../../live/doors/identifyAsker'
 import { liveOf } from '../../live/live'
 import type { Family, Platform } from '../../platform'
+import { DOCTORS_DECIDE } from '../rooms/doctorsDoor'
+import { isKeptOutside } from '../rooms/pastMeetings'
 import { needPermission } from '../rooms/roomAccess'
 import { ROOMS } from '../rooms/roomRecord'
-import { type Preset, PRESETS } from './presetRecord'
+import { hasWaitingRoom, type Preset, PRESETS } from './presetRecord'
 
 /** The tables of a preset, and the types that their values may have. */
 const TABLES = {
@@ -138,6 +140,14 @@ const SEEDED: readonly Preset[] = [
   },
 ]
 
+/** Refuses to let colleagues who may not see patients take the waiting room from doctors' rooms that have it by a preset. */
+function needLobbies(platform: Platform, caller: Caller, before: Stored<Preset>, content: AnyRecord) {
+  if (!hasWaitingRoom(before) || hasWaitingRoom({ content })) return
+  const rooms = platform.records.of(ROOMS).list({ ownerId: before.ownerId, defaultTemplateId: before.id })
+  if (rooms.some((room) => !room.waitingRoomEnabled && isKeptOutside(platform, caller, room)))
+    throw forbidden(DOCTORS_DECIDE.unlockingByPreset)
+}
+
 /** Room presets: how a session starts. People who run a room can read them, owner and admins change them. */
 export const presetsFamily: Family = {
   routes(api, platform) {
@@ -153,9 +163,9 @@ export const presetsFamily: Family = {
       const { presets, ownerId, need } = open(platform, request, 'templates.edit')
       const { sent } = bodyOf(request)
       const id = textOf(sent.id)
-      const saved = id
-        ? presets.update(need(id).id, { content: readContent(sent) })
-        : presets.create({ ownerId, content: readContent(sent) })
+      const content = readContent(sent)
+      if (id) needLobbies(platform, callers.need(request), need(id), content)
+      const saved = id ? presets.update(id, { content }) : presets.create({ ownerId, content })
       events.announce(id ? 'record.updated' : 'record.created', ownerId, { kind: PRESETS.name, id: saved.id })
       return { success: true, data: showPreset(saved) }
     })

@@ -6,6 +6,11 @@ import { text } from '@/lib/language/text'
  */
 export const DOCTORS_DECIDE = {
   unlocking: text('Only the owner and clinicians can switch off this room’s waiting room or password.'),
+  unlockingByPreset: text(
+    'Doctors’ rooms have their waiting room by this preset. Only the owner and clinicians can switch it off.',
+  ),
+  launching: text('Only the owner and clinicians can turn a meeting in this room into a webinar.'),
+  opening: text('Only the owner and clinicians can open this appointment to people who register.'),
   /** Co-hosts pass the waiting room. */
   outsideCoHosts: text(
     'Only the owner and clinicians can name co-hosts from outside the team for this room.',

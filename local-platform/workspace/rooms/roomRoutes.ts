@@ -12,6 +12,7 @@ import { shutDoor } from '../../live/people/controlHandlers'
 import { renameSession } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
+import { hasLobby } from '../presets/presetRecord'
 import { listPresets } from '../presets/presetsFamily'
 import { DOCTORS_DECIDE } from './doctorsDoor'
 import { isKeptOutside, mayLookInto } from './pastMeetings'
@@ -98,9 +99,9 @@ function changeRoom(
   const opensPast = room.kind !== 'visit' && isWebinarLikeSessionType(changes.sessionType)
   if (opensPast && !mayLookInto(platform, caller, id)) throw forbidden()
   // Strangers with the room's link would walk in on a doctor's patient.
-  const isUnlocked = (['waitingRoomEnabled', 'requirePassword'] as const).some(
-    (lock) => room[lock] && changes[lock] === false,
-  )
+  const losesPassword = room.requirePassword === true && changes.requirePassword === false
+  const losesLobby = hasLobby(platform, room) && !hasLobby(platform, { ...room, ...changes })
+  const isUnlocked = losesPassword || losesLobby
   if (isUnlocked && isKeptOutside(platform, caller, room)) throw forbidden(DOCTORS_DECIDE.unlocking)
   if ('roomName' in body.all)
     changes.name = needFreeName(platform, caller.accountId, body.text('roomName'), id)
