@@ -61,12 +61,36 @@ function findPatientsAfter({ platform }: LivePlatform, room: LiveRoom, gone: Per
   return next ? [next, ...staying.filter((one) => one !== next)] : []
 }
 
+/**
+ * Whether somebody who has gone was there for the visit before, and had only stayed until the present
+ * patient came. They may have said goodbye for long.
+ */
+function isOfFormerVisit({ platform }: LivePlatform, room: LiveRoom, gone: PersonId): boolean {
+  const { state } = room
+  const { since = 0, people = [] } = state?.currentVisit ?? {}
+  const [patient = ''] = people
+  const present = listPatients(platform, room).map(
+    ({ person }) => state && personAt(state, person.participantId),
+  )
+  if (!state || !people.includes(gone) || present.includes(gone) || !present.includes(patient)) return false
+  const cameAt = (person: PersonId) => state.attendance[person]?.stays.at(-1)?.from.at ?? 0
+  const hasStayed = cameAt(gone) < Math.min(since, cameAt(patient))
+  return hasStayed && !haveComeTogether(state, patient, gone)
+}
+
 /** Ends the visit of a patient who has gone, unless they are back by now. */
 function endVisit(live: LivePlatform, room: LiveRoom, gone: PersonId) {
+  const { state } = room
+  if (state?.currentVisit && isOfFormerVisit(live, room, gone)) {
+    const people = state.currentVisit.people.filter((one) => one !== gone)
+    state.currentVisit = { ...state.currentVisit, people }
+    shutOutFormerPatients(live.platform, room, state, people)
+    return room.changed()
+  }
   const staying = findPatientsAfter(live, room, gone)
   const [next] = staying
-  if (!next || !room.state) return
-  goOnWithout(live, room.state, gone, staying)
+  if (!next || !state) return
+  goOnWithout(live, state, gone, staying)
   beginNextVisit(live, room, next)
 }
 
@@ -111,10 +135,11 @@ export function endVisitOf(
   if (standing || !state) return undefined
   const gone = personAt(state, person.participantId)
   if (!state.currentVisit) return endTalkOf(live, room, gone)
-  const next = isLost ? findPatientsAfter(live, room, gone)[0] : undefined
-  if (!next) return endVisit(live, room, gone)
+  const isOfFormer = isOfFormerVisit(live, room, gone)
+  const next = isLost && !isOfFormer ? findPatientsAfter(live, room, gone)[0] : undefined
+  if (!next && !isOfFormer) return endVisit(live, room, gone)
   // Tells the recording at once: from now on it may show the next patient.
-  live.nextPatientCame.emit(room, next)
+  if (next) live.nextPatientCame.emit(room, next)
   const { lost = [] } = state.currentVisit
   state.currentVisit = { ...state.currentVisit, lost: [...lost, gone] }
   endVisitLater(live, room, gone)

@@ -22,7 +22,7 @@ import { currentHandoffOf, isActive, listPatients } from './handoffs'
 export interface CurrentVisit extends Company {
   /** The patient after whom it began, for people who had stayed. So the next to come isn't one of them. */
   formerPatient?: PersonId
-  /** Those of them whose lost connection soon ends the visit, unless they come back. */
+  /** Those of them who are gone, and for whom the visit soon ends, unless they come back. */
   lost?: readonly PersonId[]
   /** The appointment by whose link the patient came. */
   appointmentId?: string

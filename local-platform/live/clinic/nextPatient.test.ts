@@ -939,6 +939,28 @@ it('gives a patient nothing of the one before where the front desk is signed in 
   expect((await paul.snapshot()).status).toBe(200)
 })
 
+it('lets no patient walk in on another, nor puts one out, where the front desk is signed in at both tablets', async () => {
+  const { doctor, seePatient, inviteOfSitting } = await openConsultingHours()
+  const token = await test.platform.signIn('silvia@example.com')
+  const pia = await seePatient('Pia', 'tablet', undefined, { token })
+  await doctor.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const doorHeaders = { 'X-Halvo-Visit-Invite': inviteOfSitting }
+  const door = { registrationDevice: 'other tablet' }
+  const peter = test.page('Peter', { room, token, door, doorHeaders })
+  expect((await peter.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  await seePatient('Peter', 'other tablet', undefined, { token })
+  // Pia still says goodbye, also when her connection breaks for a moment.
+  pia.cut()
+  await doctor.next('meeting-state:participant-connection')
+  expect(await (await pia.connect()).join()).toBe('in')
+  // She goes on at her own phone, where she is signed in, too.
+  const phone = await test
+    .page('Pia', { room, token, doorHeaders, door: { registrationDevice: 'phone' } })
+    .enter()
+  await pia.next('meeting-state:force-disconnect')
+  expect((await phone.snapshot()).status).toBe(200)
+})
+
 it('takes no front desk that is signed in at the tablet as the proof of who has signed there', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const token = await test.platform.signIn('silvia@example.com')
@@ -1065,6 +1087,29 @@ it('goes on with a patient whose interpreter has come first and is gone', async 
   expect(
     (await (await seePatient('Peter', undefined, next)).ask('meeting-state:stage-sync')).elements,
   ).toEqual([])
+})
+
+it('keeps a patient out of the next visit who was still there when it began', async () => {
+  const { doctor, seePatient, inviteOfSitting } = await openConsultingHours()
+  const gone = async (page: TestPage, isOnPurpose: boolean) => {
+    page.tell('meeting-state:leave', isOnPurpose ? { leftOnPurpose: true } : {})
+    await doctor.next('meeting-state:participant-left')
+  }
+  const pia = await seePatient('Pia')
+  const ravi = await seePatient('Ravi')
+  await gone(pia, true)
+  await test.moveClock(10 * 60_000)
+  const sue = await seePatient('Sue')
+  await gone(ravi, false)
+  await test.moveClock(13 * 60_000)
+  expect((await ravi.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+  await doctor.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const doorHeaders = { 'X-Halvo-Visit-Invite': inviteOfSitting }
+  const again = test.page('Ravi', { room, doorHeaders, door: ravi.settings.door })
+  expect((await again.askDoor()).body).toMatchObject({ code: 'WAITING_ROOM_REQUIRED' })
+  // The present patient has only closed the page by mistake.
+  await gone(sue, false)
+  await sue.enter()
 })
 
 /** The next one in the same tab finds the id and the admission of the one before there. */

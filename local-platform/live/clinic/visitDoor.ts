@@ -16,7 +16,7 @@ import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { idsWith } from '../people/idsOfPeople'
 import { deviceMarkOf, isSamePerson, type PersonKey, personKeysOf } from '../people/personKey'
-import { attendanceOf } from '../people/recognise'
+import { attendanceOf, fits, type PersonId } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, roomKeyOf, type Standing, standingOf } from '../rooms/roomRecords'
 import { currentHandoffOf, findClaimedHandoff, listPatients } from './handoffs'
@@ -183,20 +183,25 @@ export function isLeftToSpecialist(
 
 /**
  * Whether another patient is with the doctor. Then nobody may walk in, whatever the doctor has
- * switched off.
+ * switched off. A grant doesn't say how its owner is called; the door has asked for that.
  */
-export const isWithAnother = (
+export function isWithAnother(
   platform: Platform,
   room: LiveRoom,
-  personKeys: readonly PersonKey[],
-): boolean =>
-  listPatients(platform, room).length > 0 &&
-  !room.state?.currentVisit?.people.some((person) =>
-    isSamePerson(personKeys, room.state?.attendance[person]?.personKeys),
-  )
+  { personKeys, name }: { personKeys: readonly PersonKey[]; name?: string },
+): boolean {
+  const { attendance = {}, currentVisit } = room.state ?? {}
+  const isThem = (person: PersonId) => {
+    const { [person]: known } = attendance
+    if (!known || name === undefined) return isSamePerson(personKeys, known?.personKeys)
+    return fits(known, { personKeys, name }, true)
+  }
+  return listPatients(platform, room).length > 0 && !currentVisit?.people.some(isThem)
+}
 
 interface VisitVisitor {
   participantId: string
+  name: string
   caller: Caller | null
   registrationDevice: string
   invite: unknown
@@ -233,7 +238,7 @@ export function passVisitDoor(
   visitor: VisitVisitor,
 ) {
   if (record.kind !== 'visit') return { specialist: null, mustWait: false, refusal: null }
-  const { participantId, caller, registrationDevice } = visitor
+  const { participantId, name, caller, registrationDevice } = visitor
   const device = deviceMarkOf(platform, registrationDevice)
   const personKeys = personKeysOf({ participantId, accountUserId: caller?.user.id, device })
   const handoff = findClaimedHandoff(platform, visitor.claim, personKeys)
@@ -256,7 +261,8 @@ export function passVisitDoor(
     specialist: null,
     // People who come early must not walk into the visit before theirs.
     mustWait:
-      Boolean(appointmentId) || (!standingOf(caller, record) && isWithAnother(platform, room, personKeys)),
+      Boolean(appointmentId) ||
+      (!standingOf(caller, record) && isWithAnother(platform, room, { personKeys, name })),
     refusal: code ? { code, message: text('You do not have access to this room.'), isUpToDoctor } : null,
     hasInvite: opened !== null,
     appointmentId,

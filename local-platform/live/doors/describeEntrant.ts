@@ -169,6 +169,6 @@ export function refusalSinceEntry(
   const mustWait =
     record?.kind === 'visit' &&
     !requestFor(live.platform, room, person.participantId) &&
-    isWithAnother(live.platform, room, personKeysOf(person))
+    isWithAnother(live.platform, room, { personKeys: personKeysOf(person) })
   return entryRefusal(entrant, describeDoor(live, room, { mustWait }))
 }

@@ -137,8 +137,10 @@ function admit(
   )
     throw doorRefusal('PARTICIPANT_ID_IN_USE', 'This is no usable identity.')
   const { 'x-halvo-visit-invite': invite, 'x-halvo-warm-handoff': claim } = request.headers
+  const name = cleanDisplayName(body.text('participantName'))
   const wall = passVisitDoor(platform, room, record, {
     participantId,
+    name,
     caller,
     registrationDevice: body.text('registrationDevice'),
     invite,
@@ -147,7 +149,6 @@ function admit(
   // A patient who reloads the page is still in the visit, though the appointment was called off or
   // moved meanwhile.
   const isStillIn = held !== null && room.state !== null && isGrantGood(live, room, held, standing)
-  const name = cleanDisplayName(body.text('participantName'))
   const admission = findAdmission(live, room, participantId, {
     ...proofsIn(body.all, accountUserId),
     name,

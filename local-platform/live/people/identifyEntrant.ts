@@ -68,7 +68,7 @@ export function identifyEntrant(live: LivePlatform, socket: Socket, payload: Joi
   const mayJoinNext = state && standing
   if (resumed && resumed !== state?.sessionId && !mayJoinNext) throw new Denied('session_expired')
   needFreeIdentity(live, { room, grant, caller }, payload)
-  needNewestPage(socket, { room, caller }, payload)
+  needNewestPage(socket, { room, caller, grant }, payload)
   return { room, grant, caller, standing }
 }
 

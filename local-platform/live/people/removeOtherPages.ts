@@ -3,6 +3,7 @@ import type { ForceDisconnect, JoinPayload } from '@protocol/room/events'
 import type { LivePlatform } from '../live'
 import { setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
+import type { Participant } from '../rooms/participant'
 import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
@@ -21,21 +22,29 @@ const openedElsewhere = (userId: string, clientSessionId: string): ForceDisconne
   clientSessionId,
 })
 
+/** The front desk of a clinic may be signed in at several tablets, each with a patient of its own. */
+const isOfAnotherPatient = ({ state, isForPatients }: LiveRoom, { person }: Participant, comer: PersonId) =>
+  state !== null && isForPatients() && personAt(state, person.participantId) !== comer
+
 /**
  * Refuses a page that comes back by itself, for example when its device wakes up, if its person has
  * continued on another page. To go on here, they reload it.
  */
 export function needNewestPage(
   socket: Socket,
-  { room, caller }: Pick<Entrant, 'room' | 'caller'>,
+  { room, caller, grant }: Pick<Entrant, 'room' | 'caller' | 'grant'>,
   { clientSessionId }: JoinPayload,
 ) {
-  if (!caller) return
-  const pages = room.state?.pages[caller.user.id] ?? []
+  const { state } = room
+  if (!caller || !state) return
+  const pages = state.pages[caller.user.id] ?? []
   const since = pages.indexOf(shortText(clientSessionId, 128))
   const newer = since < 0 ? [] : pages.slice(since + 1)
   const participant = [...room.participants.values()].find(
-    (one) => one.socket && newer.includes(one.clientSessionId),
+    (one) =>
+      one.socket &&
+      newer.includes(one.clientSessionId) &&
+      !isOfAnotherPatient(room, one, personAt(state, grant.participantId)),
   )
   if (!participant) return
   socket.emit('meeting-state:force-disconnect', openedElsewhere(caller.user.id, participant.clientSessionId))
@@ -44,7 +53,7 @@ export function needNewestPage(
 
 /**
  * A person with an account is in the room on one page, the newest one. What they were and are barred
- * from stays, unless another patient comes: the front desk may be signed in at a clinic's tablets.
+ * from stays.
  */
 export function removeOtherPages(
   live: LivePlatform,
@@ -60,13 +69,12 @@ export function removeOtherPages(
   for (const participant of room.participants.values()) {
     if (participant.person.accountUserId !== caller.user.id || participant.clientSessionId === newPage)
       continue
+    if (isOfAnotherPatient(room, participant, newcomer)) continue
     room.tellOne(participant, 'meeting-state:force-disconnect', openedElsewhere(caller.user.id, newPage))
     // A copied tab takes over the very same place.
     if (participant.person.participantId === grant.participantId) continue
-    if (!room.isForPatients() || personAt(state, participant.person.participantId) === newcomer) {
-      moveRole(state, participant.person.participantId, grant.participantId)
-      tellLists(room, state, grant.participantId)
-    }
+    moveRole(state, participant.person.participantId, grant.participantId)
+    tellLists(room, state, grant.participantId)
     leaveRoom(live, room, participant, 'joined_elsewhere')
   }
 }

@@ -72,12 +72,14 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     const { room, record } = found
     const caller = callerOfToken(live.platform, payload.authToken)
     const accountUserId = caller?.user.id ?? null
+    const name = cleanDisplayName(payload.odName)
     const { specialist, mustWait, refusal, appointmentId, invitee } = passVisitDoor(
       live.platform,
       room,
       record,
       {
         participantId: odId,
+        name,
         caller,
         registrationDevice: shortText(payload.registrationDevice, 128),
         invite: payload.visitInvite,
@@ -107,7 +109,7 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
       ...byLink,
       participantId: odId,
       personKeys: personKeysOf(person),
-      name: cleanDisplayName(payload.odName),
+      name,
       isHost: standing !== null,
     }
     const entrant = describeEntrant(live, room, person)
