@@ -120,6 +120,18 @@ describe('a draft', () => {
     expect(composer.draftOf().attachmentFile === null).toBe(sentCount === 1)
   })
 
+  it('tells the room when it was sent, not when its file had arrived: the next patient may be there by then', async () => {
+    const { chat, composer } = startChat()
+    vi.spyOn(Date, 'now').mockReturnValue(1_000)
+    vi.mocked(uploadChatAttachment).mockImplementation(async () => {
+      vi.spyOn(Date, 'now').mockReturnValue(60_000)
+      return FILE
+    })
+    composer.change({ attachmentFile: new File(['a'], 'findings.txt') })
+    await composer.sendChatMessage()
+    expect(chat.messages.get()).toMatchObject([{ timestamp: 1_000 }])
+  })
+
   it('takes no file that is too large', async () => {
     const toasts = collectToasts()
     const { composer } = startChat()

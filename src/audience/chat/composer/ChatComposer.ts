@@ -4,6 +4,7 @@ import { createLiveRecord, createSignal, type Live } from '@/lib/live/Live'
 import { logger } from '@/lib/logging/logger'
 import { toast } from '@/lib/toasts/toast'
 import type { ChatComposerState } from '@/realtime/room/ChatComposerProvider'
+import { getServerNow } from '@/realtime/room/socket/serverClock'
 import { readAttachmentCopy, refusalOfFile } from '../attachments/attachmentFiles'
 import { uploadChatAttachment } from '../attachments/uploadChatAttachment'
 import type { Mentioned } from '../mentions/mentions'
@@ -113,10 +114,14 @@ export class ChatComposer implements Live<ComposerState> {
     if (!this.#chat.viewer.get().isPresent || draft.isUploading || !hasContent(draft)) return
     const reason = reasonNotToSend(this.#chat, channel, draft)
     if (reason) return void toast.info(reason)
+    // The next patient of a doctor may come during a long upload. By this time, the room knows that
+    // the file is for the one before.
+    const timestamp = Math.round(getServerNow())
     this.change({ isUploading: true }, channel)
     try {
       const attachment = draft.attachmentFile ? await this.#upload(draft.attachmentFile) : {}
-      const message = { ...buildChatMessage(this.#chat, channel, draft, ++this.#sendCount), ...attachment }
+      const built = buildChatMessage(this.#chat, channel, draft, ++this.#sendCount)
+      const message = { ...built, ...attachment, timestamp }
       this.change(withoutSent(this.draftOf(channel), draft), channel)
       this.#chat.room.get().emitChatMessage(message)
       if (this.get().channel === channel) this.show(message.channel)
