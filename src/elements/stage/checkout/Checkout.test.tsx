@@ -146,6 +146,31 @@ it('names the unpaid order that a buyer leaves for another, so that they pay onl
   expect(second).toMatchObject({ requestId: first?.requestId, replaces: { orderId: 'o1', session: 's1' } })
 })
 
+it.each([
+  ['is back at the cart', false],
+  ['has ordered the same again', true],
+])('shows a payment that was made on an earlier page to a buyer who %s', async (_, ordersAgain) => {
+  let paymentStatus = 'pending'
+  const { checkout, room, openAnew, progress } = await atPayButton(
+    { type: 'stripe' },
+    {
+      [`POST ${PUBLIC}/create-checkout-session`]: () => ({ data: STARTED }),
+      [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({
+        data: { orderId: 'o1', paymentStatus, status: paymentStatus, items: [] },
+      }),
+    },
+  )
+  await checkout.submitCheckoutPayment()
+  checkout.goTo('cart')
+  if (ordersAgain) await checkout.submitCheckoutPayment()
+  room.bindOrder.mockClear()
+  paymentStatus = 'paid'
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([checkout.state.get().step, progress()]).toEqual(['confirmation', 'paid'])
+  expect(room.bindOrder, 'what follows the payment runs once').toHaveBeenCalledOnce()
+  expect(openAnew().state.get().order?.state.get().progress.at).toBe('paid')
+})
+
 it('does not ask a buyer to pay again whose payment PayPal still holds, and waits on for it', async () => {
   const order = {
     orderId: 'o1',
