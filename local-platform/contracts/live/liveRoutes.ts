@@ -9,6 +9,7 @@ import { visitStartOf } from '../../live/clinic/currentVisit'
 import { readGrant } from '../../live/doors/admissionGrants'
 import { isGrantGood } from '../../live/doors/isGrantGood'
 import { liveOf } from '../../live/live'
+import { ownAccountOf } from '../../live/people/ownAccount'
 import { wasThere } from '../../live/people/stays'
 import { isHostSince } from '../../live/people/talks'
 import { runsRoom } from '../../live/rooms/roles'
@@ -17,7 +18,6 @@ import { changeCopy } from '../copies/changeCopy'
 import { COPIES, type StoredCopy } from '../copies/copyRecord'
 import { showTeamCopy, showView } from '../copies/showCopy'
 import { sendDocumentPdf } from '../copies/signedPdfs'
-import { accountOfSigner } from '../element/storedContracts'
 import { listSessionCopies } from '../inRooms'
 import { prepareTemplate } from '../library/documents'
 import { readSent, refuseUnless } from '../refusals'
@@ -109,7 +109,8 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
     const party = findOwnParty(copy, asker.state, asker.participantId)
     refuseUnless(party, 'recipient_not_authorized')
     refuseUnless(!copy.isDeleted, 'copy_deleted')
-    const account = asker.participant && accountOfSigner(platform, asker.room, asker.participant)
+    const { standing = null, person } = asker.participant ?? {}
+    const account = ownAccountOf(platform, asker.room, { standing, userId: person?.accountUserId })
     return {
       copy,
       party,

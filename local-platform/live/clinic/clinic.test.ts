@@ -833,7 +833,13 @@ it('names in recordings and history each patient of a day when all use one tab o
     ['Dorian', 'Otto'],
   ])
   expect(saved.map(({ name }) => name)).toEqual(['For Rita', 'For Otto'])
-  expect(namesOf(records.of(SAVED_SESSIONS).find({ sessionId })!)).toEqual(['Dorian', 'Rita', 'Otto'])
+  const { participants } = records.of(SAVED_SESSIONS).find({ sessionId })!
+  // The doctor mails a patient the recap at this address.
+  expect(participants.map(({ name, email }) => [name, email])).toEqual([
+    ['Dorian', 'dorian@example.com'],
+    ['Rita', ''],
+    ['Otto', ''],
+  ])
   const appointments = sessionsIn(test.platform)
     .list({})
     .filter(({ title }) => String(title).startsWith('For '))

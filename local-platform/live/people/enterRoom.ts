@@ -8,6 +8,7 @@ import { eventOf } from '../session/openRoom'
 import { shortText } from '../socket/roomCaller'
 import type { Entrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
+import { ownAccountOf } from './ownAccount'
 import { personKeysOf } from './personKey'
 import { pictureOf } from './pictureOf'
 import { provedEmailOf } from './provedEmail'
@@ -60,6 +61,7 @@ export function enterRoom(
   const isLikeNextGuest = limits?.isKeptFromVisits && isAfterPatient(room)
   noteGuest(live, { room, standing: isLikeNextGuest ? null : standing }, comer)
   before?.cancelDeparture?.()
+  const account = ownAccountOf(live.platform, room, { standing, userId: caller?.user.id })
   const now = live.platform.clock.now()
   const participant: Participant = {
     person: {
@@ -71,7 +73,7 @@ export function enterRoom(
       isHost: false,
       role: null,
       accountUserId: caller?.user.id ?? grant.accountUserId,
-      avatar: pictureOf(live.platform, caller?.user),
+      avatar: pictureOf(live.platform, account),
       joinedAt: known?.joinedAt ?? now,
       micMuted: known?.micMuted ?? false,
       callInterrupted: payload.callInterrupted === true,
@@ -81,7 +83,7 @@ export function enterRoom(
     cameAt: before ? before.cameAt : now,
     cameFor: payload.launchScheduledMeetingId ? awaitedEventOf(live, entrant, payload) : before?.cameFor,
     personKey: personKeysOf(grant)[0],
-    email: provedEmailOf(live, caller?.user, grant.registrationId) ?? before?.email ?? null,
+    email: provedEmailOf(live, account, grant.registrationId) ?? before?.email ?? null,
     signInId: caller?.signIn.id ?? grant.signInId,
     standing,
     ...limits,
