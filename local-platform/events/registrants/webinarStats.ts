@@ -21,6 +21,7 @@ import { needsRegistration, readSchedule } from '../eventSettings'
 import { isOfLatestMeeting, listRuns } from '../registrations/attendance'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { countRegistrations } from '../registrations/seats'
+import { speakersIn } from '../speakers/speakers'
 import { countPageVisitors } from '../visitors/landingViews'
 import { findPeak, measureRetention, stayOf } from './presence'
 
@@ -52,25 +53,31 @@ function findRuns({ records }: Platform, session: EventRecord): EndedRun[] {
   return [...new Map(runs).values()]
 }
 
-const helpersOf = (session: EventRecord) => [
-  ...readWebinarSetting(session, 'co_host_emails'),
-  ...readWebinarSetting(session, 'presenter_emails'),
+/** Co-hosts, presenters, and speakers who got their link from the host. */
+const helpersOf = (platform: Platform, session: EventRecord) => [
+  ...new Set([
+    ...readWebinarSetting(session, 'co_host_emails'),
+    ...readWebinarSetting(session, 'presenter_emails'),
+    ...speakersIn(platform)
+      .list({ webinarId: session.id })
+      .map(({ email }) => email),
+  ]),
 ]
 
 /**
  * The number of hosts, co-hosts and presenters that an event names. Who really came is only known
  * once it has ended.
  */
-export const countTeam = (session: EventRecord) => 1 + helpersOf(session).length
+export const countTeam = (platform: Platform, session: EventRecord) => 1 + helpersOf(platform, session).length
 
 /** The addresses of people who belong to no audience: the host and her colleagues, co-hosts and presenters. */
-export const teamEmailsOf = ({ records }: Platform, session: EventRecord) => [
-  records.of(USERS).get(session.ownerId ?? '')?.email,
-  ...records
+export const teamEmailsOf = (platform: Platform, session: EventRecord) => [
+  platform.records.of(USERS).get(session.ownerId ?? '')?.email,
+  ...platform.records
     .of(TEAM_MEMBERS)
     .list({ ownerId: session.ownerId })
     .map(({ email }) => email),
-  ...helpersOf(session),
+  ...helpersOf(platform, session),
 ]
 
 function countAttendance(platform: Platform, session: EventRecord, seated: readonly StoredRegistration[]) {
@@ -197,7 +204,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   )
   const runs = findRuns(platform, session)
   // Most people of one run were also in the others, so the largest number counts.
-  const guests = runs.map(({ audience, team = countTeam(session) }) => audience - team)
+  const guests = runs.map(({ audience, team = countTeam(platform, session) }) => audience - team)
   const joinedNotRegistered = Math.max(0, Math.max(0, ...guests) - attendees.length)
   const totalAttendees = attendees.length + joinedNotRegistered
   // People who came by the open link may have registered, but the room doesn't know that.

@@ -121,7 +121,8 @@ it('keeps the attendance of each meeting of a series apart', async () => {
 
 it('counts the part of the audience that took part: each person once, and nobody of the team', async () => {
   const { platform } = live
-  const [host, other] = [await platform.signIn(), await platform.signIn('other@example.com')]
+  const emails = ['host@example.com', 'other@example.com', 'dorian@example.com']
+  const [host, other, dorian] = await Promise.all(emails.map((email) => platform.signIn(email)))
   const plan = { title: 'Clinic', session_type: 'meeting', require_registration: true }
   const body = { ...plan, scheduled_start: new Date(Date.now() + HOUR_MS).toISOString() }
   const event = (await platform.call('POST', '/api/entities/scheduled-meeting', { token: host, body })).body
@@ -137,7 +138,12 @@ it('counts the part of the audience that took part: each person once, and nobody
   const hana = await live.host({ room: event.roomId, token: host, join }).enter()
   await enter('gus')
   await (await enter('other', other)).ask('meeting-state:reaction', { reaction: '🎉' })
-  for (const token of [host, other]) {
+  const speaker = { name: 'Dorian', email: 'dorian@example.com' }
+  const invite = { token: host, body: speaker }
+  const { link } = (await platform.call('POST', `/api/webinar-speakers/${event.id}`, invite)).body.speaker
+  const door = { registrationToken: new URL(link).searchParams.get('r'), registrationDevice: 'dorian' }
+  await live.page('Dorian', { room: event.roomId, token: dorian, door }).enter()
+  for (const token of [host, other, dorian]) {
     const report = { eventId: event.id, chatMessages: 1, reactionsGiven: 1 }
     await platform.call('POST', '/api/functions/trackEngagement', { token, body: report })
   }
