@@ -14,6 +14,7 @@ import { type EndedRun, RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
 import { type Engagement, ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
 import { entityKind } from '../../workspace/entities/entityRules'
+import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { LEADS } from '../../workspace/leads/leads'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type EventRecord, readFirstText, readFirst } from '../eventRecords'
@@ -126,22 +127,31 @@ const countLinkViews = ({ records }: Platform, { id, ownerId }: EventRecord, isO
   )
 
 /**
- * How many of the audience took part. Pages also report what the team did, and people whose
- * registration says so already.
+ * How many people without a registration took part, by the meeting's history and the reports of
+ * their pages. Both also name the team and registrants.
  */
-function countEngaged(
+function countEngagedGuests(
   platform: Platform,
   session: EventRecord,
   attendees: readonly StoredRegistration[],
   reports: readonly Engagement[],
+  runs: readonly EndedRun[],
 ): number {
-  const registered = attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart).length
-  const active = reports.filter(({ chatMessages, reactionsGiven }) => chatMessages + reactionsGiven > 0)
+  const { records } = platform
+  const { ownerId } = session
+  const present = runs
+    .flatMap(({ sessionIds }) => sessionIds)
+    .flatMap((sessionId) => records.of(SAVED_SESSIONS).find({ sessionId, ownerId })?.participants ?? [])
+  const active = new Set([
+    ...present.filter(({ tookPart }) => tookPart).map(({ email, uid }) => email || uid),
+    ...reports
+      .filter(({ chatMessages, reactionsGiven }) => chatMessages + reactionsGiven > 0)
+      .map(({ userId }) => records.of(USERS).get(userId)?.email ?? userId),
+  ])
   // The team isn't read for each of a clinic's thousands of appointments.
-  if (active.length === 0) return registered
+  if (active.size === 0) return 0
   const known = new Set([...teamEmailsOf(platform, session), ...attendees.map(({ email }) => email)])
-  const emailOf = ({ userId }: Engagement) => platform.records.of(USERS).get(userId)?.email
-  return registered + active.filter((report) => !known.has(emailOf(report))).length
+  return [...active].filter((person) => !known.has(person)).length
 }
 
 /** People may finish an order or a form after the end of the session in which they have begun it. */
@@ -219,7 +229,12 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     .list({ ownerId, folderId: id })
     .filter(({ createdAt }) => isOfMeeting(createdAt))
   const answered = questions.filter(({ status }) => status === 'answered').length
-  const engaged = countEngaged(platform, session, attendees, engagements)
+  const engagedGuests =
+    joinedNotRegistered > 0 ? countEngagedGuests(platform, session, attendees, engagements, runs) : 0
+  const engaged =
+    attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart).length +
+    // Registrants who came by the open link may be in the history without their address.
+    Math.min(joinedNotRegistered, engagedGuests)
   // The length of a stay is only known for registrants.
   const isMeasured = attendees.length > 0 || joinedNotRegistered === 0
   const { sales, leadCount } = countSalesAndLeads(platform, session)

@@ -119,6 +119,24 @@ it('keeps the attendance of each meeting of a series apart', async () => {
   ).toEqual(['2 of 3', '2 of 3', '2 of 3', '2 of 2', 'undefined of undefined'])
 })
 
+it('counts guests of a planned meeting who took part without a registration', async () => {
+  const { platform } = live
+  const token = await platform.signIn()
+  const plan = { title: 'Auction', session_type: 'meeting', room_id: 'demo' }
+  const body = { ...plan, scheduled_start: new Date().toISOString() }
+  const event = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+  const join = { scheduledMeetingId: event.id }
+  const hana = await live.host({ token, join }).enter()
+  const gus = await live.page('Gus').enter()
+  await live.page('Eve').enter()
+  for (const one of [hana, gus]) await one.ask('meeting-state:reaction', { reaction: '🎉' })
+  await hana.ask('meeting-state:end')
+  const asked = { token, body: { webinarId: event.id } }
+  expect((await platform.call('POST', '/api/functions/analytics.getWebinarStats', asked)).body).toMatchObject(
+    { totalAttendees: 2, engagementRate: 50 },
+  )
+})
+
 it('counts the part of the audience that took part: each person once, and nobody of the team', async () => {
   const { platform } = live
   const emails = ['host@example.com', 'other@example.com', 'dorian@example.com']
