@@ -247,43 +247,49 @@ it.each([true, false])(
   },
 )
 
-it('begins no class around a doctor’s patient, whoever lets in its people or opens its link', async () => {
-  const { receptionist, doctor } = await openPersonalRoom()
-  const { id: room } = (await doctor.ask('POST', '/entities/event-folder', { name: 'Second' })).body
-  const plan = { title: 'Yoga', session_type: 'meeting', room_id: room, require_registration: true }
-  const scheduled_start = new Date().toISOString()
-  const lesson = (await receptionist.ask('POST', '/entities/scheduled-meeting', { ...plan, scheduled_start }))
-    .body.id
-  const join = { scheduledMeetingId: lesson }
-  const klara = await test.page('Klara', { room, token: doctor.token }).enter()
-  klara.tell('host-join', { hostId: klara.participantId, authToken: doctor.token })
-  const comes = async (name: string, proofs = {}) => {
-    const guest = await test.page(name, { room, door: { registrationDevice: name, ...proofs } }).connect()
-    await guest.knock()
-    return guest
-  }
-  const letIn = async (guest: TestPage) => {
-    await klara.ask('admit-participant', { odId: guest.participantId })
-    guest.close()
-    return guest.enter()
-  }
-  const registered = async (name: string) => {
-    const email = `${name.toLowerCase()}@client.example`
-    await receptionist.ask('POST', '/auth/pre-register', { meetingId: lesson, email, firstName: name })
-    const [mail] = await readMessages(test.platform, email)
-    return comes(name, { registrationToken: /[?&]r=([\w.-]+)/.exec(mail!.text)![1] })
-  }
-  const patient = await letIn(await comes('Patient'))
-  await letIn(await registered('Rita'))
-  const silvia = await test.page('Silvia', { room, token: receptionist.token, join }).enter()
-  const control = (controls: object) => silvia.ask('meeting-state:host-controls-update', { controls })
-  await control({ autoAdmitRegistered: true })
-  await test.moveClock(MINUTE_MS)
-  const otto = await registered('Otto')
-  for (const meetingLocked of [true, false]) await control({ meetingLocked })
-  expect(await otto.all('admission-response')).toEqual([])
+it.each([false, true])(
+  'lets nobody of a class come in on a doctor’s patient without the doctor, if a receptionist has opened its link before (%s) or does then',
+  async (isOpenBefore) => {
+    const { receptionist, doctor } = await openPersonalRoom()
+    const { id: room } = (await doctor.ask('POST', '/entities/event-folder', { name: 'Second' })).body
+    const plan = { title: 'Yoga', session_type: 'meeting', room_id: room, require_registration: true }
+    const scheduled_start = new Date().toISOString()
+    const lesson = (
+      await receptionist.ask('POST', '/entities/scheduled-meeting', { ...plan, scheduled_start })
+    ).body.id
+    const join = { scheduledMeetingId: lesson }
+    const openLink = () => test.page('Silvia', { room, token: receptionist.token, join }).enter()
+    const early = isOpenBefore ? await openLink() : null
+    const klara = await test.page('Klara', { room, token: doctor.token }).enter()
+    klara.tell('host-join', { hostId: klara.participantId, authToken: doctor.token })
+    const comes = async (name: string, proofs = {}) => {
+      const guest = await test.page(name, { room, door: { registrationDevice: name, ...proofs } }).connect()
+      await guest.knock()
+      return guest
+    }
+    const letIn = async (guest: TestPage) => {
+      await klara.ask('admit-participant', { odId: guest.participantId })
+      guest.close()
+      return guest.enter()
+    }
+    const registered = async (name: string) => {
+      const email = `${name.toLowerCase()}@client.example`
+      await receptionist.ask('POST', '/auth/pre-register', { meetingId: lesson, email, firstName: name })
+      const [mail] = await readMessages(test.platform, email)
+      return comes(name, { registrationToken: /[?&]r=([\w.-]+)/.exec(mail!.text)![1] })
+    }
+    const patient = await letIn(await comes('Patient'))
+    await letIn(await registered('Rita'))
+    const silvia = early ?? (await openLink())
+    const control = (controls: object) => silvia.ask('meeting-state:host-controls-update', { controls })
+    await control({ autoAdmitRegistered: true })
+    await test.moveClock(MINUTE_MS)
+    const otto = await registered('Otto')
+    for (const meetingLocked of [true, false]) await control({ meetingLocked })
+    expect(await otto.all('admission-response')).toEqual([])
 
-  await patient.ask('meeting-state:leave', { leftOnPurpose: true })
-  await letIn(otto)
-  expect((await klara.snapshot()).body.snapshot.sessionName).toBe('Yoga')
-})
+    await patient.ask('meeting-state:leave', { leftOnPurpose: true })
+    await letIn(otto)
+    expect((await klara.snapshot()).body.snapshot.sessionName).toBe('Yoga')
+  },
+)
