@@ -215,7 +215,10 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   const runs = findRuns(platform, session)
   // Most people of one run were also in the others, so the largest number counts.
   const guests = runs.map(({ audience, team = countTeam(platform, session) }) => audience - team)
-  const joinedNotRegistered = Math.max(0, Math.max(0, ...guests) - attendees.length)
+  // The team may have registered, too.
+  const team = runs.length > 0 && attendees.length > 0 ? teamEmailsOf(platform, session) : []
+  const registeredGuests = attendees.filter(({ email }) => !team.includes(email)).length
+  const joinedNotRegistered = Math.max(0, Math.max(0, ...guests) - registeredGuests)
   const totalAttendees = attendees.length + joinedNotRegistered
   // People who came by the open link may have registered, but the room doesn't know that.
   const isJoinKnown = needsRegistration(platform, session) || joinedNotRegistered === 0 || notJoined === 0

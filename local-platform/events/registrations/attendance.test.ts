@@ -174,3 +174,45 @@ it('counts the part of the audience that took part: each person once, and nobody
     },
   )
 })
+
+it('counts a co-host and a speaker as attending who have also registered, and come by other links', async () => {
+  const { platform } = live
+  const [host, other] = [await platform.signIn(), await platform.signIn('other@example.com')]
+  const asHost = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { token: host, body })).body
+  const { id, roomId: room } = await asHost('POST', '/entities/scheduled-meeting', {
+    title: 'Show',
+    session_type: 'webinar',
+    require_registration: true,
+    scheduled_start: new Date(Date.now() + 5 * 60_000).toISOString(),
+    co_host_emails: ['other@example.com'],
+  })
+  for (const firstName of ['sam', 'other', 'bob']) {
+    const body = { meetingId: id, firstName, email: `${firstName}@example.com` }
+    await platform.call('POST', '/api/auth/pre-register', { body })
+  }
+  const { speaker } = await asHost('POST', `/webinar-speakers/${id}`, {
+    name: 'Sam',
+    email: 'sam@example.com',
+  })
+  const registrationToken = new URL(speaker.link).searchParams.get('r')
+  const join = { scheduledMeetingId: id }
+  const hana = await live.host({ room, join }).enter()
+  await live.page('Sam', { room, door: { registrationToken, registrationDevice: 'of Sam' } }).enter()
+  const attendance = async () =>
+    (await asHost('GET', `/rooms/webinars/${id}/registrants`)).registrants.map(
+      ({ email, status }: Record<string, string>) => [email, status],
+    )
+  expect((await attendance()).at(-1), 'nobody attends the rehearsal').toEqual([
+    'sam@example.com',
+    'registered',
+  ])
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await live.page('Other', { room, join, token: other }).enter()
+  await hana.ask('meeting-state:end')
+  expect(await attendance()).toEqual([
+    ['bob@example.com', 'no_show'],
+    ['other@example.com', 'attended'],
+    ['sam@example.com', 'attended'],
+  ])
+})
