@@ -18,7 +18,7 @@ import {
 } from '@/elements/records/contract'
 import { text } from '@/lib/language/text'
 import { isShutOut } from '../../accounts/invites/mailLimits'
-import { ownAccountOf } from '../../live/people/ownAccount'
+import { USERS } from '../../accounts/users/users'
 import { attendanceOf, personAt } from '../../live/people/recognise'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
@@ -200,8 +200,7 @@ export function signShownContract(
   if (typeof sent.label === 'string' && sent.label !== (label ?? '')) throw contractChanged()
   const seen_signature = typeof sent.seen_signature === 'string' ? sent.seen_signature : undefined
 
-  const { standing, person } = caller.participant
-  const { accountUserId: userId } = person
+  const { person } = caller.participant
   const entry: ContractSignature = {
     party,
     user_id: signerIdOf(caller),
@@ -214,7 +213,7 @@ export function signShownContract(
     session_id: caller.state.sessionId,
     document_digest,
     seen_signature,
-    ...provedAddressOf(ownAccountOf(platform, caller.room, { standing, userId })),
+    ...provedAddressOf(platform.records.of(USERS).get(person.accountUserId ?? '')),
     ...(sent.signature_source === 'in_room_local' && { signature_source: sent.signature_source }),
     ...(isShared && { reviewedContent: contract.content }),
   }

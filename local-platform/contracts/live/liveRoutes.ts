@@ -4,12 +4,12 @@ import type { OwnLiveCopy } from '@protocol/contracts/live'
 import * as read from '@protocol/contracts/readers'
 import { isRecord, recordOf } from '@protocol/fields'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
+import { USERS } from '../../accounts/users/users'
 import { within } from '../../ground/storage/conditions'
 import { visitStartOf } from '../../live/clinic/currentVisit'
 import { readGrant } from '../../live/doors/admissionGrants'
 import { isGrantGood } from '../../live/doors/isGrantGood'
 import { liveOf } from '../../live/live'
-import { ownAccountOf } from '../../live/people/ownAccount'
 import { wasThere } from '../../live/people/stays'
 import { isHostSince } from '../../live/people/talks'
 import { runsRoom } from '../../live/rooms/roles'
@@ -109,8 +109,7 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
     const party = findOwnParty(copy, asker.state, asker.participantId)
     refuseUnless(party, 'recipient_not_authorized')
     refuseUnless(!copy.isDeleted, 'copy_deleted')
-    const { standing = null, person } = asker.participant ?? {}
-    const account = ownAccountOf(platform, asker.room, { standing, userId: person?.accountUserId })
+    const account = platform.records.of(USERS).get(asker.participant?.person.accountUserId ?? '')
     return {
       copy,
       party,

@@ -930,10 +930,20 @@ it('gives a patient nothing of the one before where the front desk is signed in 
   const see = (name: string, tablet: string, at: number, more: PageSettings = {}) =>
     seePatient(name, tablet, invites[at]?.invite, { token, ...more })
   const pia = await see('Pia', 'tablet', 0)
+  // Nor does the front desk itself read what she reads.
+  pia.grant = null
+  expect((await pia.snapshot()).status).toBe(403)
   await doctor.ask('meeting-state:cohost-set', { participantId: pia.participantId, isCohost: true })
   const peter = await see('Peter', 'other tablet', 1)
   const { participantId } = peter
-  expect((await doctor.snapshot()).body.snapshot.cohostIds).not.toContain(participantId)
+  const { cohostIds, participants } = (await doctor.snapshot()).body.snapshot
+  expect(cohostIds).not.toContain(participantId)
+  // Pages take people with one account for one person, and would send Peter the answer to Pia.
+  const isPatient = ({ name }: Any) => name !== 'Dorian'
+  const accounts = Object.values<Any>(participants)
+    .filter(isPatient)
+    .map(({ accountUserId }) => accountUserId)
+  expect(accounts).toEqual([null, null])
   await doctor.ask('meeting-state:ban', { participantId })
   const paul = await see('Paul', 'other tablet', 2, { participantId })
   expect((await paul.snapshot()).status).toBe(200)

@@ -61,7 +61,8 @@ export function enterRoom(
   const isLikeNextGuest = limits?.isKeptFromVisits && isAfterPatient(room)
   noteGuest(live, { room, standing: isLikeNextGuest ? null : standing }, comer)
   before?.cancelDeparture?.()
-  const account = ownAccountOf(live.platform, room, { standing, userId: caller?.user.id })
+  const userId = caller?.user.id ?? grant.accountUserId
+  const account = ownAccountOf(live.platform, room, { standing, userId })
   const now = live.platform.clock.now()
   const participant: Participant = {
     person: {
@@ -72,8 +73,8 @@ export function enterRoom(
       nameUpdatedAt: known?.nameUpdatedAt ?? 0,
       isHost: false,
       role: null,
-      accountUserId: caller?.user.id ?? grant.accountUserId,
-      avatar: pictureOf(live.platform, account),
+      accountUserId: account?.id ?? null,
+      avatar: pictureOf(live.platform, caller && account),
       joinedAt: known?.joinedAt ?? now,
       micMuted: known?.micMuted ?? false,
       callInterrupted: payload.callInterrupted === true,
@@ -83,7 +84,7 @@ export function enterRoom(
     cameAt: before ? before.cameAt : now,
     cameFor: payload.launchScheduledMeetingId ? awaitedEventOf(live, entrant, payload) : before?.cameFor,
     personKey: personKeysOf(grant)[0],
-    email: provedEmailOf(live, account, grant.registrationId) ?? before?.email ?? null,
+    email: provedEmailOf(live, caller && account, grant.registrationId) ?? before?.email ?? null,
     signInId: caller?.signIn.id ?? grant.signInId,
     standing,
     ...limits,

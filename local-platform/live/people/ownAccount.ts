@@ -6,8 +6,8 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import type { Standing } from '../rooms/roomRecords'
 
 /**
- * The account on somebody's page, if it is their own: it proves who they are. In a clinic's visit, a colleague's
- * says nothing of the patient, because the front desk is signed in at the tablet.
+ * The account on somebody's page, if it is their own: it proves who they are, and people with one account are one
+ * person. In a clinic's visit, a colleague's says nothing of the patient, because the front desk is signed in at the tablets.
  */
 export function ownAccountOf(
   platform: Platform,
