@@ -4,9 +4,11 @@ import { EARLY_START_MS } from '@/public/model/event-state/nextRecurringOccurren
 import { USERS } from '../accounts/users/users'
 import type { PlatformEvent } from '../ground/events'
 import { noneOf } from '../ground/storage/conditions'
+import { timeTogether } from '../live/doors/endedFor'
 import { liveOf } from '../live/live'
 import { provedEmailOf } from '../live/people/provedEmail'
 import { attendanceOf } from '../live/people/recognise'
+import { momentAt } from '../live/people/stays'
 import type { RoomState } from '../live/rooms/roomState'
 import { hasHadAudience, isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
 import type { Platform } from '../platform'
@@ -263,6 +265,9 @@ function takeBackStart(platform: Platform, { data }: PlatformEvent) {
   }
 }
 
+/** A patient who comes too early leaves again within this time. */
+const LOOK_MS = 3 * 60_000
+
 /**
  * Completes the appointments of patients who leave their visit, or are there when the session ends.
  * The room holds only the one that the doctor has opened.
@@ -281,8 +286,10 @@ function completeAppointments(platform: Platform, { data }: PlatformEvent) {
       ['draft', 'cancelled'].includes(readFirstText(session, 'status'))
     )
       continue
-    // Somebody who comes on the wrong day is sent away, and expected at their time.
-    if (endOf(platform, data) < (readSchedule(session).startMs ?? 0) - EARLY_START_MS) continue
+    // Somebody who comes on the wrong day, or tries their link in the morning, is sent away, and expected at their time.
+    const earlyMs = (readSchedule(session).startMs ?? 0) - endOf(platform, data)
+    const hasOnlyLookedIn = timeTogether(stays, [{ from: momentAt(0) }]) < LOOK_MS
+    if (earlyMs > EARLY_START_MS || (earlyMs > 0 && hasOnlyLookedIn)) continue
     changeSession(platform, session, {
       status: 'completed',
       currentStatus: 'ended',

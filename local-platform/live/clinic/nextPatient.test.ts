@@ -346,6 +346,25 @@ it('expects a patient again who was given a later date for the same appointment 
   expect((await test.platform.call('GET', path, { token })).body.status).toBe('scheduled')
 })
 
+it.each([
+  [1, 'scheduled'],
+  [20, 'completed'],
+])(
+  'notes the appointment of a patient who was there hours early for %s minutes as %s',
+  async (minutes, status) => {
+    const { doctor, seePatient } = await openConsultingHours()
+    const start = new Date(Date.now() + 5 * 3_600_000).toISOString()
+    const { scheduledMeetingId, invite } = await planAppointment('Pia', start)
+    const pia = await seePatient('Pia', undefined, invite)
+    await test.moveClock(minutes * 60_000)
+    pia.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+    const { token } = doctor.settings
+    const path = `/api/entities/scheduled-meeting/${scheduledMeetingId}`
+    expect((await test.platform.call('GET', path, { token })).body.status).toBe(status)
+  },
+)
+
 it('tells the doctor whose appointment is on another day, and goes on expecting them then', async () => {
   const { doctor, lobby, admitPatient } = await openConsultingHours()
   const token = await test.platform.signIn('dorian@example.com')
