@@ -105,15 +105,22 @@ it('leaves the waiting room on that a doctor’s room has only by its preset or 
   expect(await change(doctor)).toEqual([200, 200, 200])
 })
 
-it('lets a receptionist open no appointment to people who register, but a meeting of the team', async () => {
+it('lets a receptionist open no appointment to people who register, nor move it where the team reads along, but a meeting of the team', async () => {
   const { receptionist, room, eventId } = await openPersonalRoom()
   const tomorrow = new Date(Date.now() + DAY_MS).toISOString()
   const plan = { title: 'Team', room_id: room, scheduled_start: tomorrow }
   const { id } = (await receptionist.ask('POST', '/entities/scheduled-meeting', plan)).body
-  const open = async (event: string) =>
-    (await receptionist.ask('PUT', `/entities/scheduled-meeting/${event}`, { require_registration: true }))
-      .status
-  expect([await open(eventId), await open(id)]).toEqual([403, 200])
+  const hall = { name: 'Hall', session_type: 'webinar' }
+  const { id: room_id } = (await receptionist.ask('POST', '/entities/event-folder', hall)).body
+  const change = async (event: string, changes: object) =>
+    (await receptionist.ask('PUT', `/entities/scheduled-meeting/${event}`, changes)).status
+  const both = [{ require_registration: true }, { require_registration: false, room_id }]
+  const results = []
+  for (const changes of both) results.push([await change(eventId, changes), await change(id, changes)])
+  expect(results).toEqual([
+    [403, 200],
+    [403, 200],
+  ])
 })
 
 it('lets a receptionist plan no webinar in a doctor’s room, where it would begin while a patient is expected', async () => {
