@@ -123,6 +123,20 @@ it('lets a receptionist open no appointment to people who register, nor move it 
   ])
 })
 
+it('lets a receptionist give an address that patients know back to the doctor’s room, but to no room where the team reads along', async () => {
+  const { receptionist, doctor, room } = await openPersonalRoom()
+  const hall = { name: 'Hall', session_type: 'webinar' }
+  const { id: hallId } = (await receptionist.ask('POST', '/entities/event-folder', hall)).body
+  const give = async ({ ask }: typeof doctor, id: string, roomPermalink: string) =>
+    (await ask('POST', `/rooms/${id}`, { roomPermalink })).status
+  await give(doctor, room, 'dr-klara')
+  expect(await give(receptionist, room, 'second-floor')).toBe(200)
+  expect(await give(receptionist, hallId, 'dr-klara')).toBe(403)
+  expect(await give(receptionist, room, 'dr-klara')).toBe(200)
+  expect(await give(receptionist, hallId, 'second-floor')).toBe(403)
+  expect(await give(doctor, hallId, 'second-floor')).toBe(200)
+})
+
 it('lets a receptionist plan no webinar in a doctor’s room, where it would begin while a patient is expected', async () => {
   const { receptionist, doctor, room } = await openPersonalRoom()
   const plan = async ({ ask }: typeof doctor, event: object) =>
