@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { HOUR_MS } from '@protocol/durations'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { sessionsIn } from '../../events/eventRecords'
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
@@ -718,6 +718,17 @@ it('ends what a colleague may read in a doctor’s quick meeting with their role
   expect(await countRead()).toBe(0)
   await call('DELETE', member, { token })
   expect(await silvia.next('meeting-state:force-disconnect')).toMatchObject({ reason: 'removed_by_host' })
+})
+
+it('knows a colleague by their account who comes as the specialist', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  await request(await letIn(invited('Pia')))
+  const { settings } = (await claimByMail('Silvia')).page
+  await letIn(test.page('Silvia', { ...settings, token: await test.platform.signIn('silvia@example.com') }))
+  await reaches('hosting')
+  const { participants } = (await doctor.snapshot()).body.snapshot
+  const { id } = test.platform.records.of(USERS).find({ email: 'silvia@example.com' })!
+  expect(Object.values(participants)).toContainEqual(expect.objectContaining({ accountUserId: id }))
 })
 
 it('removes the specialist from call and media when the doctor withdraws the request, whatever they do', async () => {
