@@ -933,6 +933,32 @@ it('stores what each patient said in one sitting separately, even if nobody has 
   ])
 })
 
+it('calls no patient’s words after the appointment for which the doctor had opened their personal room', async () => {
+  const { call, signIn, records } = test.platform
+  const token = await signIn('klara@example.com')
+  const ask = async (path: string, body: object) => (await call('POST', path, { token, body })).body
+  const quick = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = await ask('/api/entities/event-folder', quick)
+  const planned = {
+    title: 'For Rita',
+    room_id: id,
+    session_type: 'meeting',
+    invitees: [{ email: 'rita@example.com' }],
+  }
+  const scheduled_start = new Date().toISOString()
+  const event = await ask('/api/entities/scheduled-meeting', { ...planned, scheduled_start })
+  const opened = { scheduledMeetingId: event.id, sessionName: 'For Rita' }
+  const klara = await test.page('Klara', { room: id, token, join: opened }).enter()
+  await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const otto = await test.page('Otto', { room: id }).enter()
+  const { sessionId } = (await klara.snapshot()).body.snapshot
+  const segment = { id: `${otto.uid}|1`, speakerUid: otto.uid, text: 'I am Otto' }
+  await otto.ask('meeting-state:transcript-segment', { sessionId, segment })
+  await klara.ask('meeting-state:end')
+  const kept = await vi.waitUntil(() => records.of(RECORDINGS).find({ sessionId }))
+  expect(kept.name).toBe('Quick Meeting')
+})
+
 it('shows a patient who was let in too early, and their specialist, nothing that the one before has written', async () => {
   const { doctor, letIn, invited, request } = await openVisit()
   const write = (page: TestPage, message: string) =>
