@@ -92,8 +92,10 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
   )
   const auction = active.find(({ type }) => type === 'auction')
   const contract = active.find(({ type }) => type === 'contract')
-  const asked = elements.find(({ element }) => element.type === QA_STAGE_ELEMENT_TYPE)?.element
-  const isAsking = asked && !isBehindAnswered(active, asked)
+  const asked = active.find(({ type }) => type === QA_STAGE_ELEMENT_TYPE)
+  // A stream shows the question in its picture, where the cards that are drawn here would cover it.
+  const isDrawnHere = !isOverStream || elements.length > 0
+  const isAsking = isDrawnHere && asked && !isBehindAnswered(active, asked)
   const question = useMemo(() => (isAsking ? toStageQuestion(asked.data) : null), [asked, isAsking])
   return (
     <>
