@@ -1,3 +1,5 @@
+import { createLive } from '../live/Live'
+
 /** What was heard of one utterance: its readings, the likeliest first. */
 type SpeechResult = ArrayLike<{ transcript: string }> & { isFinal?: boolean }
 
@@ -16,6 +18,9 @@ export interface SpeechRecognizer {
 }
 
 export type SpeechRecognizerClass = new () => SpeechRecognizer
+
+/** Whether somebody dictates into a text box. A browser ends any other recognition for it. */
+export const isDictating = createLive(false)
 
 /** The recognizer's constructor under either of its names; null where the browser has none. */
 export function findSpeechRecognition(): SpeechRecognizerClass | null {

@@ -1,4 +1,8 @@
-import type { SpeechRecognizer, SpeechRecognizerClass } from '@/lib/platform/speechRecognition'
+import {
+  isDictating,
+  type SpeechRecognizer,
+  type SpeechRecognizerClass,
+} from '@/lib/platform/speechRecognition'
 
 const DICTATION_RESTART_GRACE_MS = 1_500
 const DICTATION_RESTART_DELAY_MS = 150
@@ -75,6 +79,7 @@ export class DictationController {
     this.#wish = 'finished'
     clearTimeout(this.#timer)
     abortQuietly(this.#detach())
+    isDictating.set(false)
   }
 
   get #graceMs(): number {
@@ -86,6 +91,7 @@ export class DictationController {
     this.#committed = joinWords(this.#committed, this.#current?.words ?? '')
     this.#detach()
     this.#options.onStarting?.()
+    isDictating.set(true)
     try {
       this.#attach(new this.#Recognizer()).start()
       return true

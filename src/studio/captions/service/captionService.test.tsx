@@ -1,6 +1,7 @@
 import { EventEmitter } from 'node:events'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { RecognizedWords } from '@protocol/room/captions'
+import { createDictationController } from '@/elements/wendro/dictation/createDictationController'
 import type { SpeechRecognizer } from '@/lib/platform/speechRecognition'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import type { RoomSocket } from '@/realtime/room/client/RoomCore'
@@ -99,4 +100,31 @@ it("hands on the browser's words sentence by sentence, listens again after silen
   started.at(-1)?.onend?.()
   vi.runAllTimers()
   expect(started).toHaveLength(7)
+})
+
+it('listens again as soon as a dictation has ended, and never ends one', () => {
+  const started: SpeechRecognizer[] = []
+  class Recognizer {
+    stop = vi.fn()
+    abort = vi.fn()
+    start(this: SpeechRecognizer) {
+      for (const other of started.splice(0)) {
+        other.onerror?.({ error: 'aborted' })
+        other.onend?.()
+      }
+      started.push(this)
+    }
+  }
+  vi.stubGlobal('SpeechRecognition', Recognizer)
+  recognizeOwnSpeech('es', () => {}, new AbortController().signal)
+  const [captions] = started
+  const dictation = createDictationController({ SpeechRecognition: Recognizer as never })
+  dictation?.start()
+  const [dictated] = started
+  vi.advanceTimersByTime(300_000)
+  expect(started).toEqual([dictated])
+  dictation?.cancel()
+  vi.advanceTimersByTime(1_000)
+  expect(started).toHaveLength(1)
+  expect([captions, dictated]).not.toContain(started[0])
 })

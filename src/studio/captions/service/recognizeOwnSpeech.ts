@@ -1,13 +1,10 @@
 import type { RecognizedWords } from '@protocol/room/captions'
 import { logger } from '@/lib/logging/logger'
-import { findSpeechRecognition } from '@/lib/platform/speechRecognition'
+import { findSpeechRecognition, isDictating } from '@/lib/platform/speechRecognition'
 import { CAPTION_LANGUAGES } from '@/realtime/speech/languages/captionLanguages'
 
 const RESTART_AFTER_MS = 300
-/**
- * How long to wait after errors that pass: a lost connection or microphone, or another recognition
- * such as dictation.
- */
+/** How long to wait after errors that pass: a lost connection or microphone, or a recognition in another tab. */
 const RETRY_AFTER_MS = new Map([
   ['network', 5_000],
   ['audio-capture', 5_000],
@@ -18,7 +15,7 @@ const RETRY_AFTER_MS = new Map([
  * Lets the browser recognize speech from this device's microphone, until the signal aborts. A
  * sentence that is unfinished then still arrives, because people mute themselves with their last
  * word. Browsers stop after some silence, so recognition is started again. After a failure this
- * happens only if it has worked before.
+ * happens only if it has worked before. A dictation only interrupts it.
  */
 export function recognizeOwnSpeech(
   languageId: string,
@@ -55,8 +52,14 @@ export function recognizeOwnSpeech(
   }
   recognizer.onend = () => {
     signal.removeEventListener('abort', stop)
-    if (restartAfterMs !== undefined)
-      setTimeout(() => recognizeOwnSpeech(languageId, onWords, signal, hasWorked), restartAfterMs)
+    const restartIn = (ms: number) =>
+      setTimeout(() => recognizeOwnSpeech(languageId, onWords, signal, hasWorked), ms)
+    if (isDictating.get()) {
+      const stopWaiting = isDictating.subscribe(() => {
+        stopWaiting()
+        restartIn(RESTART_AFTER_MS)
+      })
+    } else if (restartAfterMs !== undefined) restartIn(restartAfterMs)
   }
   signal.addEventListener('abort', stop)
   recognizer.start()
