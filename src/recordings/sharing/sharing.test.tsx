@@ -174,6 +174,15 @@ test.each([true, false])(
   },
 )
 
+test('a recap waits until each address is right, and does not leave one out', async () => {
+  const sent = fakeApi({})
+  render(<MeetingShareModal isOpen onClose={() => {}} session={{ meetingSummary: 'The plan' }} />)
+  fill('Recipients', 'a@example.com, b@example')
+  await press('Send Email')
+  screen.getByText('Check b@example. It should look like name@example.com.')
+  expect(sent).toEqual([])
+})
+
 test('no recording is made public for a recap whose link has expired', async () => {
   const sent = fakeApi({})
   const session = { recordingId: 'r1', hasReplay: true, expiresAt: '2020-01-01T00:00:00Z' }

@@ -56,9 +56,15 @@ export function recapSummaryOf(value: unknown): string {
   return isRecord(parsed) ? recapSummaryOf(parsed) : trimmedTextOf(value)
 }
 
-/** The email addresses in a text; all else is left out. */
-export const readRecipients = (typed: string): string[] =>
-  typed.split(/[\s,;]+/).filter((entry) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(entry))
+/** The email addresses in a text, and the first entry that is meant as one but isn't. Names are left out. */
+export function readRecipients(typed: string): { recipients: string[]; misspelled?: string } {
+  const entries = typed.split(/[\s,;]+/)
+  const isAddress = (entry: string) => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(entry)
+  return {
+    recipients: entries.filter(isAddress),
+    misspelled: entries.find((entry) => entry.includes('@') && !isAddress(entry)),
+  }
+}
 
 /** Milliseconds as "m:ss"; a text that is a time already stays. */
 const formatRecapClock = (value: unknown): string =>

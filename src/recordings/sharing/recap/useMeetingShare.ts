@@ -80,7 +80,11 @@ export function useMeetingShare(session: MeetingSession, { onClose, onPublished 
   })
 
   async function send(typedRecipients: string, { withRecording, ...content }: Content) {
-    const recipients = readRecipients(typedRecipients)
+    const { recipients, misspelled } = readRecipients(typedRecipients)
+    if (misspelled) {
+      const sentence = text('Check {address}. It should look like name@example.com.')
+      return form.report({ message: { text: sentence, vars: { address: misspelled } } })
+    }
     if (recipients.length === 0) {
       const sentence = text('Enter at least one valid email address (e.g. {example}).')
       return form.report({ message: { text: sentence, vars: { example: 'alex@example.com' } } })
