@@ -5,6 +5,7 @@ import { io } from 'socket.io-client'
 import { afterEach, expect, it } from 'vitest'
 import { FACTORS } from './accounts/second-factor/factors'
 import { USERS } from './accounts/users/users'
+import { TestPage } from './live/TestPage'
 import { startLocalPlatform } from './startLocalPlatform'
 import { PASSWORD, startTestPlatform, type TestPlatform } from './startTestPlatform'
 
@@ -22,6 +23,25 @@ it('keeps people, sessions and records over a restart, and deletes them when ask
   expect(
     (await platform.call('GET', '/api/entities/element', { token: await platform.signIn() })).body,
   ).toEqual([])
+})
+
+it('shows the pictures of a running meeting after a start at another port', async () => {
+  platform = await startTestPlatform()
+  const port = Number(new URL(platform.origin).port)
+  await platform.restart()
+  const token = await platform.signIn()
+  const hana = await new TestPage(platform, 'Hana', { token }).enter()
+  const imageUrl = `${platform.origin}/api/files/pot.png`
+  const element = { id: 'pot', type: 'image', data: { imageUrl } }
+  await hana.ask('meeting-state:element-add', { element, stageScope: '' })
+  hana.close()
+  await platform.restart({ port })
+  const { participantId, clientSessionId } = hana
+  const again = await new TestPage(platform, 'Hana', { token, participantId, clientSessionId }).enter()
+  const shown = JSON.stringify((await again.snapshot()).body)
+  again.close()
+  expect(shown).toContain(`${platform.origin}/api/files/pot.png`)
+  expect(shown).not.toContain(imageUrl)
 })
 
 it('stops at once even if a page still has open connections', async () => {

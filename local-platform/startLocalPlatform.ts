@@ -96,7 +96,10 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
   limitWaiting(server)
   limitUnfinished(server)
   const { platform } = ground
+  const { port = 3000 } = options
   try {
+    // Meetings go on with the addresses that are stored when the routes open.
+    if (port > 0) ground.setOrigin(originAt(port))
     const pages = await (options.pages ?? openBuiltPages(resolve(options.distFolder ?? 'dist')))(server)
     let letIn = () => {}
     const isPrepared = new Promise<void>((done) => (letIn = done))
@@ -108,8 +111,8 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
       settings: () => pageSettings(platform.origin),
     })
     await app.ready()
-    await listen(server, options.port ?? 3000)
-    ground.setOrigin(`http://127.0.0.1:${(server.address() as AddressInfo).port}`)
+    await listen(server, port)
+    ground.setOrigin(originAt((server.address() as AddressInfo).port))
     const demoHost = await prepareDemoHost(platform, options.demoHost ?? {}, options.seed)
     // Subscribed only now, so that messages sent while seeding are not reported.
     if (options.onMessage) platform.outbox.sent.subscribe(options.onMessage)
@@ -143,6 +146,8 @@ async function startIn(dataFolder: string, options: LocalPlatformOptions): Promi
     throw error
   }
 }
+
+const originAt = (port: number) => `http://127.0.0.1:${port}`
 
 /**
  * The machine may be offline, so web fonts are left out and the human check is replaced by a local

@@ -1,3 +1,5 @@
+import { MINUTE_MS } from '@protocol/durations'
+
 /** The platform's time. Tests move it ahead, and everything that waits for a time then happens. */
 export class Clock {
   #aheadMs: number
@@ -48,12 +50,11 @@ export class Clock {
     const waitMs = Math.max(0, appointment.dueMs - this.now())
     appointment.timer = setTimeout(
       () => {
-        // A timer can't be longer than about 24 days, so longer waits need several.
         if (appointment.dueMs > this.now()) return this.#arrange(appointment)
         this.#drop(appointment)
         this.#runSafely(appointment)
       },
-      Math.min(waitMs, LONGEST_TIMER_MS),
+      Math.min(waitMs, LOOK_AGAIN_MS),
     )
     appointment.timer.unref()
   }
@@ -78,4 +79,8 @@ interface Appointment {
   timer?: NodeJS.Timeout
 }
 
-const LONGEST_TIMER_MS = 2 ** 31 - 1
+/**
+ * Timers stand still while the machine sleeps, and don't notice when its clock is set. So long waits
+ * look at the time again and again.
+ */
+const LOOK_AGAIN_MS = MINUTE_MS
