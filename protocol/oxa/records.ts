@@ -29,6 +29,8 @@ export interface OxaCard {
   lines?: readonly OxaLine[]
   /** Shown as it is, with its line breaks. */
   detail?: string
+  /** The chat message that `detail` quotes. */
+  messageId?: string
   result?: string
   resultLine?: OxaLine | null
 }

@@ -5,7 +5,7 @@ import { text } from '@/lib/language/text'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import type { Errand } from './Errand'
 import { executeThrough, hostPageOf, lookThrough, ownPageOf } from './hostPage'
-import { englishOf, updateOxaCard } from './oxaChat'
+import { englishOf, quotingAnew, updateOxaCard } from './oxaChat'
 import type { Presence } from './Presence'
 import { type ActionWish, describeWish } from './words/understandAction'
 
@@ -177,7 +177,7 @@ export class GoAheads {
 
   #updateCard({ card: asked, messageId, isForAsker }: OpenCard, outcome: Partial<OxaCard>): void {
     const { room } = this.#presence
-    const card = { ...asked, ...outcome }
+    const card = quotingAnew(room, { ...asked, ...outcome })
     if (isForAsker) updateOxaCard(this.#presence, messageId, card)
     room.tell('oxa:ask', { meetingId: room.key, card }, { to: 'managers' })
   }

@@ -16,7 +16,7 @@ import type { Participant } from '../rooms/participant'
 import type { KeptMessage, RoomState } from '../rooms/roomState'
 import { type Asked, Errand } from './Errand'
 import { GoAheads } from './GoAheads'
-import { OXA_MENTION, rewriteRequest } from './oxaChat'
+import { LONGEST_QUOTE, OXA_MENTION, rewriteQuotes } from './oxaChat'
 import { canCommand } from './oxaPresence'
 import { Presence } from './Presence'
 import { NoteTaker } from './words/NoteTaker'
@@ -58,9 +58,16 @@ const messagesBefore = (room: LiveRoom, { person }: Participant): Surroundings['
     .map(({ id, user, message, isPinned = false }) => ({
       id,
       user: textOf(user),
-      words: cutText(message, 300),
+      words: cutText(message, LONGEST_QUOTE),
       isPinned,
     }))
+
+/** Whether nobody has come since a chat message was written who may not read it. */
+function isReadByAll(room: LiveRoom, messageId: unknown): boolean {
+  const message = room.state?.messages.find(({ id }) => id === messageId)
+  const present = [...room.participants.values(), ...room.audience.present().map((seat) => seat.participant)]
+  return !message || present.every(({ person }) => mayRead(room, message, person.participantId))
+}
 
 /** The assistant of one room: she takes what is said and written, and decides what to do about it. */
 export class RoomAssistant {
@@ -120,10 +127,10 @@ export class RoomAssistant {
     if (!this.#workOn(errand)) this.#actOn(errand, state)
   }
 
-  /** The message with a request was edited or deleted. */
+  /** A chat message was edited or deleted. */
   noteRewriting(message: KeptMessage): void {
     if (message.isDeleted) this.goAheads.forgetRequest(message.id)
-    rewriteRequest(this.presence, message)
+    rewriteQuotes(this.presence, message)
   }
 
   #takeNote({ person }: Participant, sentence: string, startMs: number): void {
@@ -180,8 +187,10 @@ export class RoomAssistant {
       "I don't know how to do that yet. Try “add a to-do …”, “brainstorm ideas for …” or “mute everyone”.",
     )
     if (!wish) return errand.answer('failed', problem ?? notUnderstood)
-    // An audience's names are for the hosts.
-    errand.isPrivate ||= isViewerId(idText(recordOf(wish.args.participant).participantId))
+    // An audience's names are for the hosts, and the card quotes the message that it is about.
+    errand.isPrivate ||=
+      isViewerId(idText(recordOf(wish.args.participant).participantId)) ||
+      !isReadByAll(room, recordOf(wish.args.message).id)
     if (wish.rule.action === 'set_session_title') wish.args.before = state.sessionName
     this.goAheads
       .begin(errand, wish)

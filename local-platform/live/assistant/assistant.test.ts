@@ -191,6 +191,33 @@ it('brings a message on stage only with the words that a host has approved', asy
   expect(executed).toHaveLength(1)
 })
 
+it('quotes nothing any more of a message that she was asked to delete, or that is deleted later', async () => {
+  const { hana, gus } = await meet()
+  hana.socket.on('oxa:execute', async ({ action, args }: Any, acknowledge: (result: object) => void) => {
+    if (action === 'delete_message')
+      await hana.ask('meeting-state:message-delete', { messageId: args.message.id })
+    acknowledge({ ok: true, message: 'Done.' })
+  })
+  for (const [id, request] of Object.entries({
+    insult: "delete Gus's message",
+    advert: 'pin this message',
+  })) {
+    await gus.ask('meeting-state:chat-message', { message: { id, message: `A nasty ${id}` } })
+    await writes(hana, `@Oxa ${request}`)
+    const { confirmId, detail } = await cardOf(hana)
+    expect(detail).toBe(`Gus: A nasty ${id}`)
+    await hana.ask('oxa:confirm', { confirmId, decision: 'confirm' })
+    await cardOf(hana, 'done')
+  }
+  await hana.ask('meeting-state:message-delete', { messageId: 'advert' })
+  const cards = (await gus.all('meeting-state:message-updated')).flatMap(
+    ({ message }) => message.oxa?.cards ?? [],
+  )
+  expect(JSON.stringify(cards.filter(({ status }: Any) => status === 'done'))).not.toContain('nasty insult')
+  expect(cards.at(-1)).toMatchObject({ status: 'done' })
+  expect(cards.at(-1).detail).toBeUndefined()
+})
+
 it('tells a guest no names from the host’s library, unless a host agrees', async () => {
   const { hana, gus } = await meet()
   const answers = [
@@ -562,6 +589,18 @@ describe('of people who were there only for a time', () => {
       (await workspaceOf(page)).notes.blocks.map(({ text }: Any) => text)
     expect(await notesFor(bea)).toEqual(['What is it that we talk about today?'])
     for (const page of [hana, gus]) expect(await notesFor(page)).toContain(`Gus: ${secret}`)
+  })
+
+  it('a newcomer reads no earlier message because a host has her delete it', async () => {
+    const { hana, gus } = await meet()
+    await writes(gus, 'My husband must not know.')
+    const bea = await test.page('Bea').enter()
+    await writes(hana, "@Oxa delete Gus's message")
+    const { confirmId, detail } = await cardOf(hana)
+    expect(detail).toBe('Gus: My husband must not know.')
+    await hana.ask('oxa:confirm', { confirmId, decision: 'cancel' })
+    await bea.all('')
+    expect(JSON.stringify(bea.everHeard)).not.toContain('husband')
   })
 
   it('people in a breakout room read nothing of what is said about them meanwhile', async () => {

@@ -1,14 +1,17 @@
-import { cutText } from '@protocol/fields'
+import { cutText, textOf } from '@protocol/fields'
 import { OXA_LONGEST_REQUEST, OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import type { OxaCard, OxaLine, OxaMessagePart } from '@protocol/oxa/records'
 import { fillBraceTemplate, type OxaValues } from '@protocol/oxa/tools'
 import { keepMessage, tellMessage } from '../chat/chatHandlers'
 import { liveOf } from '../live'
+import type { LiveRoom } from '../rooms/liveRoom'
 import type { KeptMessage } from '../rooms/roomState'
 import type { Presence } from './Presence'
 
 /** A chat message that begins so is for her. */
 export const OXA_MENTION = /^\s*(?:@oxa\b|(?:hey )?oxa(?=[,:]))[\s,:]*/i
+
+export const LONGEST_QUOTE = 300
 
 /** What a chat message asks of her. */
 export const requestIn = ({ message }: Pick<KeptMessage, 'message'>): string =>
@@ -59,20 +62,36 @@ export function updateOxaCard(presence: Presence, messageId: string, card: OxaCa
   if (before) changeMessage(presence, before, { oxa: { ...before.oxa, cards: [card] } })
 }
 
+/** The card with the chat message that it quotes as that reads now: it may have been deleted by this card. */
+export function quotingAnew({ state }: LiveRoom, card: OxaCard): OxaCard {
+  if (!card.messageId) return card
+  const quoted = state?.messages.find(({ id, isDeleted }) => id === card.messageId && !isDeleted)
+  const detail = quoted && `${textOf(quoted.user)}: ${cutText(quoted.message, LONGEST_QUOTE)}`
+  return { ...card, detail }
+}
+
 /**
- * Her answers and her log quote a request as it reads now. An answer with a card repeats its words,
- * so it is deleted with it.
+ * Her answers and her log quote chat messages as they read now. An answer with a card repeats the
+ * words of its request, so it is deleted with it.
  */
-export function rewriteRequest(presence: Presence, asked: KeptMessage): void {
+export function rewriteQuotes(presence: Presence, asked: KeptMessage): void {
   const { room, visit } = presence
   const { id, userId, isDeleted } = asked
   const text = requestIn(asked)
   for (const answer of room.state?.messages ?? []) {
     const { request, cards = [] } = answer.oxa ?? {}
-    if (request?.messageId !== id) continue
-    if (isDeleted && cards.length > 0)
-      changeMessage(presence, answer, { message: '', oxa: undefined, isDeleted: true, isPinned: false })
-    else changeMessage(presence, answer, { oxa: { ...answer.oxa, request: { ...request, text } } })
+    if (request?.messageId === id)
+      changeMessage(
+        presence,
+        answer,
+        isDeleted && cards.length > 0
+          ? { message: '', oxa: undefined, isDeleted: true, isPinned: false }
+          : { oxa: { ...answer.oxa, request: { ...request, text } } },
+      )
+    else if (cards.some(({ messageId }) => messageId === id))
+      changeMessage(presence, answer, {
+        oxa: { ...answer.oxa, cards: cards.map((card) => quotingAnew(room, card)) },
+      })
   }
   // After a host has cleared the chat, somebody else's message may have the same id.
   const commands = visit?.commands.map((one) =>

@@ -1,4 +1,4 @@
-import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
+import { type AnyRecord, idText, listOf, recordOf, textOf } from '@protocol/fields'
 import type { OxaCard, OxaLine } from '@protocol/oxa/records'
 import { isAlsoCalled, matchOxaName } from '@protocol/oxa/spokenNames'
 import type { OxaActionResult, OxaPerson } from '@protocol/oxa/tools'
@@ -114,7 +114,7 @@ function detailOf({ message, question, options }: AnyRecord, seen: readonly stri
 export function describeWish(
   { rule, args }: ActionWish,
   { pin, seen = [] }: NonNullable<OxaActionResult['data']> = {},
-): Pick<OxaCard, 'titleVars' | 'lines' | 'detail'> & { title: string } {
+): Pick<OxaCard, 'titleVars' | 'lines' | 'detail' | 'messageId'> & { title: string } {
   const values = { ...args, name: recordOf(args.participant).name, ...pin }
   const named = Object.entries(values).filter(([name]) => rule.question.includes(`{${name}}`))
   const isWholeStage = rule.action === 'hide_element' && seen.length > 0
@@ -123,5 +123,6 @@ export function describeWish(
     titleVars: Object.fromEntries(named.map(([name, value]) => [name, textOf(value)])),
     lines: linesOf(args),
     detail: detailOf(args, seen),
+    messageId: idText(recordOf(args.message).id) || undefined,
   }
 }
