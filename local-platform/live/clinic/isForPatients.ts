@@ -4,6 +4,7 @@ import { sessionsIn } from '../../events/eventRecords'
 import { needsRegistration } from '../../events/eventSettings'
 import type { Platform } from '../../platform'
 import { anyColleagueOf, isKeptOutside } from '../../workspace/rooms/pastMeetings'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import type { LiveRoom } from '../rooms/liveRoom'
 
 type Records = Pick<Platform, 'records'>
@@ -11,13 +12,20 @@ type Records = Pick<Platform, 'records'>
 export const isOfClinic = ({ records }: Records, { ownerId }: Pick<LiveRoom, 'ownerId'>): boolean =>
   isClinicTelehealthAccount(records.of(USERS).get(ownerId))
 
+/** Whether a room is a clinic's for visits, which opens only to people who were invited. */
+export const isForVisits = ({ records }: Records, { id }: Pick<LiveRoom, 'id'>): boolean =>
+  records.of(ROOMS).get(id)?.kind === 'visit'
+
 /**
  * Whether patients come one after the other: in a clinic's visits, and in a doctor's personal room.
  * People who have registered for a class come together.
  */
-export function isForPatients(platform: Records, room: Pick<LiveRoom, 'ownerId' | 'state'>): boolean {
+export function isForPatients(
+  platform: Records,
+  room: Pick<LiveRoom, 'id' | 'ownerId' | 'state'>,
+): boolean {
   const { state } = room
-  if (state?.currentVisit) return true
+  if (state?.currentVisit && isForVisits(platform, room)) return true
   if (state?.sessionType !== 'meeting' || !isOfClinic(platform, room)) return false
   const event = sessionsIn(platform).get(state.eventId ?? '')
   return event === null || !needsRegistration(platform, event)

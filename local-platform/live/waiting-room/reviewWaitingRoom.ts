@@ -69,7 +69,7 @@ export function admitGuest(
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   const isPatient = !entry.guest.isHandoffClaimant && (isVisit || room.isForPatients())
   if (isPatient) forgetMissingPatients(live, room)
-  if (isVisit && isPatient) shutOutFormerPatients(live.platform, room, state)
+  if (isPatient) shutOutFormerPatients(live.platform, room, state)
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
   if (isPatient) watchForMissingPatients(live, room)
   entry.guest.admissionStatus = 'joining'
