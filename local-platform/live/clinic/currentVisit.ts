@@ -112,7 +112,8 @@ export function noteVisitor(
 ): Participant[] {
   const patients = listPatients(platform, room)
   if (!patients.includes(participant)) return []
-  holdThoseWaiting(room)
+  // Who switches off the waiting room of a personal room opens it to everybody.
+  if (isForVisits(platform, room)) holdThoseWaiting(room)
   const { currentVisit: before } = state
   const personOf = (one: Participant) => personAt(state, one.person.participantId)
   const person = personOf(participant)

@@ -25,7 +25,7 @@ export function isForPatients(
   room: Pick<LiveRoom, 'id' | 'ownerId' | 'state'>,
 ): boolean {
   const { state } = room
-  if (state?.currentVisit && isForVisits(platform, room)) return true
+  if (state && isForVisits(platform, room)) return true
   if (state?.sessionType !== 'meeting' || !isOfClinic(platform, room)) return false
   const event = sessionsIn(platform).get(state.eventId ?? '')
   return event === null || !needsRegistration(platform, event)

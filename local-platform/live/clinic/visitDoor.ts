@@ -20,6 +20,7 @@ import { attendanceOf, fits, type PersonId } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, roomKeyOf, type Standing, standingOf } from '../rooms/roomRecords'
 import { currentHandoffOf, findClaimedHandoff, listPatients } from './handoffs'
+import { isForVisits } from './isForPatients'
 
 const INVITE_PURPOSE = 'visit invite'
 const INVITE_VERSION = 'v1.'
@@ -145,13 +146,14 @@ export const isDoctorPresent = ({ participants }: LiveRoom): boolean =>
   [...participants.values()].some(({ standing }) => standing !== null)
 
 /**
- * Whether somebody is told who waits for a doctor. In a visit, only the clinic's own people are,
- * and no specialist or guest who runs it.
+ * Whether somebody is told who waits, and lets them in. Where patients wait, only the clinic's own people do, and no
+ * specialist or guest who runs the room.
  */
 export const managesDoor = (
-  { kind }: Room,
+  platform: Platform,
+  room: LiveRoom,
   { standing, runsRoom }: { standing: Standing; runsRoom: boolean },
-): boolean => (kind === 'visit' ? standing !== null : runsRoom)
+): boolean => (isForVisits(platform, room) ? standing !== null : runsRoom && !(room.isForPatients() && !standing))
 
 /**
  * The doctor who sees a patient now, for a colleague who is about to come in; null if nobody does, or

@@ -78,7 +78,7 @@ function isManager(
   const found = live.rooms.find(room.id)
   if (!found) return false
   const caller = callerOfToken(live.platform, authToken)
-  return managesDoor(found.record, identifyAsker(live, found, caller, admissionGrant))
+  return managesDoor(live.platform, room, identifyAsker(live, found, caller, admissionGrant))
 }
 
 async function carryOut(
