@@ -140,8 +140,8 @@ function admitThose(
 }
 
 /** Patients who wait for different visits must not meet. Relatives come by the link of one appointment. */
-function needOneVisit({ live, room, waiting }: Command, isMeant: (entry: WaitingEntry) => boolean) {
-  if (live.rooms.find(room.id)?.record.kind !== 'visit') return
+function needOneVisit({ room, waiting }: Command, isMeant: (entry: WaitingEntry) => boolean) {
+  if (!room.isForPatients()) return
   const patients = listWaitingPatients(waiting).filter(isMeant)
   const [first] = patients
   const areTogether = patients.every(
