@@ -423,6 +423,11 @@ describe('buying', () => {
     await hana.ask('meeting-state:leave', { leftOnPurpose: true })
     await shop.order('create-manual-order')
     expect(await mailsToSeller()).toBe(before + 2)
+    // Nor does a colleague who may run the room, and can't open the orders.
+    const cole = await live.page('Cole', { token: await live.platform.signIn('cole@example.com') }).enter()
+    await shop.order('create-manual-order')
+    expect(await mailsToSeller()).toBe(before + 3)
+    expect(await cole.all('checkout:host-notice')).toEqual([])
     // The notice stays as long as at least one order waits.
     const { records } = live.platform
     const { ownerId } = records.of(ROOMS).find({ roomPermalink: 'demo' })!
@@ -432,7 +437,7 @@ describe('buying', () => {
       await shop.asHost('PATCH', `/orders/${_id}`, { status: 'paid' })
       waiting.push(records.of(entityKind('notification')).count({ ownerId, type: 'order_unpaid' }))
     }
-    expect(waiting).toEqual([1, 1, 1, 0])
+    expect(waiting).toEqual([1, 1, 1, 1, 0])
   })
 
   it('limits wrong discount codes, and still sells without one', async () => {

@@ -1,10 +1,14 @@
 import { listOf, numberOrNull, textOf } from '@protocol/fields'
 import { isViewerId } from '@protocol/room/viewers'
 import { EARLY_START_MS } from '@/public/model/event-state/nextRecurringOccurrence'
+import { USERS } from '../accounts/users/users'
 import type { PlatformEvent } from '../ground/events'
 import { noneOf } from '../ground/storage/conditions'
+import { timeTogether } from '../live/doors/endedFor'
 import { liveOf } from '../live/live'
+import { provedEmailOf } from '../live/people/provedEmail'
 import { attendanceOf } from '../live/people/recognise'
+import { momentAt } from '../live/people/stays'
 import type { RoomState } from '../live/rooms/roomState'
 import { hasHadAudience, isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
 import type { Platform } from '../platform'
@@ -22,6 +26,7 @@ import { needsRegistration, nextStartOf, nounOf, readSchedule } from './eventSet
 import { listRuns, openNextMeeting } from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
 import {
+  findRegistration,
   hasSeat,
   type Registration,
   registrationsIn,
@@ -159,7 +164,7 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
   // here.
   for (const { person } of liveOf(platform).rooms.byId(roomId)?.participants.values() ?? []) {
     const stayed = { roomId, participantId: person.participantId }
-    const registration = findRegistrationOf(platform, stayed)
+    const registration = findAttendee(platform, stayed)
     if (registration?.webinarId === held.id && !registration.lastJoinedAt)
       followPerson(platform, stayed, true)
   }
@@ -260,6 +265,9 @@ function takeBackStart(platform: Platform, { data }: PlatformEvent) {
   }
 }
 
+/** A patient who comes too early leaves again within this time. */
+const LOOK_MS = 3 * 60_000
+
 /**
  * Completes the appointments of patients who leave their visit, or are there when the session ends.
  * The room holds only the one that the doctor has opened.
@@ -278,8 +286,10 @@ function completeAppointments(platform: Platform, { data }: PlatformEvent) {
       ['draft', 'cancelled'].includes(readFirstText(session, 'status'))
     )
       continue
-    // Somebody who comes on the wrong day is sent away, and expected at their time.
-    if (endOf(platform, data) < (readSchedule(session).startMs ?? 0) - EARLY_START_MS) continue
+    // Somebody who comes on the wrong day, or tries their link in the morning, is sent away, and expected at their time.
+    const earlyMs = (readSchedule(session).startMs ?? 0) - endOf(platform, data)
+    const hasOnlyLookedIn = timeTogether(stays, [{ from: momentAt(0) }]) < LOOK_MS
+    if (earlyMs > EARLY_START_MS || (earlyMs > 0 && hasOnlyLookedIn)) continue
     changeSession(platform, session, {
       status: 'completed',
       currentStatus: 'ended',
@@ -309,10 +319,29 @@ function findRegistrationOf(platform: Platform, { roomId, participantId }: Platf
   return registrationsIn(platform).find({ webinarId: eventId, device, status: noneOf(STATUSES_WITHOUT_SEAT) })
 }
 
+/**
+ * The registration of somebody who runs the event or speaks in it, and has also registered: they come
+ * by another link. Only while it is held, because they also come to prepare it.
+ */
+function findHelpersRegistration(platform: Platform, { roomId, participantId }: PlatformEvent['data']) {
+  const live = liveOf(platform)
+  const held = findHeldSession(platform, textOf(roomId))
+  const { identities = {}, seats = {} } = live.rooms.byId(textOf(roomId))?.state ?? {}
+  const [speakerId = null] =
+    Object.entries(seats).find(([, seat]) => seat.participantId === participantId) ?? []
+  const user = platform.records.of(USERS).get(identities[textOf(participantId)] ?? '')
+  const email = held && provedEmailOf(live, user, speakerId)
+  const registration = email ? findRegistration(platform, held.id, email) : null
+  return registration && hasSeat(registration) ? registration : null
+}
+
+const findAttendee = (platform: Platform, data: PlatformEvent['data']) =>
+  findRegistrationOf(platform, data) ?? findHelpersRegistration(platform, data)
+
 function followPerson(platform: Platform, data: PlatformEvent['data'], hasJoined: boolean) {
-  const registration = findRegistrationOf(platform, data)
+  const registration = findAttendee(platform, data)
   if (!registration) return
-  if (!hasJoined && !registration.firstJoinedAt) return
+  if (!hasJoined && !registration.lastJoinedAt) return
   if (!hasJoined)
     return noteAttendance(platform, registration, 'left', endStay(registration, endOf(platform, data)))
   // Guests may be in the room before their host starts the meeting.

@@ -105,15 +105,36 @@ it('leaves the waiting room on that a doctor’s room has only by its preset or 
   expect(await change(doctor)).toEqual([200, 200, 200])
 })
 
-it('lets a receptionist open no appointment to people who register, but a meeting of the team', async () => {
+it('lets a receptionist open no appointment to people who register, nor move it where the team reads along, but a meeting of the team', async () => {
   const { receptionist, room, eventId } = await openPersonalRoom()
   const tomorrow = new Date(Date.now() + DAY_MS).toISOString()
   const plan = { title: 'Team', room_id: room, scheduled_start: tomorrow }
   const { id } = (await receptionist.ask('POST', '/entities/scheduled-meeting', plan)).body
-  const open = async (event: string) =>
-    (await receptionist.ask('PUT', `/entities/scheduled-meeting/${event}`, { require_registration: true }))
-      .status
-  expect([await open(eventId), await open(id)]).toEqual([403, 200])
+  const hall = { name: 'Hall', session_type: 'webinar' }
+  const { id: room_id } = (await receptionist.ask('POST', '/entities/event-folder', hall)).body
+  const change = async (event: string, changes: object) =>
+    (await receptionist.ask('PUT', `/entities/scheduled-meeting/${event}`, changes)).status
+  const both = [{ require_registration: true }, { require_registration: false, room_id }]
+  const results = []
+  for (const changes of both) results.push([await change(eventId, changes), await change(id, changes)])
+  expect(results).toEqual([
+    [403, 200],
+    [403, 200],
+  ])
+})
+
+it('lets a receptionist give an address that patients know back to the doctor’s room, but to no room where the team reads along', async () => {
+  const { receptionist, doctor, room } = await openPersonalRoom()
+  const hall = { name: 'Hall', session_type: 'webinar' }
+  const { id: hallId } = (await receptionist.ask('POST', '/entities/event-folder', hall)).body
+  const give = async ({ ask }: typeof doctor, id: string, roomPermalink: string) =>
+    (await ask('POST', `/rooms/${id}`, { roomPermalink })).status
+  await give(doctor, room, 'dr-klara')
+  expect(await give(receptionist, room, 'second-floor')).toBe(200)
+  expect(await give(receptionist, hallId, 'dr-klara')).toBe(403)
+  expect(await give(receptionist, room, 'dr-klara')).toBe(200)
+  expect(await give(receptionist, hallId, 'second-floor')).toBe(403)
+  expect(await give(doctor, hallId, 'second-floor')).toBe(200)
 })
 
 it('lets a receptionist plan no webinar in a doctor’s room, where it would begin while a patient is expected', async () => {
@@ -247,43 +268,49 @@ it.each([true, false])(
   },
 )
 
-it('begins no class around a doctor’s patient, whoever lets in its people or opens its link', async () => {
-  const { receptionist, doctor } = await openPersonalRoom()
-  const { id: room } = (await doctor.ask('POST', '/entities/event-folder', { name: 'Second' })).body
-  const plan = { title: 'Yoga', session_type: 'meeting', room_id: room, require_registration: true }
-  const scheduled_start = new Date().toISOString()
-  const lesson = (await receptionist.ask('POST', '/entities/scheduled-meeting', { ...plan, scheduled_start }))
-    .body.id
-  const join = { scheduledMeetingId: lesson }
-  const klara = await test.page('Klara', { room, token: doctor.token }).enter()
-  klara.tell('host-join', { hostId: klara.participantId, authToken: doctor.token })
-  const comes = async (name: string, proofs = {}) => {
-    const guest = await test.page(name, { room, door: { registrationDevice: name, ...proofs } }).connect()
-    await guest.knock()
-    return guest
-  }
-  const letIn = async (guest: TestPage) => {
-    await klara.ask('admit-participant', { odId: guest.participantId })
-    guest.close()
-    return guest.enter()
-  }
-  const registered = async (name: string) => {
-    const email = `${name.toLowerCase()}@client.example`
-    await receptionist.ask('POST', '/auth/pre-register', { meetingId: lesson, email, firstName: name })
-    const [mail] = await readMessages(test.platform, email)
-    return comes(name, { registrationToken: /[?&]r=([\w.-]+)/.exec(mail!.text)![1] })
-  }
-  const patient = await letIn(await comes('Patient'))
-  await letIn(await registered('Rita'))
-  const silvia = await test.page('Silvia', { room, token: receptionist.token, join }).enter()
-  const control = (controls: object) => silvia.ask('meeting-state:host-controls-update', { controls })
-  await control({ autoAdmitRegistered: true })
-  await test.moveClock(MINUTE_MS)
-  const otto = await registered('Otto')
-  for (const meetingLocked of [true, false]) await control({ meetingLocked })
-  expect(await otto.all('admission-response')).toEqual([])
+it.each([false, true])(
+  'lets nobody of a class come in on a doctor’s patient without the doctor, if a receptionist has opened its link before (%s) or does then',
+  async (isOpenBefore) => {
+    const { receptionist, doctor } = await openPersonalRoom()
+    const { id: room } = (await doctor.ask('POST', '/entities/event-folder', { name: 'Second' })).body
+    const plan = { title: 'Yoga', session_type: 'meeting', room_id: room, require_registration: true }
+    const scheduled_start = new Date().toISOString()
+    const lesson = (
+      await receptionist.ask('POST', '/entities/scheduled-meeting', { ...plan, scheduled_start })
+    ).body.id
+    const join = { scheduledMeetingId: lesson }
+    const openLink = () => test.page('Silvia', { room, token: receptionist.token, join }).enter()
+    const early = isOpenBefore ? await openLink() : null
+    const klara = await test.page('Klara', { room, token: doctor.token }).enter()
+    klara.tell('host-join', { hostId: klara.participantId, authToken: doctor.token })
+    const comes = async (name: string, proofs = {}) => {
+      const guest = await test.page(name, { room, door: { registrationDevice: name, ...proofs } }).connect()
+      await guest.knock()
+      return guest
+    }
+    const letIn = async (guest: TestPage) => {
+      await klara.ask('admit-participant', { odId: guest.participantId })
+      guest.close()
+      return guest.enter()
+    }
+    const registered = async (name: string) => {
+      const email = `${name.toLowerCase()}@client.example`
+      await receptionist.ask('POST', '/auth/pre-register', { meetingId: lesson, email, firstName: name })
+      const [mail] = await readMessages(test.platform, email)
+      return comes(name, { registrationToken: /[?&]r=([\w.-]+)/.exec(mail!.text)![1] })
+    }
+    const patient = await letIn(await comes('Patient'))
+    await letIn(await registered('Rita'))
+    const silvia = early ?? (await openLink())
+    const control = (controls: object) => silvia.ask('meeting-state:host-controls-update', { controls })
+    await control({ autoAdmitRegistered: true })
+    await test.moveClock(MINUTE_MS)
+    const otto = await registered('Otto')
+    for (const meetingLocked of [true, false]) await control({ meetingLocked })
+    expect(await otto.all('admission-response')).toEqual([])
 
-  await patient.ask('meeting-state:leave', { leftOnPurpose: true })
-  await letIn(otto)
-  expect((await klara.snapshot()).body.snapshot.sessionName).toBe('Yoga')
-})
+    await patient.ask('meeting-state:leave', { leftOnPurpose: true })
+    await letIn(otto)
+    expect((await klara.snapshot()).body.snapshot.sessionName).toBe('Yoga')
+  },
+)

@@ -55,7 +55,11 @@ export function withoutPayees(value: unknown): unknown {
 }
 
 /** Whether somebody in a room manages what its workspace sells; running the room is not enough. */
-export function sellsInRoom({ live, room, participant }: RoomCaller): boolean {
+export function sellsInRoom({
+  live,
+  room,
+  participant,
+}: Pick<RoomCaller, 'live' | 'room' | 'participant'>): boolean {
   if (participant.standing === 'owner') return true
   const userId = participant.person.accountUserId
   const member =

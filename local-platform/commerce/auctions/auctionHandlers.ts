@@ -13,6 +13,7 @@ import {
 } from '@/elements/records/auction/bidding'
 import type { Stored } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutAssignments'
+import { noteEngagement } from '../../live/people/noteEngagement'
 import { registrationIdIn } from '../../live/people/personKey'
 import { attendanceOf } from '../../live/people/recognise'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
@@ -221,6 +222,7 @@ export const auctionHandlers: Handlers = {
     const bidder = bidderAt(caller, run)
     const result = decideBid(platform, run.id, bidder, numberOf(amount))
     if (result.accepted) {
+      noteEngagement(caller)
       // In a silent auction guests get no notice at all. Even empty notices could be counted.
       if (run.terms.auction_type === 'english')
         publishRun(platform, platform.records.of(AUCTION_RUNS).need(run.id))
@@ -273,6 +275,7 @@ export const auctionHandlers: Handlers = {
     const isOtherItem = sent.item !== undefined && sent.item !== run.terms.item.name
     if (isOtherItem || !decidePurchase(platform, run.id, buyer, numberOf(sent.amount)))
       throw new Denied('not_sold')
+    noteEngagement(caller)
     publishRun(platform, platform.records.of(AUCTION_RUNS).need(run.id))
   }),
 

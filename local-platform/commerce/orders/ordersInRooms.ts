@@ -5,6 +5,7 @@ import { toMajorUnits } from '@/lib/minorUnits'
 import type { Stored } from '../../ground/storage/records'
 import { moveToOpenBreakout } from '../../live/breakouts/breakoutHandlers'
 import { liveOf } from '../../live/live'
+import { noteEngagement } from '../../live/people/noteEngagement'
 import { registrationIdIn } from '../../live/people/personKey'
 import { notThere } from '../../live/socket/denied'
 import { type Handlers, shortText } from '../../live/socket/roomCaller'
@@ -79,7 +80,9 @@ function readFailure(sent: unknown) {
 
 /** What a buyer's page sends to its room. */
 export const checkoutHandlers: Handlers = {
-  'checkout:bind-order': ({ orderId }, { live: { platform }, room, state, id }) => {
+  'checkout:bind-order': ({ orderId }, caller) => {
+    const { live, room, state, id } = caller
+    const { platform } = live
     const orders = platform.records.of(ORDERS)
     const order = orders.get(shortText(orderId, 64))
     const isOfRoom = order?.roomId ? order.roomId === room.id : order?.ownerId === room.ownerId
@@ -87,6 +90,7 @@ export const checkoutHandlers: Handlers = {
     const registrationId = registrationIdIn(state.personKeys[id])
     const bound = orders.update(order.id, { roomId: room.id, buyerId: id, registrationId })
     platform.events.announce('record.updated', bound.ownerId ?? '', { kind: ORDERS.name, id: bound.id })
+    noteEngagement(caller)
     moveBuyer(platform, bound)
   },
 

@@ -10,6 +10,7 @@ import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { notify } from '../../workspace/notifications/notificationsFamily'
+import { sellsInRoom } from '../account/payees'
 import { billOf, goodsOf, type Order, ORDERS } from './orders'
 
 const TYPE = 'order_unpaid'
@@ -24,10 +25,12 @@ export function endUnpaidNotice({ records }: Platform, order: Stored<Order>): vo
 }
 
 /**
- * Tells people in the room whose account lets them run it. Returns whether one of them was there.
+ * Tells those in the room who may mark the order as paid: a colleague who only helps to run the room
+ * can't open the orders. Returns whether one of them was there.
  */
 function tellRoom(platform: Platform, order: Stored<Order>): boolean {
-  const room = liveOf(platform).rooms.byId(order.roomId ?? '')
+  const live = liveOf(platform)
+  const room = live.rooms.byId(order.roomId ?? '')
   const state = room?.state
   if (!room || !state) return false
   const notice = {
@@ -37,10 +40,14 @@ function tellRoom(platform: Platform, order: Stored<Order>): boolean {
     total: toMajorUnits(order.totalMinor, order.currency),
     currency: order.currency,
   }
-  room.tell('checkout:host-notice', notice, { to: 'managers', byAccount: true })
-  return [...room.participants.values()].some(
-    (participant) => participant.socket !== null && seesAddresses(state, participant),
+  const sellers = [...room.participants.values()].filter(
+    (participant) =>
+      participant.socket !== null &&
+      seesAddresses(state, participant) &&
+      sellsInRoom({ live, room, participant }),
   )
+  for (const seller of sellers) room.tellOne(seller, 'checkout:host-notice', notice)
+  return sellers.length > 0
 }
 
 /**

@@ -18,6 +18,7 @@ import {
 } from '@/elements/records/contract'
 import { text } from '@/lib/language/text'
 import { isShutOut } from '../../accounts/invites/mailLimits'
+import { USERS } from '../../accounts/users/users'
 import { attendanceOf, personAt } from '../../live/people/recognise'
 import { runsRoom, seesAddresses } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
@@ -29,7 +30,6 @@ import { documentDigestOf, readContractData } from './contractTerms'
 import { mailSignature } from './mailSignature'
 import { readSignatureMark } from './readSignatureMark'
 import {
-  accountOfSigner,
   findRawPdf,
   findStoredContract,
   isOfWorkspace,
@@ -200,10 +200,11 @@ export function signShownContract(
   if (typeof sent.label === 'string' && sent.label !== (label ?? '')) throw contractChanged()
   const seen_signature = typeof sent.seen_signature === 'string' ? sent.seen_signature : undefined
 
+  const { person } = caller.participant
   const entry: ContractSignature = {
     party,
     user_id: signerIdOf(caller),
-    user_name: caller.participant.person.name ?? '',
+    user_name: person.name ?? '',
     signature_data: mark.data,
     signature_type: mark.method,
     label,
@@ -212,7 +213,7 @@ export function signShownContract(
     session_id: caller.state.sessionId,
     document_digest,
     seen_signature,
-    ...provedAddressOf(accountOfSigner(platform, caller.room, caller.participant)),
+    ...provedAddressOf(platform.records.of(USERS).get(person.accountUserId ?? '')),
     ...(sent.signature_source === 'in_room_local' && { signature_source: sent.signature_source }),
     ...(isShared && { reviewedContent: contract.content }),
   }

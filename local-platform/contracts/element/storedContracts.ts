@@ -15,11 +15,9 @@ import {
 import { text } from '@/lib/language/text'
 import { findColleague } from '../../accounts/users/colleagues'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
-import { type User, USERS } from '../../accounts/users/users'
+import type { User } from '../../accounts/users/users'
 import { badRequest, Refusal } from '../../ground/refusal'
 import type { Stored } from '../../ground/storage/records'
-import type { LiveRoom } from '../../live/rooms/liveRoom'
-import type { Participant } from '../../live/rooms/participant'
 import { Denied } from '../../live/socket/denied'
 import type { RoomCaller } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
@@ -40,21 +38,6 @@ export const findStoredContract = ({ live, room }: RoomCaller, id: string) =>
 /** Only the room's workspace changes and signs its contracts: a guest who helps to run the room is not of it. */
 export const isOfWorkspace = ({ live, room, participant }: RoomCaller): boolean =>
   findColleague(live.platform, room.ownerId, participant.person.accountUserId ?? '') !== null
-
-/**
- * The account that proves who signs. In a clinic's visit, a colleague's proves nothing of the patient:
- * the front desk is signed in at the tablet.
- */
-export function accountOfSigner(
-  platform: Platform,
-  room: LiveRoom,
-  { standing, person }: Participant,
-): Stored<User> | null {
-  const userId = person.accountUserId ?? ''
-  const isFrontDesks =
-    standing === null && room.isForPatients() && findColleague(platform, room.ownerId, userId) !== null
-  return isFrontDesks ? null : platform.records.of(USERS).get(userId)
-}
 
 /** Data with changed fields. Other spellings of these, with the old values, are removed. */
 export function withChanges(data: unknown, changes: AnyRecord): AnyRecord {

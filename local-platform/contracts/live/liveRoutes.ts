@@ -4,6 +4,7 @@ import type { OwnLiveCopy } from '@protocol/contracts/live'
 import * as read from '@protocol/contracts/readers'
 import { isRecord, recordOf } from '@protocol/fields'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
+import { USERS } from '../../accounts/users/users'
 import { within } from '../../ground/storage/conditions'
 import { visitStartOf } from '../../live/clinic/currentVisit'
 import { readGrant } from '../../live/doors/admissionGrants'
@@ -17,7 +18,6 @@ import { changeCopy } from '../copies/changeCopy'
 import { COPIES, type StoredCopy } from '../copies/copyRecord'
 import { showTeamCopy, showView } from '../copies/showCopy'
 import { sendDocumentPdf } from '../copies/signedPdfs'
-import { accountOfSigner } from '../element/storedContracts'
 import { listSessionCopies } from '../inRooms'
 import { prepareTemplate } from '../library/documents'
 import { readSent, refuseUnless } from '../refusals'
@@ -109,7 +109,7 @@ function participantRoutes(api: FastifyInstance, platform: Platform) {
     const party = findOwnParty(copy, asker.state, asker.participantId)
     refuseUnless(party, 'recipient_not_authorized')
     refuseUnless(!copy.isDeleted, 'copy_deleted')
-    const account = asker.participant && accountOfSigner(platform, asker.room, asker.participant)
+    const account = platform.records.of(USERS).get(asker.participant?.person.accountUserId ?? '')
     return {
       copy,
       party,

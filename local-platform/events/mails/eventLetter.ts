@@ -10,7 +10,7 @@ import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { brandNameOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { type EventRecord, readFirstText } from '../eventRecords'
-import { readMailSettings, readSchedule, shownStartOf, titleOf } from '../eventSettings'
+import { nextStartOf, readMailSettings, readSchedule, shownStartOf, titleOf } from '../eventSettings'
 import { keepLastAnswer } from './keepLastAnswer'
 
 const START_WORDS: Intl.DateTimeFormatOptions = {
@@ -68,10 +68,12 @@ function senderOf(platform: Platform, session: EventRecord): Pick<Letter, 'fromN
 /** A mail in the host's name, with the event's title, time and host in a box under its text. */
 export function eventLetter(platform: Platform, session: EventRecord, content: Letter): Message {
   const brand = brandNameOf(platform, session.ownerId)
-  const startMs = shownStartOf(session, platform.clock.now())
+  const now = platform.clock.now()
+  const startMs = shownStartOf(session, now)
   const { zone, series } = readSchedule(session)
   const { recurringEvent, frequency } = series
-  const repeats = recurringEvent && isRecurrenceFrequency(frequency) ? REPEATS[frequency] : ''
+  const goesOn = recurringEvent && nextStartOf(session, now) !== null
+  const repeats = goesOn && isRecurrenceFrequency(frequency) ? REPEATS[frequency] : ''
   const facts = [
     ['Event', titleOf(session)],
     ['When', startMs === null ? '' : describeMoment(startMs, zone)],

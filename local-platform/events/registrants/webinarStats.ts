@@ -14,6 +14,7 @@ import { type EndedRun, RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
 import { type Engagement, ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
 import { entityKind } from '../../workspace/entities/entityRules'
+import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { LEADS } from '../../workspace/leads/leads'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type EventRecord, readFirstText, readFirst } from '../eventRecords'
@@ -21,6 +22,7 @@ import { needsRegistration, readSchedule } from '../eventSettings'
 import { isOfLatestMeeting, listRuns } from '../registrations/attendance'
 import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { countRegistrations } from '../registrations/seats'
+import { speakersIn } from '../speakers/speakers'
 import { countPageVisitors } from '../visitors/landingViews'
 import { findPeak, measureRetention, stayOf } from './presence'
 
@@ -52,25 +54,31 @@ function findRuns({ records }: Platform, session: EventRecord): EndedRun[] {
   return [...new Map(runs).values()]
 }
 
-const helpersOf = (session: EventRecord) => [
-  ...readWebinarSetting(session, 'co_host_emails'),
-  ...readWebinarSetting(session, 'presenter_emails'),
+/** Co-hosts, presenters, and speakers who got their link from the host. */
+const helpersOf = (platform: Platform, session: EventRecord) => [
+  ...new Set([
+    ...readWebinarSetting(session, 'co_host_emails'),
+    ...readWebinarSetting(session, 'presenter_emails'),
+    ...speakersIn(platform)
+      .list({ webinarId: session.id })
+      .map(({ email }) => email),
+  ]),
 ]
 
 /**
  * The number of hosts, co-hosts and presenters that an event names. Who really came is only known
  * once it has ended.
  */
-export const countTeam = (session: EventRecord) => 1 + helpersOf(session).length
+export const countTeam = (platform: Platform, session: EventRecord) => 1 + helpersOf(platform, session).length
 
 /** The addresses of people who belong to no audience: the host and her colleagues, co-hosts and presenters. */
-export const teamEmailsOf = ({ records }: Platform, session: EventRecord) => [
-  records.of(USERS).get(session.ownerId ?? '')?.email,
-  ...records
+export const teamEmailsOf = (platform: Platform, session: EventRecord) => [
+  platform.records.of(USERS).get(session.ownerId ?? '')?.email,
+  ...platform.records
     .of(TEAM_MEMBERS)
     .list({ ownerId: session.ownerId })
     .map(({ email }) => email),
-  ...helpersOf(session),
+  ...helpersOf(platform, session),
 ]
 
 function countAttendance(platform: Platform, session: EventRecord, seated: readonly StoredRegistration[]) {
@@ -119,22 +127,31 @@ const countLinkViews = ({ records }: Platform, { id, ownerId }: EventRecord, isO
   )
 
 /**
- * How many of the audience took part. Pages also report what the team did, and people whose
- * registration says so already.
+ * How many people without a registration took part, by the meeting's history and the reports of
+ * their pages. Both also name the team and registrants.
  */
-function countEngaged(
+function countEngagedGuests(
   platform: Platform,
   session: EventRecord,
   attendees: readonly StoredRegistration[],
   reports: readonly Engagement[],
+  runs: readonly EndedRun[],
 ): number {
-  const registered = attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart).length
-  const active = reports.filter(({ chatMessages, reactionsGiven }) => chatMessages + reactionsGiven > 0)
+  const { records } = platform
+  const { ownerId } = session
+  const present = runs
+    .flatMap(({ sessionIds }) => sessionIds)
+    .flatMap((sessionId) => records.of(SAVED_SESSIONS).find({ sessionId, ownerId })?.participants ?? [])
+  const active = new Set([
+    ...present.filter(({ tookPart }) => tookPart).map(({ email, uid }) => email || uid),
+    ...reports
+      .filter(({ chatMessages, reactionsGiven }) => chatMessages + reactionsGiven > 0)
+      .map(({ userId }) => records.of(USERS).get(userId)?.email ?? userId),
+  ])
   // The team isn't read for each of a clinic's thousands of appointments.
-  if (active.length === 0) return registered
+  if (active.size === 0) return 0
   const known = new Set([...teamEmailsOf(platform, session), ...attendees.map(({ email }) => email)])
-  const emailOf = ({ userId }: Engagement) => platform.records.of(USERS).get(userId)?.email
-  return registered + active.filter((report) => !known.has(emailOf(report))).length
+  return [...active].filter((person) => !known.has(person)).length
 }
 
 /** People may finish an order or a form after the end of the session in which they have begun it. */
@@ -197,8 +214,11 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   )
   const runs = findRuns(platform, session)
   // Most people of one run were also in the others, so the largest number counts.
-  const guests = runs.map(({ audience, team = countTeam(session) }) => audience - team)
-  const joinedNotRegistered = Math.max(0, Math.max(0, ...guests) - attendees.length)
+  const guests = runs.map(({ audience, team = countTeam(platform, session) }) => audience - team)
+  // The team may have registered, too.
+  const team = runs.length > 0 && attendees.length > 0 ? teamEmailsOf(platform, session) : []
+  const registeredGuests = attendees.filter(({ email }) => !team.includes(email)).length
+  const joinedNotRegistered = Math.max(0, Math.max(0, ...guests) - registeredGuests)
   const totalAttendees = attendees.length + joinedNotRegistered
   // People who came by the open link may have registered, but the room doesn't know that.
   const isJoinKnown = needsRegistration(platform, session) || joinedNotRegistered === 0 || notJoined === 0
@@ -212,7 +232,12 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     .list({ ownerId, folderId: id })
     .filter(({ createdAt }) => isOfMeeting(createdAt))
   const answered = questions.filter(({ status }) => status === 'answered').length
-  const engaged = countEngaged(platform, session, attendees, engagements)
+  const engagedGuests =
+    joinedNotRegistered > 0 ? countEngagedGuests(platform, session, attendees, engagements, runs) : 0
+  const engaged =
+    attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart).length +
+    // Registrants who came by the open link may be in the history without their address.
+    Math.min(joinedNotRegistered, engagedGuests)
   // The length of a stay is only known for registrants.
   const isMeasured = attendees.length > 0 || joinedNotRegistered === 0
   const { sales, leadCount } = countSalesAndLeads(platform, session)

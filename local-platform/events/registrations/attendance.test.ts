@@ -119,9 +119,28 @@ it('keeps the attendance of each meeting of a series apart', async () => {
   ).toEqual(['2 of 3', '2 of 3', '2 of 3', '2 of 2', 'undefined of undefined'])
 })
 
+it('counts guests of a planned meeting who took part without a registration', async () => {
+  const { platform } = live
+  const token = await platform.signIn()
+  const plan = { title: 'Auction', session_type: 'meeting', room_id: 'demo' }
+  const body = { ...plan, scheduled_start: new Date().toISOString() }
+  const event = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+  const join = { scheduledMeetingId: event.id }
+  const hana = await live.host({ token, join }).enter()
+  const gus = await live.page('Gus').enter()
+  await live.page('Eve').enter()
+  for (const one of [hana, gus]) await one.ask('meeting-state:reaction', { reaction: '🎉' })
+  await hana.ask('meeting-state:end')
+  const asked = { token, body: { webinarId: event.id } }
+  expect((await platform.call('POST', '/api/functions/analytics.getWebinarStats', asked)).body).toMatchObject(
+    { totalAttendees: 2, engagementRate: 50 },
+  )
+})
+
 it('counts the part of the audience that took part: each person once, and nobody of the team', async () => {
   const { platform } = live
-  const [host, other] = [await platform.signIn(), await platform.signIn('other@example.com')]
+  const emails = ['host@example.com', 'other@example.com', 'dorian@example.com']
+  const [host, other, dorian] = await Promise.all(emails.map((email) => platform.signIn(email)))
   const plan = { title: 'Clinic', session_type: 'meeting', require_registration: true }
   const body = { ...plan, scheduled_start: new Date(Date.now() + HOUR_MS).toISOString() }
   const event = (await platform.call('POST', '/api/entities/scheduled-meeting', { token: host, body })).body
@@ -137,7 +156,12 @@ it('counts the part of the audience that took part: each person once, and nobody
   const hana = await live.host({ room: event.roomId, token: host, join }).enter()
   await enter('gus')
   await (await enter('other', other)).ask('meeting-state:reaction', { reaction: '🎉' })
-  for (const token of [host, other]) {
+  const speaker = { name: 'Dorian', email: 'dorian@example.com' }
+  const invite = { token: host, body: speaker }
+  const { link } = (await platform.call('POST', `/api/webinar-speakers/${event.id}`, invite)).body.speaker
+  const door = { registrationToken: new URL(link).searchParams.get('r'), registrationDevice: 'dorian' }
+  await live.page('Dorian', { room: event.roomId, token: dorian, door }).enter()
+  for (const token of [host, other, dorian]) {
     const report = { eventId: event.id, chatMessages: 1, reactionsGiven: 1 }
     await platform.call('POST', '/api/functions/trackEngagement', { token, body: report })
   }
@@ -149,4 +173,46 @@ it('counts the part of the audience that took part: each person once, and nobody
       engagementRate: 50,
     },
   )
+})
+
+it('counts a co-host and a speaker as attending who have also registered, and come by other links', async () => {
+  const { platform } = live
+  const [host, other] = [await platform.signIn(), await platform.signIn('other@example.com')]
+  const asHost = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { token: host, body })).body
+  const { id, roomId: room } = await asHost('POST', '/entities/scheduled-meeting', {
+    title: 'Show',
+    session_type: 'webinar',
+    require_registration: true,
+    scheduled_start: new Date(Date.now() + 5 * 60_000).toISOString(),
+    co_host_emails: ['other@example.com'],
+  })
+  for (const firstName of ['sam', 'other', 'bob']) {
+    const body = { meetingId: id, firstName, email: `${firstName}@example.com` }
+    await platform.call('POST', '/api/auth/pre-register', { body })
+  }
+  const { speaker } = await asHost('POST', `/webinar-speakers/${id}`, {
+    name: 'Sam',
+    email: 'sam@example.com',
+  })
+  const registrationToken = new URL(speaker.link).searchParams.get('r')
+  const join = { scheduledMeetingId: id }
+  const hana = await live.host({ room, join }).enter()
+  await live.page('Sam', { room, door: { registrationToken, registrationDevice: 'of Sam' } }).enter()
+  const attendance = async () =>
+    (await asHost('GET', `/rooms/webinars/${id}/registrants`)).registrants.map(
+      ({ email, status }: Record<string, string>) => [email, status],
+    )
+  expect((await attendance()).at(-1), 'nobody attends the rehearsal').toEqual([
+    'sam@example.com',
+    'registered',
+  ])
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await live.page('Other', { room, join, token: other }).enter()
+  await hana.ask('meeting-state:end')
+  expect(await attendance()).toEqual([
+    ['bob@example.com', 'no_show'],
+    ['other@example.com', 'attended'],
+    ['sam@example.com', 'attended'],
+  ])
 })

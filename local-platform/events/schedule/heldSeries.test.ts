@@ -65,6 +65,7 @@ it('tells registrants of a date that is cancelled while a meeting runs, and when
   await hana.ask('meeting-state:end')
   await change({ recurrenceEndDate: dayIn(0) })
   await expect.poll(annsMails).toContain('No more dates: Office hours')
+  expect((await readMessages(live.platform, 'ann@example.com'))[0]?.text).not.toContain('Repeats: Every week')
   const count = (await annsMails()).length
   await change({ recurrenceEndDate: dayIn(1) })
   expect(await annsMails(), 'nothing changes for them').toHaveLength(count)

@@ -162,6 +162,17 @@ export const isAudienceSession = (platform: Pick<Platform, 'records'>, session: 
   isShow(session) || needsRegistration(platform, session)
 
 /**
+ * Whether a session in a doctor's personal room may be a patient's appointment: somebody from outside
+ * the team is invited, or a doctor has planned it, and may have handed out the link.
+ */
+function mayBeAppointment(platform: Platform, session: EventRecord): boolean {
+  if (isAudienceSession(platform, session)) return false
+  const planner = platform.records.of(USERS).get(textOf(session.createdBy))
+  const isByDoctor = planner !== null && !isKeptFromVisits(platform, platform.callers.describeUser(planner))
+  return isByDoctor || invitesOutsiders(platform, session)
+}
+
+/**
  * Refuses to let colleagues who may not see patients change a doctor's appointment so that others come
  * to it without knocking.
  */
@@ -177,8 +188,8 @@ function needShutDoor(platform: Platform, colleague: Colleague, saved: EventReco
 
 /**
  * In a clinic, only clinicians may see what patients say, and the kind of the room controls this.
- * So other colleagues can't move an appointment out of the visit rooms, or invite patients to other
- * rooms. Meetings of the team may be anywhere. Nor can they name people from outside as co-hosts who
+ * So other colleagues can't move an appointment out of the visit rooms or a doctor's, or invite patients
+ * to other rooms. Meetings of the team may be anywhere. Nor can they name people from outside as co-hosts who
  * would walk in on a doctor's patients, or plan a webinar in a doctor's room: it would begin while the
  * doctor waits there, and the patient could not enter.
  */
@@ -195,7 +206,13 @@ export function needVisitRoom(
     !isAudienceSession(platform, session) &&
     invitesOutsiders(platform, session)
   const isNew = isUnguarded(saved) && !(before && isUnguarded(before))
-  const hasLeft = before !== null && isVisit(platform, before) && !isVisit(platform, saved)
+  // The whole team may look into past meetings in rooms that are neither for visits nor a doctor's.
+  const isTakenFromDoctor = (session: EventRecord) =>
+    isAmongPatients(platform, colleague, session) &&
+    !isAmongPatients(platform, colleague, saved) &&
+    mayBeAppointment(platform, session)
+  const hasLeft =
+    before !== null && !isVisit(platform, saved) && (isVisit(platform, before) || isTakenFromDoctor(before))
   if (isNew || hasLeft)
     throw forbidden(
       text(

@@ -665,6 +665,20 @@ it('gives a specialist whose connection broke the controls that the doctor has l
   expect(await returns()).toBe(false)
 })
 
+it('ends what a doctor streams of one patient before the next one can be seen there', async () => {
+  const { doctor, letIn, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  const { token } = doctor.settings
+  const platforms = [{ name: 'custom', rtmpUrl: 'rtmp://example.com/live', streamKey: 'key' }]
+  const body = { channelName: room, admissionGrant: doctor.grant, platforms }
+  expect((await test.platform.call('POST', '/api/agora/streaming/start', { token, body })).status).toBe(200)
+  pia.tell('meeting-state:leave', { leftOnPurpose: true })
+  await doctor.next('meeting-state:participant-left')
+  await letIn(invited('Peter'))
+  const running = `/api/agora/streaming/running?channelName=${room}`
+  expect((await test.platform.call('GET', running, { token })).body.converters).toEqual([])
+})
+
 it('lets only the doctor stream a quick meeting, not a receptionist nor a guest who helps to run it', async () => {
   const { call, records, signIn } = test.platform
   const members = records.of(TEAM_MEMBERS)
@@ -833,7 +847,13 @@ it('names in recordings and history each patient of a day when all use one tab o
     ['Dorian', 'Otto'],
   ])
   expect(saved.map(({ name }) => name)).toEqual(['For Rita', 'For Otto'])
-  expect(namesOf(records.of(SAVED_SESSIONS).find({ sessionId })!)).toEqual(['Dorian', 'Rita', 'Otto'])
+  const { participants } = records.of(SAVED_SESSIONS).find({ sessionId })!
+  // The doctor mails a patient the recap at this address.
+  expect(participants.map(({ name, email }) => [name, email])).toEqual([
+    ['Dorian', 'dorian@example.com'],
+    ['Rita', ''],
+    ['Otto', ''],
+  ])
   const appointments = sessionsIn(test.platform)
     .list({})
     .filter(({ title }) => String(title).startsWith('For '))

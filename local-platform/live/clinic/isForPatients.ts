@@ -1,11 +1,15 @@
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { USERS } from '../../accounts/users/users'
-import { sessionsIn } from '../../events/eventRecords'
+import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { needsRegistration } from '../../events/eventSettings'
+import { eventOfGuest } from '../../events/schedule/showOfRoom'
 import type { Platform } from '../../platform'
 import { anyColleagueOf, isKeptOutside } from '../../workspace/rooms/pastMeetings'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { isExpected } from '../rooms/participant'
+import { runsRoom } from '../rooms/roles'
+import { kindOfEvent } from '../session/kinds'
 
 type Records = Pick<Platform, 'records'>
 
@@ -35,11 +39,41 @@ export function isForPatients(
 const isDoctors = (platform: Records, room: Pick<LiveRoom, 'id' | 'ownerId'>): boolean =>
   isKeptOutside(platform, anyColleagueOf(room.ownerId), room)
 
-/** Whether a doctor may expect a patient in a running meeting. Then others who come for a class knock. */
-export const mayExpectPatient = (
-  platform: Records,
-  room: Pick<LiveRoom, 'id' | 'ownerId' | 'state'>,
-): boolean => isForPatients(platform, room) && isDoctors(platform, room)
+/** Whether an account runs a doctor's room, and may not see patients there. */
+export function isKeptFromPatients(
+  platform: Platform,
+  room: Pick<LiveRoom, 'id' | 'ownerId'>,
+  userId: string | null = null,
+): boolean {
+  const user = platform.records.of(USERS).get(userId ?? '')
+  return user !== null && isKeptOutside(platform, platform.callers.describeUser(user), room)
+}
+
+/** Whether people register for a meeting, and so come together. */
+export const isClass = (platform: Records, event: EventRecord): boolean =>
+  kindOfEvent(event) === 'meeting' && needsRegistration(platform, event)
+
+/**
+ * The event for which the guest has come who has been in a meeting for longest: null for none, undefined
+ * if no guest is there. In a doctor's room, somebody without an event may be a patient.
+ */
+export function eventOfFirstGuest(platform: Platform, room: LiveRoom): string | null | undefined {
+  const { state, participants } = room
+  const now = platform.clock.now()
+  const [first] = [...participants.values()]
+    .filter((one) => state && !one.standing && !runsRoom(state, one) && isExpected(one, now))
+    .toSorted((one, other) => (one.cameAt ?? 0) - (other.cameAt ?? 0))
+  return first && eventOfGuest(platform, room, first.person.participantId)
+}
+
+/** Whether a doctor may expect a patient in a running meeting, or is with one. Then others who come for a class knock. */
+export function mayExpectPatient(platform: Platform, room: LiveRoom): boolean {
+  const { state } = room
+  if (!state || !isDoctors(platform, room)) return false
+  if (isForPatients(platform, room)) return true
+  const meant = eventOfFirstGuest(platform, room)
+  return state.sessionType === 'meeting' && meant !== undefined && meant !== state.eventId
+}
 
 /**
  * Whether nobody may watch a room's meeting, because a doctor may be with a patient, who would not know

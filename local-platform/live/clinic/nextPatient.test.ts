@@ -346,6 +346,25 @@ it('expects a patient again who was given a later date for the same appointment 
   expect((await test.platform.call('GET', path, { token })).body.status).toBe('scheduled')
 })
 
+it.each([
+  [1, 'scheduled'],
+  [20, 'completed'],
+])(
+  'notes the appointment of a patient who was there hours early for %s minutes as %s',
+  async (minutes, status) => {
+    const { doctor, seePatient } = await openConsultingHours()
+    const start = new Date(Date.now() + 5 * 3_600_000).toISOString()
+    const { scheduledMeetingId, invite } = await planAppointment('Pia', start)
+    const pia = await seePatient('Pia', undefined, invite)
+    await test.moveClock(minutes * 60_000)
+    pia.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+    const { token } = doctor.settings
+    const path = `/api/entities/scheduled-meeting/${scheduledMeetingId}`
+    expect((await test.platform.call('GET', path, { token })).body.status).toBe(status)
+  },
+)
+
 it('tells the doctor whose appointment is on another day, and goes on expecting them then', async () => {
   const { doctor, lobby, admitPatient } = await openConsultingHours()
   const token = await test.platform.signIn('dorian@example.com')
@@ -930,10 +949,20 @@ it('gives a patient nothing of the one before where the front desk is signed in 
   const see = (name: string, tablet: string, at: number, more: PageSettings = {}) =>
     seePatient(name, tablet, invites[at]?.invite, { token, ...more })
   const pia = await see('Pia', 'tablet', 0)
+  // Nor does the front desk itself read what she reads.
+  pia.grant = null
+  expect((await pia.snapshot()).status).toBe(403)
   await doctor.ask('meeting-state:cohost-set', { participantId: pia.participantId, isCohost: true })
   const peter = await see('Peter', 'other tablet', 1)
   const { participantId } = peter
-  expect((await doctor.snapshot()).body.snapshot.cohostIds).not.toContain(participantId)
+  const { cohostIds, participants } = (await doctor.snapshot()).body.snapshot
+  expect(cohostIds).not.toContain(participantId)
+  // Pages take people with one account for one person, and would send Peter the answer to Pia.
+  const isPatient = ({ name }: Any) => name !== 'Dorian'
+  const accounts = Object.values<Any>(participants)
+    .filter(isPatient)
+    .map(({ accountUserId }) => accountUserId)
+  expect(accounts).toEqual([null, null])
   await doctor.ask('meeting-state:ban', { participantId })
   const paul = await see('Paul', 'other tablet', 2, { participantId })
   expect((await paul.snapshot()).status).toBe(200)

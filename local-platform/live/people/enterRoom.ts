@@ -8,6 +8,7 @@ import { eventOf } from '../session/openRoom'
 import { shortText } from '../socket/roomCaller'
 import type { Entrant } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
+import { ownAccountOf } from './ownAccount'
 import { personKeysOf } from './personKey'
 import { pictureOf } from './pictureOf'
 import { provedEmailOf } from './provedEmail'
@@ -63,6 +64,8 @@ export function enterRoom(
     noteGuest(live, { room, standing: isLikeNextGuest ? null : standing }, comer)
   if (isLikeNextGuest && room.state) room.state.currentVisit = room.state.talks?.at(-1)
   before?.cancelDeparture?.()
+  const userId = caller?.user.id ?? grant.accountUserId
+  const account = ownAccountOf(live.platform, room, { standing, userId })
   const now = live.platform.clock.now()
   const participant: Participant = {
     person: {
@@ -73,8 +76,8 @@ export function enterRoom(
       nameUpdatedAt: known?.nameUpdatedAt ?? 0,
       isHost: false,
       role: null,
-      accountUserId: caller?.user.id ?? grant.accountUserId,
-      avatar: pictureOf(live.platform, caller?.user),
+      accountUserId: account?.id ?? null,
+      avatar: pictureOf(live.platform, caller && account),
       joinedAt: known?.joinedAt ?? now,
       micMuted: known?.micMuted ?? false,
       callInterrupted: payload.callInterrupted === true,
@@ -84,7 +87,7 @@ export function enterRoom(
     cameAt: before ? before.cameAt : now,
     cameFor: payload.launchScheduledMeetingId ? awaitedEventOf(live, entrant, payload) : before?.cameFor,
     personKey: personKeysOf(grant)[0],
-    email: provedEmailOf(live, caller?.user, grant.registrationId) ?? before?.email ?? null,
+    email: provedEmailOf(live, caller && account, grant.registrationId) ?? before?.email ?? null,
     signInId: caller?.signIn.id ?? grant.signInId,
     standing,
     ...limits,

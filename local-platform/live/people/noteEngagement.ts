@@ -1,7 +1,11 @@
 import type { RoomCaller } from '../socket/roomCaller'
 
-/** Tells the first time that somebody writes, votes or reacts, so that a thousand reactions are one event. */
-export function noteEngagement({ live, room, participant }: RoomCaller): void {
+/** Tells the first time that somebody writes, votes, bids, orders or the like, so that a thousand reactions are one event. */
+export function noteEngagement({
+  live,
+  room,
+  participant,
+}: Pick<RoomCaller, 'live' | 'room' | 'participant'>): void {
   if (participant.hasTakenPart) return
   participant.hasTakenPart = true
   live.platform.events.announce('participant.engaged', room.ownerId, {

@@ -13,7 +13,7 @@ const isPhoto = ({ key, size }: StoredFile) =>
   contentTypeOf(key) !== 'image/svg+xml' && size <= LARGEST_PHOTO_BYTES
 
 /** Every page in a room loads the pictures of its people, so they are files of this platform and of no other server. */
-export function pictureOf({ files }: Pick<Platform, 'files'>, user: User | undefined): string | null {
+export function pictureOf({ files }: Pick<Platform, 'files'>, user: User | null | undefined): string | null {
   const [, key] = /\/api\/files\/([\w.-]+)$/.exec(textOf(user?.logo) || textOf(user?.avatarUrl)) ?? []
   const file = key ? files.find(key) : null
   return file && isPhoto(file) ? files.urlOf(file) : null

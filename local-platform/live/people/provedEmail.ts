@@ -8,7 +8,7 @@ import type { LivePlatform } from '../live'
  */
 export function provedEmailOf(
   live: LivePlatform,
-  user: User | undefined,
+  user: User | null | undefined,
   registrationId: string | null,
 ): string | null {
   const registered = registrationId && live.addressOf(registrationId)

@@ -67,8 +67,8 @@ export function removeOtherPages(
   const pages = state.pages[caller.user.id]?.filter((page) => page !== newPage) ?? []
   setEntry(state.pages, caller.user.id, [...pages, newPage].slice(-REMEMBERED_PAGES))
   for (const participant of room.participants.values()) {
-    if (participant.person.accountUserId !== caller.user.id || participant.clientSessionId === newPage)
-      continue
+    const isOfAccount = state.identities[participant.person.participantId] === caller.user.id
+    if (!isOfAccount || participant.clientSessionId === newPage) continue
     if (isOfAnotherPatient(room, participant, newcomer)) continue
     room.tellOne(participant, 'meeting-state:force-disconnect', openedElsewhere(caller.user.id, newPage))
     // A copied tab takes over the very same place.

@@ -32,9 +32,11 @@ export function turnOfClaim(
   live: LivePlatform,
   room: LiveRoom,
   { next, participant }: Omit<Claim, 'startMs'>,
+  { isAsked = false } = {},
 ): EventTurn {
   const { person, standing } = participant
-  return eventTurnOf(live, room, { accountUserId: person.accountUserId, standing, isWaiting: true }, next)
+  const host = { accountUserId: person.accountUserId, standing, isWaiting: true, isAsked }
+  return eventTurnOf(live, room, host, next)
 }
 
 /**

@@ -1,10 +1,7 @@
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
-import { USERS } from '../../accounts/users/users'
 import type { EventRecord } from '../../events/eventRecords'
 import { isDue, needsRegistration } from '../../events/eventSettings'
-import { eventOfGuest } from '../../events/schedule/showOfRoom'
-import { isKeptOutside } from '../../workspace/rooms/pastMeetings'
-import { mayExpectPatient } from '../clinic/isForPatients'
+import { eventOfFirstGuest, isClass, isKeptFromPatients, mayExpectPatient } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { isBetweenGuests, isHost } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -13,7 +10,7 @@ import { runsRoom } from '../rooms/roles'
 import type { Standing } from '../rooms/roomRecords'
 import type { RoomState } from '../rooms/roomState'
 import { isEventAwaited } from './eventProgress'
-import { hasHadAudience, isOnAir, kindOfEvent } from './kinds'
+import { hasHadAudience, isOnAir } from './kinds'
 
 /** A host who has come for an event, on whichever page. */
 export interface EventHost {
@@ -21,6 +18,8 @@ export interface EventHost {
   standing: Standing
   /** Has come earlier, and opens no link now. */
   isWaiting?: boolean
+  /** One of the event's people comes in now. */
+  isAsked?: boolean
 }
 
 /** What becomes of a room's running session when a host comes for an event. */
@@ -119,12 +118,6 @@ function isHeld(
   return isCall || isEventAwaited(live.platform, state) || !isDue(next, now)
 }
 
-/** Whether an account runs a doctor's room, and may not see patients there. */
-function isKeptFromPatients({ platform }: LivePlatform, room: LiveRoom, userId: string | null): boolean {
-  const user = platform.records.of(USERS).get(userId ?? '')
-  return user !== null && isKeptOutside(platform, platform.callers.describeUser(user), room)
-}
-
 /**
  * Whether an event has to wait in a doctor's room. Its registrants and co-hosts would come in on the
  * patient who is there, or a class would keep out the one whom the doctor expects.
@@ -132,26 +125,18 @@ function isKeptFromPatients({ platform }: LivePlatform, room: LiveRoom, userId: 
 function waitsForPatient(
   live: LivePlatform,
   room: LiveRoom,
-  state: RoomState,
-  { accountUserId, isWaiting = false }: EventHost,
+  { accountUserId, isWaiting = false, isAsked = false }: EventHost,
   next: EventRecord,
 ): boolean {
   const { platform } = live
-  const isForRegistered = needsRegistration(platform, next)
-  const bringsOthers = isForRegistered || readWebinarSettings(next).co_host_emails.length > 0
-  if (!bringsOthers || !mayExpectPatient(platform, room)) return false
-  const isKept = isKeptFromPatients(live, room, accountUserId)
+  const bringsOthers =
+    needsRegistration(platform, next) || readWebinarSettings(next).co_host_emails.length > 0
+  if (isAsked || !bringsOthers || !mayExpectPatient(platform, room)) return false
+  const isKept = isKeptFromPatients(platform, room, accountUserId)
   // Doctors who open its link know who is there.
   if (!isKept && !isWaiting) return false
-  const now = platform.clock.now()
-  const present = [...room.participants.values()].filter((participant) => isExpected(participant, now))
-  const [firstGuest] = present
-    .filter((participant) => !isHost(state, participant))
-    .toSorted((one, other) => (one.cameAt ?? 0) - (other.cameAt ?? 0))
-  if (firstGuest) return eventOfGuest(platform, room, firstGuest.person.participantId) !== next.id
-  const isClass = isForRegistered && kindOfEvent(next) === 'meeting'
-  const isDoctorThere = present.some(({ standing, isKeptFromVisits }) => standing && !isKeptFromVisits)
-  return isClass && isKept && isDoctorThere
+  const meant = eventOfFirstGuest(platform, room)
+  return meant === undefined ? isKept && isClass(platform, next) : meant !== next.id
 }
 
 /** The one answer to whose turn it is in a room, as a host comes for an event, and again whenever somebody has left. */
@@ -163,7 +148,7 @@ export function eventTurnOf(
 ): EventTurn {
   const { state } = room
   if (!state) return 'begins'
-  if (waitsForPatient(live, room, state, host, next)) return 'waits'
+  if (waitsForPatient(live, room, host, next)) return 'waits'
   const isFree = !isHeld(live, room, state, host, next)
   // A host who prepares next week's event must not take the audience from colleagues who are on
   // air.

@@ -104,14 +104,12 @@ export function holdAsked(
   const startMs = nextStartOf(next, now) ?? now
   const earliestMs = mayBeEarly ? startMs - EARLY_MS : startMs
   if (!isDue(next, now) || now < earliestMs) return
-  const hosts = listHostsOf(live, room, next).filter(({ standing }) => standing)
-  // In a doctor's room, a class is held by the doctor and no receptionist who is there, too.
-  const participant = hosts.find(({ isKeptFromVisits }) => !isKeptFromVisits) ?? hosts[0]
+  const participant = listHostsOf(live, room, next).find(({ standing }) => standing)
   const isOthers = (one: Participant) => !isHost(state, one) && isExpected(one, now) && !isOfNext(one)
   const hasOthers = [...room.participants.values()].some(isOthers)
   const mayOthersStay = !hasOthers || (isAfterAnother && takeBoth(live, room, state, next))
   if (!participant || !mayOthersStay) return
-  const turn = hasOthers ? 'joins' : turnOfClaim(live, room, { next, participant })
+  const turn = hasOthers ? 'joins' : turnOfClaim(live, room, { next, participant }, { isAsked: true })
   if (turn === 'waits') return
   const { waitingRoomEnabled } = state.hostControls
   // Guests whom the host has let in, and who are still on their way, come to the event that begins

@@ -4,6 +4,7 @@ import { type EventRecord, readFirstText, isSessionOf, sessionsIn } from '../../
 import { titleOf } from '../../events/eventSettings'
 import { isMeetingDue } from '../../events/schedule/showOfRoom'
 import { hasLobbyByPreset } from '../../workspace/presets/presetRecord'
+import { isClass, isKeptFromPatients } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import type { Entrant } from '../people/identifyEntrant'
 import { standingOfAccount } from '../people/standingOfAccount'
@@ -88,8 +89,13 @@ export function openRoomFor(live: LivePlatform, entrant: Entrant, payload: JoinP
   const { room, standing, caller } = entrant
   const record = live.rooms.find(room.id)?.record
   if (!standing || !record) throw new Denied('door_changed')
-  const eventId = eventOf(live, entrant, payload)
-  const event = sessionsIn(live.platform).get(eventId)
+  const { platform } = live
+  const askedId = eventOf(live, entrant, payload)
+  const asked = sessionsIn(platform).get(askedId)
+  // In a doctor's room, a class that others open begins with the first of its people. A doctor may come
+  // there for a patient before.
+  const isLater = asked && isClass(platform, asked) && isKeptFromPatients(platform, room, caller?.user.id)
+  const [eventId, event] = isLater ? ['', null] : [askedId, asked]
   const isForEvent = !!(payload.launchScheduledMeetingId || payload.scheduledMeetingId)
   // The link of an event that was renamed, moved or deleted since may name another guest.
   const nameInLink = isForEvent ? '' : shortText(payload.sessionName, 200)
@@ -98,6 +104,6 @@ export function openRoomFor(live: LivePlatform, entrant: Entrant, payload: JoinP
     startedBy: caller?.user.id,
     sessionName: event ? titleOf(event) : nameInLink,
     askedKind: payload.sessionType,
-    isForMeeting: isMeetingDue(live.platform, room),
+    isForMeeting: isMeetingDue(platform, room),
   })
 }

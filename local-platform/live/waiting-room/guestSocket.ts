@@ -14,6 +14,7 @@ import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../doors/entryRe
 import { isMeetingElsewhere } from '../doors/isMeetingElsewhere'
 import { isSwitchedOff } from '../doors/isSwitchedOff'
 import type { LivePlatform } from '../live'
+import { ownAccountOf } from '../people/ownAccount'
 import { personKeysOf } from '../people/personKey'
 import { pictureOf } from '../people/pictureOf'
 import { isIdOfAnother } from '../people/recognise'
@@ -274,13 +275,14 @@ function askAnew(live: LivePlatform, waiting: WaitingRoom, entry: WaitingEntry) 
 }
 
 function newEntry(live: LivePlatform, asking: Asking): WaitingEntry {
-  const { waiting, odId, payload, caller, isSpecialist } = asking
+  const { room, waiting, odId, payload, caller, isSpecialist } = asking
+  const account = ownAccountOf(live.platform, room, { standing: null, userId: caller?.user.id })
   const isOtherId = waiting.entries.has(odId) || !KNOWN_TO_ALL.test(odId)
   return {
     guest: {
       odId: isOtherId ? live.platform.records.nextId() : odId,
       odName: 'Guest',
-      odAvatar: pictureOf(live.platform, caller?.user),
+      odAvatar: pictureOf(live.platform, account),
       isRegistered: false,
       ...(isSpecialist && { isHandoffClaimant: true }),
       admissionStatus: 'waiting',

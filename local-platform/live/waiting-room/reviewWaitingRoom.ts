@@ -1,5 +1,6 @@
 import { shutOutFormerPatients } from '../clinic/currentVisit'
 import { listPatients } from '../clinic/handoffs'
+import { mayExpectPatient } from '../clinic/isForPatients'
 import { appointmentStartOf } from '../clinic/visitDoor'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { entryRefusal } from '../doors/entryRefusal'
@@ -107,7 +108,10 @@ export function reviewWaitingRoom(live: LivePlatform, room: LiveRoom) {
   // People who are registered for an event that is over are not expected any more. Those of a class
   // that has not begun would walk in on a doctor's patient.
   const autoAdmitRegistered =
-    state.hostControls.autoAdmitRegistered && !isEventOver(live.platform, room) && !room.isForPatients()
+    state.hostControls.autoAdmitRegistered &&
+    !isEventOver(live.platform, room) &&
+    !room.isForPatients() &&
+    !mayExpectPatient(live.platform, room)
   const door = describeDoor(live, room)
   let hasChanged = false
   for (const [odId, entry] of waiting.entries) {

@@ -146,10 +146,10 @@ export class Converters {
   }
 
   /**
-   * Ends all destinations with their webinar. Pages stop those that they list, but the one that has
+   * Ends all destinations, for example with their webinar. Pages stop those that they list, but the one that has
    * started a stream may be gone, and the stream would broadcast what the hosts say afterwards.
    */
-  endWithWebinar(room: LiveRoom, state: RoomState) {
+  endAll(room: LiveRoom, state: RoomState) {
     if (state.converters?.length) this.#end(room, () => true)
     this.#tellWhetherLive(room, state)
   }

@@ -105,9 +105,11 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
   }))
   api.post('/agora/streaming/layout', (request) => takeLayout(find(request).room.state, request))
 
-  const { rooms, webinarEnded } = liveOf(platform)
+  const { rooms, webinarEnded, nextPatientCame } = liveOf(platform)
   rooms.followChanges((room) => converters.stopThoseOfFormerHosts(room))
-  webinarEnded.subscribe((room, state) => converters.endWithWebinar(room, state))
+  webinarEnded.subscribe((room, state) => converters.endAll(room, state))
+  // A clinic's next patient has not agreed to be seen by the audience of the one before.
+  nextPatientCame.subscribe((room) => room.state && converters.endAll(room, room.state))
   platform.events.on('participant.left', ({ data }) => {
     // Whoever was cut off may be back in a moment.
     const hasGone = data.reason === 'left' || data.isPageClosed === true

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { ORDERS } from '../../commerce/orders/orders'
 import { startLiveTest } from '../../live/startLiveTest'
 import { entityKind } from '../entities/entityRules'
 import { ROOMS } from '../rooms/roomRecord'
@@ -29,6 +30,32 @@ it('counts a meeting that was held, for its host, its mode and its workspace onl
   expect(await stats({ host, mode: 'webinar' })).toMatchObject({ totalAttendees: 0 })
   expect(await stats({}, 'other@example.com')).toMatchObject({ totalAttendees: 0, topSessions: [] })
   expect(await stats({}, 'cole@example.com')).toMatchObject({ success: false })
+})
+
+it('counts whoever bids, orders or answers a form as engaged, and not who only watches', async () => {
+  const ada = await test.page('Ada', { token: await test.platform.signIn('ada@example.com') }).enter()
+  const [gus, nia, tom] = [
+    await test.page('Gus').enter(),
+    await test.page('Nia').enter(),
+    await test.page('Tom').enter(),
+  ]
+  await test.page('Eve').enter()
+  const elements = [
+    { id: 'lot', type: 'auction', name: 'Print', data: { item: { name: 'Print' }, starting_price: 100 } },
+    { id: 'form', type: 'lead_capture', name: 'Guide', data: { design: { v: 2 } } },
+  ]
+  for (const element of elements) await ada.ask('meeting-state:element-add', { element })
+  const [lot] = (await ada.ask('meeting-state:stage-sync')).elements
+  await ada.ask('auction:start', { sessionId: lot.data._auctionSession.id })
+  expect(await gus.ask('meeting-state:auction-bid', { amount: 100 })).toMatchObject({ accepted: true })
+  const form = { leadCaptureId: 'form', formData: { email: 'nia@example.com' }, admissionGrant: nia.grant }
+  expect((await test.platform.call('POST', '/api/leads/submit', { body: form })).status).toBe(200)
+  const order = test.platform.records.of(ORDERS).find({})
+  expect((await tom.ask('checkout:bind-order', { orderId: order?.id })).ok).toBe(true)
+  await ask('POST', '/agora/force-end-meeting/demo', {})
+  const { hosts } = (await stats({})).filterOptions
+  const host = hosts.find(({ label }: { label: string }) => label === 'Ada Admin').id
+  expect(await stats({ host })).toMatchObject({ totalAttendees: 4, engagementRate: 75 })
 })
 
 it('counts who registers for a coming event, until that is cancelled', async () => {

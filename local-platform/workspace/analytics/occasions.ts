@@ -113,7 +113,10 @@ async function ofEvent(
     hostId: hostOf(event),
     // Visits and registrations of a future event count for today.
     startMs: Math.min(startMs, platform.clock.now()),
-    attendees: Math.max(totalAttendees, ...running.map((one) => countGuests(one, countTeam(event)))),
+    attendees: Math.max(
+      totalAttendees,
+      ...running.map((one) => countGuests(one, countTeam(platform, event))),
+    ),
     engaged:
       engagementRate === null
         ? { count: 0, of: 0 }

@@ -14,6 +14,7 @@ import { needViewer } from '../../live/audience/seats'
 import { readGrant } from '../../live/doors/admissionGrants'
 import { grantIn, needGrant } from '../../live/doors/tokenRoutes'
 import { liveOf } from '../../live/live'
+import { noteEngagement } from '../../live/people/noteEngagement'
 import { personKeysOf } from '../../live/people/personKey'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Family, Platform } from '../../platform'
@@ -133,6 +134,8 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
       consentGiven: body.flag('consentGiven'),
       isLate,
     })
+    const participant = isLate ? null : room.anyParticipantOf(person.id)
+    if (participant) noteEngagement({ live, room, participant })
     // The lead itself isn't returned. Otherwise people could type a stranger's address to get that
     // person's answers.
     return { success: true, id: lead.id, ...reward }

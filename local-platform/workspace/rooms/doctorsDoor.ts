@@ -11,6 +11,9 @@ export const DOCTORS_DECIDE = {
   ),
   launching: text('Only the owner and clinicians can turn a meeting in this room into a webinar.'),
   opening: text('Only the owner and clinicians can open this appointment to people who register.'),
+  addresses: text(
+    'Patients may still have links to this address. Only the owner and clinicians can give it to this room.',
+  ),
   /** Co-hosts pass the waiting room. */
   outsideCoHosts: text(
     'Only the owner and clinicians can name co-hosts from outside the team for this room.',

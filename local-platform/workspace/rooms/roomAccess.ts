@@ -11,6 +11,7 @@ import { endSession } from '../../live/session/runSession'
 import type { Platform } from '../../platform'
 import { ENTITY_RULES, entityKind } from '../entities/entityRules'
 import { keepFormerAddress } from './formerAddresses'
+import { anyColleagueOf, isKeptOutside } from './pastMeetings'
 import { type Room, ROOMS } from './roomRecord'
 
 /** Refuses a caller whose team role lacks the permission. */
@@ -64,7 +65,8 @@ export function addRoom(
  */
 export function giveUpAddress(platform: Platform, room: Stored<Room>): void {
   const { id, ownerId, roomPermalink } = room
-  keepFormerAddress(platform, room)
+  const wasForPatients = isKeptOutside(platform, anyColleagueOf(ownerId), room) || undefined
+  keepFormerAddress(platform, room, { wasForPatients })
   if (!roomPermalink) return
   for (const name of ENTITY_RULES.keys()) {
     const kind = platform.records.of(entityKind(name))
@@ -90,8 +92,8 @@ export function removeRoom(platform: Platform, room: Stored<Room>): void {
     const members = records.of(TEAM_MEMBERS)
     for (const { id: memberId, roomIds } of members.list({ ownerId }))
       if (roomIds.includes(id)) members.update(memberId, { roomIds: roomIds.filter((other) => other !== id) })
-    records.of(ROOMS).remove(id)
     giveUpAddress(platform, room)
+    records.of(ROOMS).remove(id)
   })
   events.announce('record.deleted', ownerId ?? '', { kind: 'room', id })
 }

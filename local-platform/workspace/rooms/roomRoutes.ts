@@ -15,7 +15,8 @@ import { entityKind } from '../entities/entityRules'
 import { hasLobby } from '../presets/presetRecord'
 import { listPresets } from '../presets/presetsFamily'
 import { DOCTORS_DECIDE } from './doctorsDoor'
-import { isKeptOutside, mayLookInto } from './pastMeetings'
+import { mayPatientsHave } from './formerAddresses'
+import { isKeptFromVisits, isKeptOutside, mayLookInto } from './pastMeetings'
 import {
   isPermalinkFree,
   needFreeName,
@@ -108,6 +109,9 @@ function changeRoom(
   const wanted = body.text('roomPermalink').trim().toLowerCase()
   if (wanted && wanted !== room.roomPermalink) {
     changes.roomPermalink = needFreePermalink(platform, wanted, caller.accountId, id)
+    // Patients and their doctor would meet in a room where the whole team reads along.
+    const isForTeam = isKeptFromVisits(platform, caller) && !isKeptOutside(platform, caller, room)
+    if (isForTeam && mayPatientsHave(platform, wanted)) throw forbidden(DOCTORS_DECIDE.addresses)
     giveUpAddress(platform, room)
   }
   const changed = platform.records.of(ROOMS).update(id, { ...changes, editedAt: platform.clock.isoNow() })

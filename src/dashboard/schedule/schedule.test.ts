@@ -245,6 +245,19 @@ it.each([
   expect(told).toHaveLength(count)
 })
 
+it('tells a host who moves a webinar behind the last day of its replay that nobody could watch that', async () => {
+  vi.stubEnv('TZ', 'UTC')
+  const stored = { id: 'a'.repeat(24), timezone: 'UTC', replayExpirationDate: '2099-03-20' }
+  const session = { ...stored, status: 'scheduled', scheduled_start: '2099-03-12T14:00:00.000Z' }
+  fakeApi({ '*': ({ body }) => ({ ...session, ...(body as object) }) })
+  const toasts = collectToasts()
+  for (const day of ['2099-03-20', '2099-03-21'])
+    await moveSession(new QueryClient(), session as SessionRecord, day)
+  expect(toasts.titles().filter((title) => title.startsWith('The replay ends on Mar 20, 2099'))).toHaveLength(
+    1,
+  )
+})
+
 it('reads the registrants of a webinar again once it is saved: its seat limit may be another', async () => {
   const id = 'a'.repeat(24)
   fakeApi({ '*': () => ({ id }) })

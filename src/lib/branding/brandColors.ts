@@ -64,3 +64,9 @@ function luminanceOf(hslTriple: string): number {
 /** The text color to read on a ground, both in the form of the theme variables. */
 export const readableInkOn = (ground: string): string =>
   luminanceOf(ground) > EVEN_LUMINANCE ? DARK_INK : LIGHT_INK
+
+/** The style of something filled with a host's color, with text that can be read on it. */
+export const filledWith = (color: string) => ({
+  background: color,
+  color: `hsl(${readableInkOn(parseBrandColor(color))})`,
+})

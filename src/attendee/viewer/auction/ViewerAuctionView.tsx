@@ -6,7 +6,9 @@ import { Button } from '@/components/ui/Button'
 import { Dialog, DialogClose, DialogContent, DialogDescription, DialogTitle } from '@/components/ui/Dialog'
 import { auctionFacts } from '@/elements/stage/auction/auctionFacts'
 import { AuctionFigures, AuctionItemSummary, AuctionStatusPill } from '@/elements/stage/auction/auctionParts'
+import { auctionTheme } from '@/elements/stage/auction/auctionTheme'
 import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 
 /** An auction as attendees follow it. After closing the card, they see it again at the next run. */
 export default function ViewerAuctionView({ element }: { element: StageElement }) {
@@ -16,12 +18,14 @@ export default function ViewerAuctionView({ element }: { element: StageElement }
   const { name, item } = facts.auction
   const runKey = `${element.id}:${facts.session?.started_at ?? ''}`
   if (!isRecord(element.data.item)) return null
+  const theme = auctionTheme(facts)
   return (
     <Dialog open={dismissedRunKey !== runKey} onOpenChange={() => setDismissedRunKey(runKey)}>
       <DialogContent
         closeButton={false}
         overlayClassName="z-46 backdrop-blur-sm"
-        className="dark z-46 max-w-md gap-4 p-5 text-foreground"
+        style={theme.style}
+        className={cn(theme.name, 'z-46 max-w-md gap-4 p-5 text-foreground')}
         onEscapeKeyDown={(event) => event.stopPropagation()}
         onInteractOutside={(event) => event.preventDefault()}
       >

@@ -9,6 +9,7 @@ import { fingerprintOf } from '@/lib/api/requestKeys'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import { text } from '@/lib/language/text'
 import { createLiveRecord, type LiveRecord } from '@/lib/live/Live'
+import { isRetryableContractError } from '../../core/client/retry'
 import { describeContractFailure } from '../../core/messages/describeContractFailure'
 import { expiryOfNewCopy } from '../../pickers/expiryTimes'
 import { RecordedSend } from './RecordedSend'
@@ -196,7 +197,8 @@ export class BatchSend {
     const { templateId, templateRevision } = this.state.get().setup
     const block = await this.api.getTemplate({ templateId, signal }).then(
       (newest) => (newest.templateRevision === templateRevision ? null : ('changed' as const)),
-      () => 'unavailable' as const,
+      // When this cannot be asked now, the server still checks the template as the draft is sent.
+      (error) => (isRetryableContractError(error) ? null : ('unavailable' as const)),
     )
     if (!signal.aborted) this.state.patch({ block, status: text('Draft restored.') })
   }

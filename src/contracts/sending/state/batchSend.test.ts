@@ -136,6 +136,18 @@ it('blocks a draft whose template has changed until the new revision is taken', 
   expect(results).toHaveLength(1)
 })
 
+it.each([
+  ['can be sent while its template cannot be looked up', contractsError('request_unconfirmed'), null],
+  ['is blocked once its template is gone', contractsError('template_not_found', 404), 'unavailable'],
+])('a restored draft %s', async (_, failure, block) => {
+  const { form: first } = await openForm()
+  first.addPeople([person('Moe')])
+  await first.saveBatchDraft()
+  const getTemplate = vi.fn().mockRejectedValue(failure)
+  const { form } = await openForm({ draftId: first.state.get().draft?.draftId, api: { getTemplate } })
+  expect([form.state.get().block, form.canSend]).toEqual([block, block === null])
+})
+
 it('keeps the people of a form whose template changes before anything was saved', async () => {
   const { template: own } = await saveTestTemplate(clients.sender)
   const { form, results } = await openForm({ templateId: own.templateId })

@@ -1,4 +1,5 @@
 import { CircleCheck, CircleX, TriangleAlert } from 'lucide-react'
+import { filledWith } from '@/lib/branding/brandColors'
 import { useTranslation } from '@/lib/language/translate'
 import { fontStack, FRAME_STYLES } from '../brandChoices'
 import { ColorDots } from '../ColorDots'
@@ -28,7 +29,7 @@ export function ColorsPreview({ kit, identity }: PreviewProps) {
         <div className="absolute inset-5 flex flex-col items-start">
           <span
             className="absolute right-0 rounded-full px-2.5 py-0.5 text-xs font-bold"
-            style={{ background: colors.accent }}
+            style={filledWith(colors.accent)}
           >
             {t('LIVE')}
           </span>
@@ -40,7 +41,7 @@ export function ColorsPreview({ kit, identity }: PreviewProps) {
           </p>
           <span
             className="mt-auto rounded-lg px-4 py-2 text-sm font-medium"
-            style={{ background: colors.primary }}
+            style={filledWith(colors.primary)}
           >
             {t('Primary action')}
           </span>

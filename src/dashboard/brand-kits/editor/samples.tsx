@@ -1,4 +1,5 @@
 import type { CSSProperties, ReactNode } from 'react'
+import { filledWith } from '@/lib/branding/brandColors'
 import type { BrandKit } from '@/stage/rules/branding/brandKit'
 import { fontStack } from '../brandChoices'
 import type { PreviewIdentity } from './kitRules'
@@ -37,7 +38,7 @@ export const Sample = ({ kit, children }: { kit: BrandKit; children: ReactNode }
 export const Avatar = ({ kit, identity }: PreviewProps) => (
   <span
     className="grid size-16 place-items-center rounded-full text-xl font-semibold"
-    style={{ ...headingOf(kit), background: kit.colors.primary }}
+    style={{ ...headingOf(kit), ...filledWith(kit.colors.primary) }}
   >
     {identity.initials}
   </span>

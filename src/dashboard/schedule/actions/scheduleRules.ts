@@ -9,9 +9,10 @@ import {
   type SessionRecord,
 } from '@/dashboard/sessions/sessionRecord'
 import { text } from '@/lib/language/translate'
-import { formatZonedDayTime } from '@/lib/time/formats'
+import { formatDay, formatZonedDayTime } from '@/lib/time/formats'
 import { serverNow } from '@/lib/time/serverNow'
 import { isoToZonedLocal, normalizeZoneName, shiftDaysInZone } from '@/lib/time/wallClock'
+import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 
 /** Whether a webinar is the host's own, but kept by the older scheduler only. */
 export const isClassicWebinar = (session: SessionRecord): boolean =>
@@ -81,6 +82,22 @@ export function describeKeptDeadline(before: SessionRecord, after: SessionRecord
   const isKept = deadline === firstText(before, 'registration_closes_at')
   if (!isKept || startOf(before) === startOf(after)) return ''
   return formatZonedDayTime(deadline, { timeZone: normalizeZoneName(textOf(after.timezone)) })
+}
+
+/** The replay's last day if it is over before the event begins; else empty. */
+function replayEndBeforeStart(session: SessionRecord): string {
+  const start = scheduledSessionStart(session)
+  const lastDay = readWebinarSetting(session, 'replayExpirationDate')
+  if (!start || !lastDay || session.recurringEvent) return ''
+  return lastDay < isoToZonedLocal(start, normalizeZoneName(textOf(session.timezone))).slice(0, 10)
+    ? lastDay
+    : ''
+}
+
+/** The same day if a save has brought that about, such as a new date for the event. */
+export function describeLostReplay(before: SessionRecord, after: SessionRecord): string {
+  const lastDay = replayEndBeforeStart(after)
+  return lastDay && !replayEndBeforeStart(before) ? formatDay(`${lastDay}T12:00`) : ''
 }
 
 export type Move = { changes: AnyRecord } | { refusal: string; tone: 'info' | 'error' } | null

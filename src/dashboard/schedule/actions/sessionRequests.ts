@@ -11,7 +11,13 @@ import { apiClient } from '@/lib/api/apiClient'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
-import { describeKeptDeadline, describeLostDraft, describeSave, planMove } from './scheduleRules'
+import {
+  describeKeptDeadline,
+  describeLostDraft,
+  describeLostReplay,
+  describeSave,
+  planMove,
+} from './scheduleRules'
 
 const sessions = () => apiClient.entities.ScheduledMeeting
 
@@ -57,10 +63,15 @@ export async function updateSession(
 ): Promise<void> {
   const answer = await sessions().update(id, data)
   toast.success(translate(describeSave('updated', data, answer)))
-  const deadline = before ? describeKeptDeadline(before, recordIn(answer)) : ''
+  const saved = recordIn(answer)
+  const description = translate('You can change that in the webinar’s settings.')
+  const deadline = before ? describeKeptDeadline(before, saved) : ''
   if (deadline)
-    toast.warning(translate('Registration still closes on {date}.', { date: deadline }), {
-      description: translate('You can change that in the webinar’s settings.'),
+    toast.warning(translate('Registration still closes on {date}.', { date: deadline }), { description })
+  const replayEnd = before ? describeLostReplay(before, saved) : ''
+  if (replayEnd)
+    toast.warning(translate('The replay ends on {date}, before the webinar begins.', { date: replayEnd }), {
+      description,
     })
   await refreshSession(cache, id)
 }

@@ -1,5 +1,4 @@
 import { Gavel } from 'lucide-react'
-import { firstFilled } from '@protocol/fields'
 import type { AnyRecord } from '@protocol/fields'
 import { text, useTranslation } from '@/lib/language/translate'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
@@ -8,7 +7,7 @@ import {
   normalizeAuctionPaymentMethods,
   readAuction,
 } from '../../records/auction/auction'
-import { type StylingKit } from '../../records/common/brandKitStyling'
+import { applyAuctionBrandKit } from '../../records/common/brandKitStyling'
 import AuctionStage from '../../stage/auction/AuctionStage'
 import type { ElementEditorProps } from '../router/ElementEditorProps'
 import { previewProps } from '../shared/previewProps'
@@ -36,20 +35,10 @@ function readDraft(value: AnyRecord | null): AuctionPayload {
   return { ...auction, name: '', item: { ...auction.item, name: '', description: '', estimatedValue: 0 } }
 }
 
-const applyBrandKit = (draft: AuctionPayload, { id, colors = {} }: StylingKit) => ({
-  ...draft,
-  brand_kit_id: id,
-  branding: {
-    ...draft.branding,
-    primaryColor: firstFilled(colors.primary, draft.branding.primaryColor),
-    accentColor: firstFilled(colors.accent, draft.branding.accentColor),
-  },
-})
-
 /** Creates or edits an auction. */
 export default function AuctionElementModal(props: ElementEditorProps) {
   const t = useTranslation()
-  const editor = useElementDraft(props, { read: readDraft, applyBrandKit })
+  const editor = useElementDraft(props, { read: readDraft, applyBrandKit: applyAuctionBrandKit })
   const { draft, step } = editor
   const { Body } = STEPS[step] ?? STEPS[0]
   const isFilled = [draft.item.name.trim() !== '', Object.values(priceFaults(draft)).every((fault) => !fault)]

@@ -196,6 +196,11 @@ export function PricesStep(editor: StepProps) {
         value={draft.auction_type}
         onChange={(auction_type) => patch({ auction_type })}
       />
+      <p className="text-sm text-muted-foreground">
+        {t(
+          'Everybody in a meeting can bid. The audience of a webinar or live stream only follows the auction.',
+        )}
+      </p>
       <div className={PAIR}>
         {price('starting_price', t('Starting price'))}
         <NumberField

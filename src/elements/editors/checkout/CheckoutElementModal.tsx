@@ -1,6 +1,7 @@
 import { CreditCard } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import { text, useTranslation } from '@/lib/language/translate'
+import { applyCheckoutBrandKit } from '../../records/common/brandKitStyling'
 import { type CheckoutPayload, readCheckout } from '../../records/selling/checkout'
 import { useCatalog } from '../../selling/useCatalog'
 import { usePaymentAvailability } from '../../selling/usePaymentAvailability'
@@ -58,7 +59,7 @@ function Preview({ draft, at }: { draft: CheckoutPayload; at: 'cart' | 'details'
 /** Creates or edits a checkout. */
 export default function CheckoutElementModal(props: ElementEditorProps) {
   const t = useTranslation()
-  const editor = useElementDraft(props, { read: readCheckoutDraft })
+  const editor = useElementDraft(props, { read: readCheckoutDraft, applyBrandKit: applyCheckoutBrandKit })
   const { draft, step } = editor
   const payments = usePaymentAvailability()
   const { id, Body } = STEPS[step] ?? STEPS[0]

@@ -65,3 +65,21 @@ export function applyProductShowcaseBrandKit<Data extends object>(showcase: Data
     fontFamily: firstFilled(fonts.heading, fonts.body, own.fontFamily, 'Inter'),
   }))
 }
+
+/** An auction in the kit's colors. */
+export function applyAuctionBrandKit<Data extends object>(auction: Data, kit: MaybeKit): Data {
+  if (!kit) return auction
+  const { colors = {} } = kit
+  return styleGroup(auction, kit, 'branding', (own) => ({
+    primaryColor: firstFilled(colors.primary, own.primaryColor),
+    accentColor: firstFilled(colors.accent, own.accentColor),
+  }))
+}
+
+/** A checkout in the kit's color. */
+export function applyCheckoutBrandKit<Data extends object>(checkout: Data, kit: MaybeKit): Data {
+  if (!kit) return checkout
+  return styleGroup(checkout, kit, 'branding', (own) => ({
+    primaryColor: firstFilled(kit.colors?.primary, own.primaryColor),
+  }))
+}

@@ -1,18 +1,17 @@
 import { ArrowLeft, ChevronDown, ChevronUp, Gavel, Users, X } from 'lucide-react'
-import { type CSSProperties, useEffect, useMemo, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
-import { normalizeHexColor, readableOn } from '@/lib/look/hexColors'
 import type { ElementRendererProps } from '../../layer/ElementStage'
 import { StageInsets } from '../../layer/StageInsets'
 import { useHeldElement } from '../../layer/useHeldElement'
-import { panelTheme } from '../panelTheme'
 import { AuctionBidding } from './AuctionBidding'
 import { AuctionCard } from './AuctionCard'
 import { type AuctionFacts, auctionFacts } from './auctionFacts'
 import { AuctionCountdown, AuctionStatusPill } from './auctionParts'
+import { auctionTheme } from './auctionTheme'
 import { formatAuctionMoney } from './auctionWords'
 import { AuctionParticipantsPanel } from './bidders/AuctionParticipantsPanel'
 import { AuctionPaymentRequestModal } from './payment/AuctionPaymentRequestModal'
@@ -20,15 +19,7 @@ import { PaymentStatusChip } from './payment/AuctionPaymentStatusPanel'
 import { noteWonLots, wonLotOf } from './payment/wonLots'
 import { useAuctionNotices } from './useAuctionNotices'
 
-const GROUND = '#0a0a1a'
-
 type View = 'card' | 'bidders' | 'folded'
-
-function themeOf({ auction: { branding } }: AuctionFacts) {
-  const { name, style } = panelTheme({ primaryColor: branding.primaryColor, backgroundColor: GROUND })
-  const accent = readableOn(GROUND, normalizeHexColor(branding.accentColor, '#10b981'))
-  return { name, style: { ...style, '--auction-accent': accent } as CSSProperties }
-}
 
 function AuctionRun({ element, facts, stage, onClose }: ElementRendererProps & { facts: AuctionFacts }) {
   const t = useTranslation()
@@ -47,7 +38,7 @@ function AuctionRun({ element, facts, stage, onClose }: ElementRendererProps & {
     if (hasWon) noteWonLots([wonLotOf(facts)])
   }, [hasWon, facts])
 
-  const theme = themeOf(facts)
+  const theme = auctionTheme(facts)
   const isHost = stage.view === 'host'
   const isFolded = view === 'folded'
   const toggle = (other: View) => setView(view === other ? 'card' : other)

@@ -1,8 +1,11 @@
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { recordOf } from '@protocol/fields'
+import { createLive } from '@/lib/live/Live'
 import { markLiveSession } from '@/lib/live/liveSession'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
+import { DISCONNECTED } from '@/realtime/room/client/MeetingStateValue'
+import { MeetingStateContext } from '@/realtime/room/MeetingStateContext'
 import { readCheckout } from '../../records/selling/checkout'
 import { UnfinishedForms } from '../UnfinishedForms'
 import { shownRun } from './after-purchase/shownRun'
@@ -144,6 +147,31 @@ it('names the unpaid order that a buyer leaves for another, so that they pay onl
   const [first, second] = asked('create-checkout-session')
   expect(first).not.toHaveProperty('replaces')
   expect(second).toMatchObject({ requestId: first?.requestId, replaces: { orderId: 'o1', session: 's1' } })
+})
+
+it.each([
+  ['is back at the cart', false],
+  ['has ordered the same again', true],
+])('shows a payment that was made on an earlier page to a buyer who %s', async (_, ordersAgain) => {
+  let paymentStatus = 'pending'
+  const { checkout, room, openAnew, progress } = await atPayButton(
+    { type: 'stripe' },
+    {
+      [`POST ${PUBLIC}/create-checkout-session`]: () => ({ data: STARTED }),
+      [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({
+        data: { orderId: 'o1', paymentStatus, status: paymentStatus, items: [] },
+      }),
+    },
+  )
+  await checkout.submitCheckoutPayment()
+  checkout.goTo('cart')
+  if (ordersAgain) await checkout.submitCheckoutPayment()
+  room.bindOrder.mockClear()
+  paymentStatus = 'paid'
+  await vi.advanceTimersByTimeAsync(20_000)
+  expect([checkout.state.get().step, progress()]).toEqual(['confirmation', 'paid'])
+  expect(room.bindOrder, 'what follows the payment runs once').toHaveBeenCalledOnce()
+  expect(openAnew().state.get().order?.state.get().progress.at).toBe('paid')
 })
 
 it('does not ask a buyer to pay again whose payment PayPal still holds, and waits on for it', async () => {
@@ -526,4 +554,40 @@ it('keeps the order that somebody is filling in for the page after the session',
   showOnStage()
   fireEvent.click(await screen.findByRole('button', { name: 'Continue to payment' }))
   expect(screen.getByLabelText<HTMLInputElement>(/^Email/).value).toBe('')
+})
+
+it('shows an order again in its session, and begins the next one with the offer', async () => {
+  cleanup()
+  vi.useRealTimers()
+  fakeApi({
+    [`POST ${PUBLIC}/quote`]: () => ({ data: { total: 10, currency: 'USD', items: [] } }),
+    [`POST ${PUBLIC}/create-manual-order`]: () => ({ data: { ...STARTED, checkoutUrl: undefined } }),
+    [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({ data: { orderId: 'o1', paymentStatus: 'pending' } }),
+  })
+  const data = { products: [{ id: 'a', name: 'Mug', price: 10 }] }
+  const stage = {
+    view: 'attendee',
+    isPlaybackAuthority: false,
+    room: { key: 'weekly', recordId: null },
+    person: { participantId: 'gus', userId: null, name: 'Gus', email: 'gus@example.com' },
+    actions: { bindOrder: () => {} },
+  } as const
+  const showIn = (sessionId: string) =>
+    render(
+      <MeetingStateContext value={createLive({ ...DISCONNECTED.get(), snapshot: { sessionId } }) as never}>
+        <CheckoutStage element={{ id: 'give', type: 'checkout', data }} isStaged={false} stage={stage} />
+      </MeetingStateContext>,
+    )
+  const first = showIn('monday')
+  fireEvent.click(await screen.findByRole('button', { name: 'Continue to payment' }))
+  fireEvent.click(await screen.findByRole('button', { name: /^Place order/ }))
+  await screen.findByText(/You pay the host directly/)
+  first.unmount()
+  // Leaving by the exit page, or a reload, leaves only what the tab has stored.
+  render(<UnfinishedForms isOffered={false} />).unmount()
+  const again = showIn('monday')
+  await screen.findByText(/You pay the host directly/)
+  again.unmount()
+  showIn('tuesday')
+  expect(await screen.findByRole('button', { name: 'Continue to payment' })).toBeTruthy()
 })

@@ -98,7 +98,7 @@ export class Checkout {
     'expectedTotal' | 'expectedCurrency' | 'expectedNames' | 'expectedShipping'
   > = {}
   /** The buyer could still pay this order on a page that they have left open, and the next one, too. */
-  #replaced: CheckoutRequest['replaces']
+  #left: PlacedOrder | null = null
   #sideOrder: { requestId?: string; recorded: Promise<unknown> } | null = null
   readonly #memory: OrderMemory | undefined
 
@@ -143,20 +143,25 @@ export class Checkout {
 
   goTo(step: 'cart' | 'details'): void {
     const { order, handOff } = this.state.get()
-    order?.stopFollowing()
-    if (order?.isOpen && handOff) this.#replaced = { orderId: order.id, session: order.sessionId }
+    // An order that can still be paid is followed and remembered: its page may be open.
+    if (order?.isOpen && handOff) this.#left = order
+    else if (order) {
+      order.stopFollowing()
+      this.#memory?.forget()
+    }
     // A buyer who pays the host directly may order again. After a payment page the key stays: they
     // may have paid there, and must not pay twice.
     const isPaidDirectly = handOff === null
     if (order?.isRecorded && isPaidDirectly) this.#keys = createRequestKeys('order')
-    this.#memory?.forget()
-    this.state.patch({ step, error: null, order: null, handOff: null })
     const { quote } = this.cart.state.get()
+    // After a reload, the price may not be known yet.
+    const next = quote ? step : 'cart'
+    this.state.patch({ step: next, error: null, order: null, handOff: null })
     const { total: expectedTotal, currency: expectedCurrency, shippingName: expectedShipping } = quote ?? {}
     const expectedNames = Object.fromEntries(this.cart.lines.map(({ id, name }) => [id, name]))
     this.#agreed = { expectedTotal, expectedCurrency, expectedNames, expectedShipping }
     // Products may have sold out meanwhile.
-    if (step === 'cart') void this.cart.askForQuote()
+    if (next === 'cart') void this.cart.askForQuote()
   }
 
   answer(name: string, value: string | boolean): void {
@@ -223,8 +228,9 @@ export class Checkout {
     const { answers } = this.state.get()
     const customer = { name: trimmedTextOf(answers.name), email: trimmedTextOf(answers.email) }
     const asked = { ...this.cart.request, customer, answers, paymentMethod, ...this.#agreed }
+    const replaces = this.#left ? { orderId: this.#left.id, session: this.#left.sessionId } : undefined
     return {
-      request: { ...asked, requestId: this.#keys.keyFor(asked), replaces: this.#replaced },
+      request: { ...asked, requestId: this.#keys.keyFor(asked), replaces },
       forget: () => this.#keys.forget(asked),
     }
   }
@@ -287,6 +293,8 @@ export class Checkout {
 
   #confirm(started: StartedOrder, forgetKey: () => void): void {
     this.#room.bindOrder?.(started.orderId)
+    // For an unchanged cart, the server answers the same order again.
+    if (this.#left?.id === started.orderId) this.#left.stopFollowing()
     const { quote } = this.cart.state.get()
     // The quote's notice is about cards, and without a payment page none is charged.
     const notice = started.checkoutUrl ? quote?.notice : undefined
@@ -304,7 +312,9 @@ export class Checkout {
       handOff: () => this.state.get().handOff,
       onEnd: (paid: PublicOrder | null) => {
         forgetKey()
-        if (!paid) return this.#memory?.forget()
+        const isLeft = this.state.get().order !== order
+        if (!paid) return isLeft ? undefined : this.#memory?.forget()
+        if (isLeft) this.state.patch({ step: 'confirmation', error: null, handOff: null, order })
         this.#memory?.keep({ started, bill, paid })
         this.#afterPayment(paid, order.sessionId)
       },

@@ -3,6 +3,7 @@ import { useEffect, useMemo, useState } from 'react'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
+import { useMeetingState } from '@/realtime/room/useMeetingState'
 import type { ElementRendererProps, ElementStage } from '../../layer/ElementStage'
 import { StageInsets } from '../../layer/StageInsets'
 import { useHeldElement } from '../../layer/useHeldElement'
@@ -13,9 +14,10 @@ import { openOrderMemory } from './orderMemory'
 import { CheckoutPanel } from './panel/CheckoutPanel'
 import { checkouts, unfinishedCheckout } from './unfinishedCheckout'
 
-function checkoutFor(offer: CheckoutOffer, { person }: ElementStage): Checkout {
+/** Each session has checkouts of its own: in a tab that stays open, the next one must not begin with an old order. */
+function checkoutFor(offer: CheckoutOffer, { person }: ElementStage, sessionId: string): Checkout {
   if (!offer.sale || !person) return new Checkout(offer)
-  const key = `${person.participantId} ${offer.sale.eventId} ${offer.sale.elementId}`
+  const key = `${person.participantId} ${offer.sale.eventId} ${sessionId} ${offer.sale.elementId}`
   const { name, email } = person
   const open = () => new Checkout(offer, { name, email }, openOrderMemory(key))
   const checkout = checkouts.get(key) ?? open()
@@ -49,7 +51,8 @@ function OpenCheckout({ element, stage, onClose }: ElementRendererProps) {
     }),
     [content, element.id, eventId],
   )
-  const [checkout] = useState(() => checkoutFor(offer, stage))
+  const sessionId = useMeetingState(({ snapshot }) => snapshot?.sessionId ?? '')
+  const [checkout] = useState(() => checkoutFor(offer, stage, sessionId))
   const hasOrdered = useLive(checkout.state, ({ order }) => order?.isRecorded === true)
   const isOrdering = useIsOrdering(checkout)
   useHeldElement(element.id, isOrdering, hasOrdered)

@@ -1,6 +1,6 @@
 import { ExternalLink, MessageCircle, Package, ShoppingCart, Star, Tag } from 'lucide-react'
 import { idText } from '@protocol/fields'
-import { parseBrandColor, readableInkOn } from '@/lib/branding/brandColors'
+import { filledWith } from '@/lib/branding/brandColors'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { safeLink } from '@/lib/safety/safeLink'
@@ -18,11 +18,6 @@ interface ProductProps {
 }
 
 const NAME_SIZES = { premium: 'text-lg', standard: 'text-base', minimal: 'text-sm' }
-
-const filled = (color: string) => ({
-  background: color,
-  color: `hsl(${readableInkOn(parseBrandColor(color))})`,
-})
 
 /** A product's main picture, fitted and scaled as the showcase says. */
 export function ShowcaseProductImage({
@@ -62,7 +57,7 @@ function Badges({ product, showcase: { layout, branding } }: ProductProps) {
       {productBadges(t, product, layout).map(({ kind, label }) => (
         <span
           key={kind}
-          style={filled(colors[kind])}
+          style={filledWith(colors[kind])}
           className="max-w-full truncate rounded-full px-2 py-0.5 text-xs font-bold shadow-sm"
         >
           {label}

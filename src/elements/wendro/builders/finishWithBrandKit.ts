@@ -1,6 +1,8 @@
 import type { AnyRecord } from '@protocol/fields'
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import {
+  applyAuctionBrandKit,
+  applyCheckoutBrandKit,
   applyLeadCaptureBrandKit,
   applyPollBrandKit,
   applyProductShowcaseBrandKit,
@@ -29,6 +31,8 @@ const STYLERS: Partial<Record<ElementKind, (data: AnyRecord, kit: object) => obj
   poll: applyPollBrandKit,
   lead_capture: applyLeadCaptureBrandKit,
   product_showcase: applyProductShowcaseBrandKit,
+  checkout: applyCheckoutBrandKit,
+  auction: applyAuctionBrandKit,
 }
 
 /** Gives a draft the look that the editor of its kind would give it with this kit. */

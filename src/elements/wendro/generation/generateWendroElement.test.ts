@@ -130,6 +130,11 @@ describe('with the model', () => {
     expect([await colorOf({}), await colorOf({ backgroundColor: '#c81e1e' })]).toEqual(['#222222', '#c81e1e'])
     const code = await generateWendroElement({ type: 'qr', prompt: 'example.com', context })
     expect(textOf(code.data.qrColor)).toMatch(/^#[0-7]/)
+    for (const type of ['auction', 'checkout']) {
+      modelSays({ type, data: {} })
+      const { data } = await generateWendroElement({ prompt: 'A signed jersey', context })
+      expect(data.branding, type).toMatchObject({ primaryColor: '#111111' })
+    }
   })
 })
 

@@ -28,6 +28,7 @@ it.each([
   [{ approval_mode: 'auto' }, 'Free registration'],
   [{ approval_mode: 'manual' }, 'Registration open'],
   [{ require_passcode: true }, 'Registration open'],
+  [{ open_access: true }, 'No registration required'],
 ])('calls an event free where everybody gets a place by themselves: %j', (event, expected) => {
   const page = { event, eventState: { can_join: true } } as LandingProps
   expect(editorialSeatsLabel(page, { seatsLeft: null } as LandingContent, translate)).toBe(expected)

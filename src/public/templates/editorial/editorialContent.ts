@@ -15,6 +15,7 @@ export function editorialSeatsLabel(
   t: Translate,
 ): string {
   if (!eventState.can_join || eventState.state === 'registration_closed') return t(eventState.label)
+  if (event.open_access && !eventState.is_ended) return t('No registration required')
   if ((seatsLeft !== null && seatsLeft <= 0) || event.no_seat_left)
     return event.waitlist_enabled === false || isListed ? t('All spots are taken') : t('Join the waitlist')
   if (seatsLeft === 1) return t('1 seat left')

@@ -12,6 +12,8 @@ export default function StudioQuestionsPanel() {
   const studio = useStudio()
   const entry = useLive(studio.entry)
   const { room, email, user, participantId } = entry
+  // In a visit, the account may be the front desk's, which is signed in at the tablet.
+  const mayBeFrontDesks = entry.isVisitRoom && isPatient(entry)
   const publication = useLive(studio.room, ({ snapshot }) => publicationWindowOf(snapshot))
   return (
     <WebinarQaManager
@@ -21,7 +23,7 @@ export default function StudioQuestionsPanel() {
       onDisplayQuestion={questionStageOf(studio).preview.set}
       onAnswered={({ id }) => void questionStageOf(studio).removeLive(id)}
       userName={useLive(chatOf(studio).viewer, ({ name }) => name)}
-      userEmail={user?.email || email}
+      userEmail={mayBeFrontDesks ? '' : user?.email || email}
       askerId={isPatient(entry) ? participantId : undefined}
       typed={typedQuestionOf(studio)}
     />
