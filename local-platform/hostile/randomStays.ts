@@ -8,6 +8,7 @@
  */
 import { MINUTE_MS } from '@protocol/durations'
 import { publicationWindowOf } from '@protocol/room/questions'
+import { TEAM_MEMBERS } from '../accounts/users/users'
 import { LOUD, TestLine } from '../live/media/TestLine'
 import { type Any, type PageSettings, TestPage } from '../live/TestPage'
 import type { fakeBrowsers } from '../services/recorder/testing/fakeBrowsers'
@@ -16,7 +17,6 @@ import { readMessages } from '../testMailbox'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { wordsOf } from '../workspace/recordings/words/recordingWords'
 import { ROOMS } from '../workspace/rooms/roomRecord'
-import { TEAM_MEMBERS } from '../accounts/users/users'
 import { drawFrom } from './drawFrom'
 
 const STEPS = 40

@@ -114,7 +114,7 @@ export function noteVisitor(
   if (!patients.includes(participant)) return []
   // Who switches off the waiting room of a personal room opens it to everybody.
   if (isForVisits(platform, room)) holdThoseWaiting(room)
-  const { currentVisit: before } = state
+  const before: CurrentVisit | undefined = companyIn(state)
   const personOf = (one: Participant) => personAt(state, one.person.participantId)
   const person = personOf(participant)
   const others = patients.filter((other) => other !== participant)
@@ -137,7 +137,7 @@ export function noteVisitor(
     return []
   }
   // The first patient also gets what was prepared.
-  const since = companyIn(state) ? at : 0
+  const since = before ? at : 0
   noteVisit(platform, room, state, { since, people: [person, ...staying], appointmentId })
   return before ? others.filter(({ socket }) => !socket) : []
 }

@@ -24,10 +24,7 @@ export const isForVisits = ({ records }: Records, { id }: Pick<LiveRoom, 'id'>):
  * Whether patients come one after the other: in a clinic's visits, and in a doctor's personal room.
  * People who have registered for a class come together.
  */
-export function isForPatients(
-  platform: Records,
-  room: Pick<LiveRoom, 'id' | 'ownerId' | 'state'>,
-): boolean {
+export function isForPatients(platform: Records, room: Pick<LiveRoom, 'id' | 'ownerId' | 'state'>): boolean {
   const { state } = room
   if (state && isForVisits(platform, room)) return true
   if (state?.sessionType !== 'meeting' || !isOfClinic(platform, room)) return false

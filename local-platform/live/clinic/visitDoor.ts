@@ -153,7 +153,8 @@ export const managesDoor = (
   platform: Platform,
   room: LiveRoom,
   { standing, runsRoom }: { standing: Standing; runsRoom: boolean },
-): boolean => (isForVisits(platform, room) ? standing !== null : runsRoom && !(room.isForPatients() && !standing))
+): boolean =>
+  isForVisits(platform, room) ? standing !== null : runsRoom && !(room.isForPatients() && !standing)
 
 /**
  * The doctor who sees a patient now, for a colleague who is about to come in; null if nobody does, or
@@ -162,7 +163,7 @@ export const managesDoor = (
 export function doctorWithPatient(platform: Platform, room: LiveRoom, caller: Caller | null): string | null {
   const doctors = [...room.participants.values()].filter(({ standing }) => standing !== null)
   const isBack = doctors.some(({ person }) => person.accountUserId === caller?.user.id)
-  const isVisit = room.state?.currentVisit !== undefined && listPatients(platform, room).length > 0
+  const isVisit = room.isForPatients() && listPatients(platform, room).length > 0
   return (isVisit && !isBack && doctors[0]?.person.name) || null
 }
 

@@ -62,7 +62,6 @@ export function enterRoom(
   // Patients follow each other by rules of their own: see `noteVisitor`.
   if (isLikeNextGuest || !room.isForPatients())
     noteGuest(live, { room, standing: isLikeNextGuest ? null : standing }, comer)
-  if (isLikeNextGuest && room.state) room.state.currentVisit = room.state.talks?.at(-1)
   before?.cancelDeparture?.()
   const userId = caller?.user.id ?? grant.accountUserId
   const account = ownAccountOf(live.platform, room, { standing, userId })

@@ -63,8 +63,6 @@ export function joinRoom(
   const hostBefore = state.hostId
   const before = room.participantOf(participantId)
   const isVisit = room.isForPatients()
-  // People who have registered for a class come after the doctor's patients.
-  if (!isVisit) state.currentVisit = undefined
   const { appointmentId, invitee } = grant
   const known = { personKeys: personKeysOf(grant), appointmentId, invitee }
   const name = nameOnEntry(state, payload, { participantId, before })
@@ -139,8 +137,7 @@ export function joinRoom(
   if (isHostNow(room, state, participant) || wasMovedHere) changeHost(room, participant)
 
   // A patient's place is kept by rules of its own.
-  if (!before && !standing && !isVisit)
-    removeClosedPages(live, room, state, participantId)
+  if (!before && !standing && !isVisit) removeClosedPages(live, room, state, participantId)
   arrived(live, room, participantId)
   if (isNewSession || state.eventId !== eventBefore) askAgainForNext(live, room)
   tellHostPresence(room)
