@@ -36,6 +36,10 @@ export function isForPatients(platform: Records, room: Pick<LiveRoom, 'id' | 'ow
 const isDoctors = (platform: Records, room: Pick<LiveRoom, 'id' | 'ownerId'>): boolean =>
   isKeptOutside(platform, anyColleagueOf(room.ownerId), room)
 
+/** Whether those who wait outside a running meeting may be patients, who must neither meet nor read of each other. */
+export const arePatientsWaiting = (platform: Records, room: LiveRoom): boolean =>
+  isForPatients(platform, room) && isDoctors(platform, room)
+
 /** Whether an account runs a doctor's room, and may not see patients there. */
 export function isKeptFromPatients(
   platform: Platform,

@@ -20,7 +20,7 @@ import { attendanceOf, fits, type PersonId } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, roomKeyOf, type Standing, standingOf } from '../rooms/roomRecords'
 import { currentHandoffOf, findClaimedHandoff, listPatients } from './handoffs'
-import { isForVisits } from './isForPatients'
+import { arePatientsWaiting, isForVisits } from './isForPatients'
 
 const INVITE_PURPOSE = 'visit invite'
 const INVITE_VERSION = 'v1.'
@@ -154,7 +154,9 @@ export const managesDoor = (
   room: LiveRoom,
   { standing, runsRoom }: { standing: Standing; runsRoom: boolean },
 ): boolean =>
-  isForVisits(platform, room) ? standing !== null : runsRoom && !(room.isForPatients() && !standing)
+  isForVisits(platform, room)
+    ? standing !== null
+    : runsRoom && (standing !== null || !arePatientsWaiting(platform, room))
 
 /**
  * The doctor who sees a patient now, for a colleague who is about to come in; null if nobody does, or
