@@ -20,6 +20,7 @@ async function findEvent({ platform }: Visitor, title: string) {
   )
   return {
     page: `/PostEventReplay?webinar_id=${event?.id}`,
+    managePage: `/Dashboard?tab=schedule&manage=${event?.id}`,
     change: (changes: object) => platform.call('PUT', `${path}/${event?.id}`, changes, token),
     share: (settings: object) =>
       platform.call('PUT', `/api/recording/${event?.replayRecordingId}/share`, settings, token),
@@ -51,6 +52,14 @@ test('a stranger watches and saves an open replay, and gets nothing once it is p
   await sam.reads('Recording unavailable')
   await sam.doesNotRead('Open house')
   expect((await sam.page.request.get(file)).status()).toBe(404)
+})
+
+test('the host watches the replay that is for registrants', async ({ person }) => {
+  const hana = await person('Hana', { signedIn: true })
+  await hana.opens((await findEvent(hana, 'Studio basics')).managePage)
+  await hana.page.getByRole('link', { name: 'Watch Replay' }).click()
+  await hana.page.getByRole('button', { name: /^Play/ }).first().click()
+  await seesItPlay(hana)
 })
 
 test('a registrant reaches the replay by e-mail address, and by passcode when one is asked', async ({

@@ -14,6 +14,15 @@ import { type EarlierTimes, earlierStaysOf } from './earlierStays'
 import { pickItems } from './pickItems'
 import { writeRecap } from './writeRecap'
 
+interface LoggedCommand extends OxaCommand {
+  id?: string
+  askerUserId?: string | null
+  /** The participant who asked. */
+  askerId?: string
+  /** Their chat message with the request. */
+  messageId?: string
+}
+
 /** The assistant's record of one meeting, as the live room sends it. */
 export interface OxaMeeting {
   id: string
@@ -21,6 +30,8 @@ export interface OxaMeeting {
   meetingId: string
   sessionId: string
   roomName: string
+  /** What the meeting was called from which time on: hosts may call it after each guest. */
+  names?: readonly { at: number; name: string }[]
   startedAt: string
   invitedByName: string
   /** The signed-in people who were there. They and the owner may read the recap. */
@@ -35,7 +46,7 @@ export interface OxaMeeting {
    */
   hostUserIds?: readonly string[]
   workspace: OxaWorkspace
-  commands: readonly (OxaCommand & { askerUserId?: string | null })[]
+  commands: readonly LoggedCommand[]
 }
 
 interface OxaSession extends Omit<OxaMeeting, 'id' | 'ownerId'>, EarlierTimes {
@@ -158,9 +169,11 @@ function readAs(ground: Ground, userId: string, whole: StoredOxaSession): Stored
   const wasHost = own === null || whole.hostUserIds?.includes(userId)
   const stays = whole.stays ? (own ?? []) : earlierStaysOf(whole, userId)
   if (!stays || userId === whole.ownerId || (wasHost && runsRoom(ground, userId, whole))) return [whole]
+  const lastThere = stays.at(-1)?.to?.at ?? Infinity
+  const { name: roomName = whole.roomName } = whole.names?.findLast(({ at }) => at <= lastThere) ?? {}
   const workspace = pickItems(whole.workspace, stays)
   const commands = whole.commands.filter(({ at }) => isWithin(stays, 'at', new Date(at).getTime()))
-  return [{ ...whole, workspace, commands, recap: whole.recap && writeRecap(whole.roomName, workspace) }]
+  return [{ ...whole, roomName, workspace, commands, recap: whole.recap && writeRecap(roomName, workspace) }]
 }
 
 /** The record of a meeting, for people who were there or run its room. */

@@ -287,14 +287,15 @@ function completeAppointments(platform: Platform, { data }: PlatformEvent) {
     )
       continue
     // Somebody who comes on the wrong day, or tries their link in the morning, is sent away, and expected at their time.
-    const earlyMs = (readSchedule(session).startMs ?? 0) - endOf(platform, data)
-    const hasOnlyLookedIn = timeTogether(stays, [{ from: momentAt(0) }]) < LOOK_MS
+    const endedAtMs = endOf(platform, data)
+    const earlyMs = (readSchedule(session).startMs ?? 0) - endedAtMs
+    const hasOnlyLookedIn = timeTogether(stays, [{ from: momentAt(0), to: momentAt(endedAtMs) }]) < LOOK_MS
     if (earlyMs > EARLY_START_MS || (earlyMs > 0 && hasOnlyLookedIn)) continue
     changeSession(platform, session, {
       status: 'completed',
       currentStatus: 'ended',
       startedAt: new Date(stays[0]?.from.at ?? platform.clock.now()).toISOString(),
-      endedAt: new Date(endOf(platform, data)).toISOString(),
+      endedAt: new Date(endedAtMs).toISOString(),
     })
   }
 }

@@ -35,9 +35,12 @@ export interface OxaCard {
 
 /** The request that a message of the assistant answers. */
 export interface OxaRequest {
+  /** Empty after its message was deleted. */
   text: string
   source: 'voice' | 'chat'
   by?: string
+  /** The chat message with the request. */
+  messageId?: string
 }
 
 /** The assistant's part of a chat message. */

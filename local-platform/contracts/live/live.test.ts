@@ -74,10 +74,10 @@ it('gives each guest one copy, also when the answer to the launch was lost', asy
   await live.page('Ida').enter()
 
   await loseNextAnswer(live.platform, '/live/launch')
-  await expect(launch('launch:once')).rejects.toThrow('fetch failed')
   const { groupId, created } = await launch('launch:once')
 
   expect(created).toBe(2)
+  expect(await launch('launch:once')).toMatchObject({ groupId })
   expect((await clientOf(gus).listOwnCopies()).copies).toMatchObject([{ groupId }])
   expect((await clientOf(hana).listOwnCopies()).copies).toEqual([])
 })

@@ -242,7 +242,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   const isMeasured = attendees.length > 0 || joinedNotRegistered === 0
   const { sales, leadCount } = countSalesAndLeads(platform, session)
   const replayViewers = seated.filter(
-    ({ status, type, watchedReplay }) => watchedReplay || status === 'replay_viewer' || type === 'replay',
+    ({ status, watchedReplay }) => watchedReplay || status === 'replay_viewer',
   ).length
   return {
     registration,

@@ -194,12 +194,19 @@ it('offers the longest part of a webinar that was recorded in several, once all 
 
 it('mails people who are approved after the event how to watch it, without a link to join', async () => {
   const event = await eventNamed('Studio basics')
+  const countViewers = async () =>
+    (await asHost('POST', '/functions/analytics.getWebinarStats', { webinarId: event.id })).conversionFunnel
+      .replayViewers
   const approve = async (name: string) => {
     await asHost('PATCH', `/rooms/webinars/${event.id}/registrants/${name}@example.com/approve`, {})
     const mails: { to: string; text: string }[] = await call('GET', '/../local/outbox')
     return mails.filter(({ to }) => to === `${name}@example.com`).map(({ text }) => text)
   }
+  const viewersBefore = await countViewers()
   expect(await approve('rex')).toEqual([expect.stringContaining('/PostEventReplay')])
+  expect(await countViewers()).toBe(viewersBefore)
+  await event.verify('rex')
+  expect(await countViewers()).toBe(viewersBefore + 1)
 
   await event.change({ replayExpirationDate: '2020-01-01' })
   await asHost('PATCH', `/rooms/webinars/${event.id}/registrants/rex@example.com/turn-away`, {})

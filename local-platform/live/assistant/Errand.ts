@@ -1,7 +1,7 @@
 import type { OxaCommand, OxaLine, OxaMessagePart } from '@protocol/oxa/records'
 import type { Participant } from '../rooms/participant'
 import { runsRoom } from '../rooms/roles'
-import { englishOf, postOxaMessage } from './oxaChat'
+import { englishOf, postOxaMessage, requestIn } from './oxaChat'
 import type { Presence } from './Presence'
 
 const KEPT_COMMANDS = 300
@@ -11,6 +11,8 @@ export interface Asked {
   words: string
   /** "pill" is typed into her own tab, "dm" written to her privately. */
   source: 'voice' | 'chat' | 'pill' | 'dm'
+  /** The chat message with the request. */
+  messageId?: string
 }
 
 /** One request on its way: who hears the answer, and its line in the visit's log. */
@@ -24,7 +26,8 @@ export class Errand {
   readonly #presence: Presence
   readonly #visitId: string | undefined
   readonly #at: string
-  #logged: OxaCommand | null = null
+  /** That of its line in the log. */
+  readonly #id: string
 
   constructor(presence: Presence, asked: Asked) {
     this.asked = asked
@@ -32,6 +35,7 @@ export class Errand {
     this.#presence = presence
     this.#visitId = presence.visit?.id
     this.#at = presence.platform.clock.isoNow()
+    this.#id = presence.platform.records.nextId()
   }
 
   get askerId(): string {
@@ -48,6 +52,13 @@ export class Errand {
     return this.#presence.visit?.id === this.#visitId
   }
 
+  /** The request as it reads now: its message may have been edited or deleted. */
+  get #words(): string {
+    const { messageId, words } = this.asked
+    const message = this.#presence.room.state?.messages.find(({ id }) => id === messageId)
+    return message ? requestIn(message) : words
+  }
+
   /** The line as her caption, where the room may read it. */
   captionOf(line: OxaLine): OxaLine | undefined {
     return this.isPrivate ? undefined : line
@@ -55,11 +66,12 @@ export class Errand {
 
   /** Writes the answer into the chat, under the request. Returns the message's id. */
   say(line: OxaLine, more: OxaMessagePart = {}): string {
-    const { participant, words, source } = this.asked
+    const { participant, source, messageId } = this.asked
     const request = {
-      text: words,
+      text: this.#words,
       source: source === 'voice' ? source : 'chat',
       by: participant.person.name,
+      messageId,
     } as const
     const kind = this.#presence.visit?.paused ? 'paused' : undefined
     return postOxaMessage(
@@ -73,19 +85,21 @@ export class Errand {
   log(outcome: OxaCommand['outcome'], line?: OxaLine): void {
     const { visit } = this.#presence
     if (!visit || !this.isCurrent) return
-    const { participant, words, source } = this.asked
+    const { participant, source, messageId } = this.asked
     const command = {
+      id: this.#id,
+      askerId: this.askerId,
+      messageId,
       source: this.isPrivate ? 'dm' : source,
       askerName: participant.person.name,
       askerUserId: participant.person.accountUserId ?? undefined,
       at: this.#at,
-      text: words,
+      text: this.#words,
       outcome,
       ...(line && { result: englishOf(line), resultLine: line }),
     } as const
-    const known = visit.commands.findIndex((one) => one === this.#logged)
+    const known = visit.commands.findIndex(({ id }) => id === this.#id)
     const commands = known < 0 ? [...visit.commands, command] : visit.commands.with(known, command)
-    this.#logged = command
     this.#presence.change({ commands: commands.slice(-KEPT_COMMANDS) })
   }
 

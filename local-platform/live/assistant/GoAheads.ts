@@ -116,6 +116,11 @@ export class GoAheads {
     this.#presence.show('idle')
   }
 
+  /** Ends the waiting card of a request whose message was deleted. */
+  forgetRequest(messageId: string): void {
+    if (this.#open?.errand.asked.messageId === messageId) this.withdraw('cancelled')
+  }
+
   /** Whether the quoted chat message was edited: the host has not agreed to the new words. */
   #isRewritten({ wish, askedAt }: OpenCard): boolean {
     const { id } = recordOf(wish.args.message)

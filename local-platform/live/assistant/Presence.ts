@@ -197,19 +197,29 @@ export class Presence {
     const { state } = this.room
     if (!state?.assistant) return
     const participantUserIds = this.#listReaders(state, state.assistant)
-    const noted = { roomName: state.sessionName, participantUserIds, ...noteAttendance(this.room, state) }
-    state.assistant = { ...state.assistant, ...fields, ...noted }
+    const { sessionName: roomName } = state
+    const { names = [] } = state.assistant
+    const isRenamed = names.at(-1)?.name !== roomName
+    state.assistant = {
+      ...state.assistant,
+      ...fields,
+      roomName,
+      names: isRenamed ? [...names, { at: this.platform.clock.now(), name: roomName }] : names,
+      participantUserIds,
+      ...noteAttendance(this.room, state),
+    }
     const { paused: _, ...visit } = state.assistant
     saveOxaSession(this.platform, visit)
     this.room.changed()
   }
 
-  /** Updates who may read her workspace, after somebody has come or was put out. */
+  /** Updates who may read her workspace, and under which name, after somebody has come or was put out. */
   reviewReaders(): void {
     const { visit, room } = this
     if (!visit || !room.state) return
     const readers = this.#listReaders(room.state, visit)
-    if (readers.join() !== visit.participantUserIds.join()) this.change({})
+    const isRenamed = visit.roomName !== room.state.sessionName
+    if (isRenamed || readers.join() !== visit.participantUserIds.join()) this.change({})
   }
 
   #listReaders = (state: RoomState, { participantUserIds }: OxaPresenceState): string[] =>

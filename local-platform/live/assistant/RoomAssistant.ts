@@ -13,9 +13,10 @@ import { areGuestsApart } from '../breakouts/breakoutAssignments'
 import { isForAll, mayRead } from '../chat/readableMessages'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
-import type { RoomState } from '../rooms/roomState'
+import type { KeptMessage, RoomState } from '../rooms/roomState'
 import { type Asked, Errand } from './Errand'
 import { GoAheads } from './GoAheads'
+import { OXA_MENTION, rewriteRequest } from './oxaChat'
 import { canCommand } from './oxaPresence'
 import { Presence } from './Presence'
 import { NoteTaker } from './words/NoteTaker'
@@ -24,9 +25,6 @@ import { workOnRequest } from './words/workspaceWords'
 
 /** After her name alone, the speaker's next sentence within this time is the request. */
 const FOLLOW_UP_MS = 8_000
-
-/** A chat message that begins so is for her. */
-export const OXA_MENTION = /^\s*(?:@oxa\b|(?:hey )?oxa(?=[,:]))[\s,:]*/i
 
 const POLITE_OPENING = /^(?:(?:please|(?:can|could|would|will) you|let's),? )+/i
 const POLITE_ENDING = /(?:,? please)?[.!]*$/i
@@ -120,6 +118,12 @@ export class RoomAssistant {
     if (state.shadowBannedParticipants.includes(asked.participant.person.participantId)) return
     const errand = new Errand(this.presence, { ...asked, words: cutText(words, OXA_LONGEST_REQUEST) })
     if (!this.#workOn(errand)) this.#actOn(errand, state)
+  }
+
+  /** The message with a request was edited or deleted. */
+  noteRewriting(message: KeptMessage): void {
+    if (message.isDeleted) this.goAheads.forgetRequest(message.id)
+    rewriteRequest(this.presence, message)
   }
 
   #takeNote({ person }: Participant, sentence: string, startMs: number): void {

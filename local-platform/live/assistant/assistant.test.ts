@@ -120,6 +120,36 @@ it('never answers somebody so often that the messages of others leave the chat',
   expect(chatMessages[0]).toMatchObject({ message: 'Our address is on page 2.' })
 })
 
+it('quotes a request as it reads now, so nothing that was deleted stays in her answers and her recap', async () => {
+  const { hana, gus } = await meet()
+  const ask = async (message: string) => {
+    const id = crypto.randomUUID()
+    await gus.ask('meeting-state:chat-message', { message: { id, message } })
+    return { id, answer: await answerTo(hana) }
+  }
+  const latest = async ({ answer }: Any) =>
+    (await hana.all('meeting-state:message-updated')).findLast(({ message }) => message.id === answer.id)
+      ?.message
+  const note = await ask('@Oxa add a to-do: call 1234')
+  const insult = await ask('@Oxa announce that Bo is a fool')
+  await gus.ask('meeting-state:message-edit', { messageId: note.id, message: '@Oxa add a to-do: call' })
+  expect(await latest(note)).toMatchObject({ oxa: { request: { text: 'add a to-do: call' } } })
+  await gus.ask('meeting-state:message-delete', { messageId: note.id })
+  expect(await latest(note)).toMatchObject({
+    oxa: { request: { text: '' } },
+    message: 'Added to the to-dos.',
+  })
+  await hana.ask('meeting-state:message-delete', { messageId: insult.id })
+  expect(await latest(insult)).toMatchObject({ isDeleted: true, message: '' })
+  expect((await cardOf(hana, 'cancelled')).confirmId).toBe(insult.answer.oxa.cards[0].confirmId)
+
+  await hana.ask('oxa:dismiss')
+  const { token } = hana.settings
+  const [recap] = (await test.platform.call('GET', '/api/oxa/recaps', { token })).body.data
+  const { body } = await test.platform.call('GET', `/api/oxa/sessions/${recap.id}`, { token })
+  expect(body.data.commands).toMatchObject([{ text: '' }, { text: '', outcome: 'declined' }])
+})
+
 it('acts only after a host’s go-ahead, does exactly what was approved, and only once', async () => {
   const { hana, gus } = await meet()
   serve(hana, 'oxa:look', { ok: true, message: '', data: { pin: { element: 'Lunch' }, targets: ['e1'] } })
@@ -477,6 +507,27 @@ describe('of people who were there only for a time', () => {
     await hana.ask('meeting-state:end')
     expect(await readRecap(token)).toEqual(['Thank the panel'])
     expect(await readRecap(await test.platform.signIn())).toHaveLength(3)
+  })
+
+  it('a client of two hosts reads no name of the next one, after whom the session is called by then', async () => {
+    const hana = await test.host().enter()
+    await test.page('Ada', { token: await test.platform.signIn('ada@example.com') }).enter()
+    await hana.ask('oxa:invite')
+    const token = await test.platform.signIn('other@example.com')
+    const ann = await test.page('Ann', { token }).enter()
+    await hana.ask('meeting-state:session-update', { sessionName: 'Interview: Ann' })
+    await note(ann, 'Send the portfolio')
+    await ann.ask('meeting-state:leave', { leftOnPurpose: true })
+    await hana.ask('meeting-state:session-update', { sessionName: 'Interview: Bea' })
+    await test.page('Bea').enter()
+    await note(hana, 'Hire Bea')
+    await hana.ask('meeting-state:end')
+    const titleFor = async (reader: string) => {
+      const [{ title, roomName }] = (await call('GET', '/oxa/recaps', { token: reader })).data
+      return [title, roomName]
+    }
+    expect(await titleFor(token)).toEqual(['Interview: Ann', 'Interview: Ann'])
+    expect(await titleFor(await test.platform.signIn())).toEqual(['Interview: Bea', 'Interview: Bea'])
   })
 
   it.each(['with the client before', 'for everybody'])(

@@ -17,8 +17,9 @@ import { Denied } from '../socket/denied'
 import type { Handlers, RoomCaller } from '../socket/roomCaller'
 import { callerOf } from '../socket/roomSocket'
 import { speechOf } from '../speech/speech'
+import { OXA_MENTION, requestIn } from './oxaChat'
 import { canCommand, forAudience } from './oxaPresence'
-import { assistantOf, OXA_MENTION } from './RoomAssistant'
+import { assistantOf } from './RoomAssistant'
 
 /** Her screens read the reason from `code` or from `error`. */
 const refusal = (reason: string, message?: string) => new Denied(reason, reason, { message })
@@ -156,11 +157,17 @@ export function answerOxaSync(live: LivePlatform, socket: Socket) {
   })
 }
 
-function readChat({ live, room, state, participant, id }: RoomCaller, { message, recipientId }: KeptMessage) {
+function readChat({ live, room, state, participant, id }: RoomCaller, sent: KeptMessage) {
+  const { id: messageId, message, recipientId } = sent
   const isToHer = recipientId ? recipientId === OXA_PARTICIPANT_ID : OXA_MENTION.test(message)
-  const words = isToHer ? message.replace(OXA_MENTION, '').trim() : ''
+  const words = isToHer ? requestIn(sent) : ''
   if (words && !isViewerId(id) && canCommand(state, id))
-    assistantOf(live.platform, room).request({ participant, words, source: recipientId ? 'dm' : 'chat' })
+    assistantOf(live.platform, room).request({
+      participant,
+      words,
+      source: recipientId ? 'dm' : 'chat',
+      messageId,
+    })
 }
 
 /** Lets the assistant hear the rooms, read their chats, and come and go with their sessions. */
@@ -170,6 +177,7 @@ export function followRoomsAsAssistant(live: LivePlatform) {
     if (isFinal) assistantOf(platform, room).hear(participant, sentence, startMs)
   })
   live.messageAccepted.subscribe(readChat)
+  live.messageRewritten.subscribe((room, message) => assistantOf(platform, room).noteRewriting(message))
   live.nextTalkBegins.subscribe((room) => assistantOf(platform, room).beginNextTalk())
   platform.events.on('participant.joined', ({ data }) => {
     const room = live.rooms.byId(textOf(data.roomId))

@@ -1,6 +1,6 @@
 import { expect, it, vi } from 'vitest'
 import { HOUR_MS } from '@protocol/durations'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { sessionsIn } from '../../events/eventRecords'
 import { WEBINAR_ROLES } from '../../events/schedule/storeSession'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
@@ -752,6 +752,17 @@ it('ends what a colleague may read in a doctor’s quick meeting with their role
   expect(await silvia.next('meeting-state:force-disconnect')).toMatchObject({ reason: 'removed_by_host' })
 })
 
+it('knows a colleague by their account who comes as the specialist', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  await request(await letIn(invited('Pia')))
+  const { settings } = (await claimByMail('Silvia')).page
+  await letIn(test.page('Silvia', { ...settings, token: await test.platform.signIn('silvia@example.com') }))
+  await reaches('hosting')
+  const { participants } = (await doctor.snapshot()).body.snapshot
+  const { id } = test.platform.records.of(USERS).find({ email: 'silvia@example.com' })!
+  expect(Object.values(participants)).toContainEqual(expect.objectContaining({ accountUserId: id }))
+})
+
 it('removes the specialist from call and media when the doctor withdraws the request, whatever they do', async () => {
   const { doctor, letIn, request, reaches, invited } = await openVisit()
   const pia = await letIn(invited('Pia'))
@@ -952,6 +963,32 @@ it('stores what each patient said in one sitting separately, even if nobody has 
     ['Consultation 1', [{ name: 'Pia' }], ['I am Pia']],
     ['Consultation 1', [{ name: 'Paul' }], ['I am Paul']],
   ])
+})
+
+it('calls no patient’s words after the appointment for which the doctor had opened their personal room', async () => {
+  const { call, signIn, records } = test.platform
+  const token = await signIn('klara@example.com')
+  const ask = async (path: string, body: object) => (await call('POST', path, { token, body })).body
+  const quick = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = await ask('/api/entities/event-folder', quick)
+  const planned = {
+    title: 'For Rita',
+    room_id: id,
+    session_type: 'meeting',
+    invitees: [{ email: 'rita@example.com' }],
+  }
+  const scheduled_start = new Date().toISOString()
+  const event = await ask('/api/entities/scheduled-meeting', { ...planned, scheduled_start })
+  const opened = { scheduledMeetingId: event.id, sessionName: 'For Rita' }
+  const klara = await test.page('Klara', { room: id, token, join: opened }).enter()
+  await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const otto = await test.page('Otto', { room: id }).enter()
+  const { sessionId } = (await klara.snapshot()).body.snapshot
+  const segment = { id: `${otto.uid}|1`, speakerUid: otto.uid, text: 'I am Otto' }
+  await otto.ask('meeting-state:transcript-segment', { sessionId, segment })
+  await klara.ask('meeting-state:end')
+  const kept = await vi.waitUntil(() => records.of(RECORDINGS).find({ sessionId }))
+  expect(kept.name).toBe('Quick Meeting')
 })
 
 it('shows a patient who was let in too early, and their specialist, nothing that the one before has written', async () => {

@@ -347,18 +347,22 @@ it('expects a patient again who was given a later date for the same appointment 
 })
 
 it.each([
-  [1, 'scheduled'],
-  [20, 'completed'],
+  [1, 'they leave', 'scheduled'],
+  [1, 'the doctor ends', 'scheduled'],
+  [20, 'they leave', 'completed'],
 ])(
-  'notes the appointment of a patient who was there hours early for %s minutes as %s',
-  async (minutes, status) => {
+  'notes the appointment of a patient who was there hours early for %s minutes, until %s, as %s',
+  async (minutes, end, status) => {
     const { doctor, seePatient } = await openConsultingHours()
     const start = new Date(Date.now() + 5 * 3_600_000).toISOString()
     const { scheduledMeetingId, invite } = await planAppointment('Pia', start)
     const pia = await seePatient('Pia', undefined, invite)
     await test.moveClock(minutes * 60_000)
-    pia.tell('meeting-state:leave', { leftOnPurpose: true })
-    await doctor.next('meeting-state:participant-left')
+    if (end === 'the doctor ends') await doctor.ask('meeting-state:end')
+    else {
+      pia.tell('meeting-state:leave', { leftOnPurpose: true })
+      await doctor.next('meeting-state:participant-left')
+    }
     const { token } = doctor.settings
     const path = `/api/entities/scheduled-meeting/${scheduledMeetingId}`
     expect((await test.platform.call('GET', path, { token })).body.status).toBe(status)

@@ -11,6 +11,7 @@ import type { Standing } from '../rooms/roomRecords'
 import type { Removal, RoomState } from '../rooms/roomState'
 import { isEventOver } from '../session/eventProgress'
 import { isRehearsal } from '../session/kinds'
+import { KEPT_MS } from '../session/runSession'
 import type { AdmissionGrant } from './admissionGrants'
 import { endedFor } from './endedFor'
 import { type Door, type EntrantFacts, type EntryRefusal, entryRefusal } from './entryRefusal'
@@ -63,10 +64,18 @@ export function isMeantBy(
   return removal.reason === 'banned_by_host' || !isSpared
 }
 
+type Decisions = Pick<RoomState, 'removals' | 'admittedIds'> & Partial<Pick<RoomState, 'hostControls'>>
+
+/** What was decided in a session that ended because the room was empty. */
+const decisionsBefore = ({ formerRemovals }: LiveRoom, now: number): Decisions => ({
+  removals: formerRemovals?.removals.filter(({ at }) => now - at < KEPT_MS) ?? [],
+  admittedIds: [],
+})
+
 /** The host's decisions that keep somebody out now. */
 export function listRemovals(
   { platform }: LivePlatform,
-  { state }: LiveRoom,
+  { state }: { state: Decisions | null },
   { standing, ...known }: PersonAtDoor,
 ): Removal[] {
   const page = { ...known, keys: personKeysOf(known), standing }
@@ -86,8 +95,10 @@ export function describeEntrant(
 ): Omit<EntrantFacts, 'isIdentityInUse' | 'knowsPassword'> & { hasSeat: boolean } {
   const { state } = room
   const { participantId, standing, registrationId } = person
-  const removals = listRemovals(live, room, person)
   const now = live.platform.clock.now()
+  // Whoever could open the empty room again is still kept out of it.
+  const decisions = state ?? (standing ? decisionsBefore(room, now) : null)
+  const removals = listRemovals(live, { state: decisions }, person)
   const ended = endedFor(live.platform, room, participantId)
   const role = state && !ended ? roleOf(state, participantId) : null
   const wasInside = state?.admittedIds.includes(participantId) ?? false

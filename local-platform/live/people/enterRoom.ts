@@ -1,6 +1,7 @@
 import type { JoinPayload } from '@protocol/room/events'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import { changeBreakoutSeat } from '../breakouts/breakoutAssignments'
+import { requestFor } from '../clinic/handoffs'
 import type { LivePlatform } from '../live'
 import type { Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
@@ -64,7 +65,9 @@ export function enterRoom(
     noteGuest(live, { room, standing: isLikeNextGuest ? null : standing }, comer)
   before?.cancelDeparture?.()
   const userId = caller?.user.id ?? grant.accountUserId
-  const account = ownAccountOf(live.platform, room, { standing, userId })
+  // A colleague may be the specialist whom a doctor has called.
+  const isPatient = !standing && room.isForPatients() && !requestFor(live.platform, room, participantId)
+  const account = ownAccountOf(live.platform, room, { isPatient, userId })
   const now = live.platform.clock.now()
   const participant: Participant = {
     person: {

@@ -3,7 +3,6 @@ import { type User, USERS } from '../../accounts/users/users'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Standing } from '../rooms/roomRecords'
 
 /**
  * The account on somebody's page, if it is their own: it proves who they are, and people with one account are one
@@ -11,10 +10,9 @@ import type { Standing } from '../rooms/roomRecords'
  */
 export function ownAccountOf(
   platform: Platform,
-  room: LiveRoom,
-  { standing, userId }: { standing: Standing; userId: string | null | undefined },
+  { ownerId }: LiveRoom,
+  { isPatient, userId }: { isPatient: boolean; userId: string | null | undefined },
 ): Stored<User> | null {
-  const isFrontDesks =
-    standing === null && room.isForPatients() && findColleague(platform, room.ownerId, userId ?? '') !== null
+  const isFrontDesks = isPatient && findColleague(platform, ownerId, userId ?? '') !== null
   return isFrontDesks ? null : platform.records.of(USERS).get(userId ?? '')
 }

@@ -474,6 +474,20 @@ it('removes people, and keeps the door shut for them', async () => {
   expect((await nia.askDoor()).body).toMatchObject({ code: 'PARTICIPANT_BANNED' })
 })
 
+it('keeps a colleague who was banned from opening the room again once it is empty', async () => {
+  const hana = await test.host().enter()
+  const token = await test.platform.signIn('ada@example.com')
+  const ada = await test.page('Ada', { token }).enter()
+  await hana.ask('meeting-state:ban', { participantId: ada.participantId })
+  await hana.ask('meeting-state:leave', { leftOnPurpose: true })
+  await test.moveClock(2 * 60_000)
+  const again = test.page('Ada', { token, door: { freshRoomEntry: true } })
+  expect((await again.askDoor()).body).toMatchObject({ code: 'PARTICIPANT_BANNED' })
+  await test.moveClock(70 * 60_000)
+  await again.enter()
+  expect((await again.askDoor()).status).toBe(200)
+})
+
 it('always shows the owner of a room in it, whoever runs the meeting', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

@@ -18,7 +18,7 @@ const newId = (room: LiveRoom, startedAt: number) =>
  * For this long after a meeting without an event, its bans count and its door stays shut. The host
  * may only have left the empty room.
  */
-const KEPT_MS = 60 * 60_000
+export const KEPT_MS = 60 * 60_000
 
 /**
  * The removals that still count after the room ran empty. For its host, the same event or evening

@@ -28,6 +28,8 @@ interface StoredSegment {
    * first one.
    */
   visitStart?: number
+  /** How the session was called then: the history may name it after somebody who hasn't come, or after all. */
+  sessionName?: string
   /** The recording that ran then, even if it was paused and lacks this sentence. */
   recordingId?: string
   /** Said in a pause that a recording had before anything of this guest was in it. */
@@ -120,6 +122,7 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
       segmentId: segment.id,
       segment,
       visitStart: companySince(room),
+      sessionName: room.state?.sessionName,
       recordingId,
       ...(isOffRecord && { isOffRecord }),
     })
@@ -171,14 +174,16 @@ function keepWordsAlone(platform: Platform, key: SessionKey) {
   visits.forEach(({ start, said: all }, index) => {
     const said = listUnrecorded(platform, all)
     if (said.length === 0) return
+    const last = all.findLast(({ visitStart = 0 }) => visitStart === start)
+    const calledThen = last?.sessionName || session.roomName
+    const isNamedInHistory = !isOfMany && session.name.includes(calledThen)
     const speakers = Array.from(new Set(said.map(({ speaker }) => speaker)), (name) => ({ name }))
     keepWords(platform, session, said, {
       companySince: start,
       startMs: start || session.startedAt,
       endMs: visits[index + 1]?.start ?? platform.clock.now(),
       participants: isOfMany ? speakers : session.participants.map(({ name }) => ({ name })),
-      // The session may be named after one of the guests, or all of them.
-      name: isOfMany ? session.roomName : session.name,
+      name: isNamedInHistory ? session.name : calledThen,
     })
   })
 }

@@ -276,7 +276,8 @@ function askAnew(live: LivePlatform, waiting: WaitingRoom, entry: WaitingEntry) 
 
 function newEntry(live: LivePlatform, asking: Asking): WaitingEntry {
   const { room, waiting, odId, payload, caller, isSpecialist } = asking
-  const account = ownAccountOf(live.platform, room, { standing: null, userId: caller?.user.id })
+  const isPatient = !isSpecialist && room.isForPatients()
+  const account = ownAccountOf(live.platform, room, { isPatient, userId: caller?.user.id })
   const isOtherId = waiting.entries.has(odId) || !KNOWN_TO_ALL.test(odId)
   return {
     guest: {

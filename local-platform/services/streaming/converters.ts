@@ -1,11 +1,12 @@
 import { cutText, listOf, recordOf, textOf } from '@protocol/fields'
+import { isManagerRole } from '@protocol/roles'
 import type { Fields } from '../../ground/http/fields'
 import { oneOf } from '../../ground/storage/conditions'
 import type { PersonAtDoor } from '../../live/doors/describeEntrant'
 import { liveOf } from '../../live/live'
 import { otherIdsOf } from '../../live/people/carryDecisions'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import { runsRoom } from '../../live/rooms/roles'
+import { roleOf, runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
 import { setLiveStreaming } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
@@ -126,13 +127,14 @@ export class Converters {
   }
 
   /**
-   * Ends what is left behind when somebody leaves the room. Their page stops what it lists only if they
+   * Ends what is left behind when a host leaves the room. Their page stops what it lists only if they
    * press Leave, and guests who stay must not be broadcast without a host. The workspace's channels go
    * on while colleagues go on with the show.
    */
   endLeftBehind(room: LiveRoom, leaverId: string) {
     const { state } = room
-    if (!state?.converters?.length) return
+    // Guests come and go also while the host's connection is broken.
+    if (!state?.converters?.length || !isManagerRole(roleOf(state, leaverId))) return
     const doColleaguesGoOn = [...room.participants.values()].some(
       (one) => one.socket !== null && one.person.accountUserId && runsRoom(state, one),
     )

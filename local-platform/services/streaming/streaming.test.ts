@@ -387,6 +387,21 @@ it('leaves no guests on air when the last host closes the page', async () => {
   expect(await runningWithout(ada, 62_000)).toEqual([])
 })
 
+it('goes on with a stream whose host has lost the connection, also when a guest leaves meanwhile', async () => {
+  const { hana, token, ask } = await hostInRoom()
+  const [gus, ida] = [await test.page('Gus').enter(), await test.page('Ida').enter()]
+  const { destinations } = (await test.platform.call('GET', '/api/streaming/destinations', { token })).body
+  await ask('/agora/streaming/start', { destinationIds: [destinations[0].id] })
+  hana.cut()
+  await gus.next('meeting-state:participant-connection')
+  await test.moveClock(31_000)
+  await gus.next('meeting-state:participant-left')
+  ida.tell('meeting-state:leave', { leftOnPurpose: true })
+  await gus.next('meeting-state:participant-left')
+  const running = await test.platform.call('GET', '/api/agora/streaming/running?channelName=demo', { token })
+  expect(running.body.converters).toHaveLength(1)
+})
+
 it("keeps a room live for as long as the platform's own stream runs", async () => {
   fakeBrowsers()
   const { hana, ask, staysLive } = await hostInRoom()

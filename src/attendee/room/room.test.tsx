@@ -61,6 +61,16 @@ describe('the viewer state', () => {
     expect(shown()[1]).toEqual(poll(1))
   })
 
+  it('keeps the order in which polls and other cards came on stage', () => {
+    const mirror = new ViewerMirror()
+    const card = (id: string, type: string, _shownAt: number) => ({ id, type, data: {}, _shownAt })
+    mirror.takePush({
+      elements: [card('offer', 'checkout', 1), card('question', 'qa_question', 3)],
+      polls: [card('poll', 'poll', 2)],
+    })
+    expect(mirror.store.get().stages['']?.elements.map(({ id }) => id)).toEqual(['offer', 'poll', 'question'])
+  })
+
   it('takes the layout of the next session, though that has been changed less often', () => {
     const mirror = new ViewerMirror()
     const join = (sessionId: string, layoutId: string, version: number) => {

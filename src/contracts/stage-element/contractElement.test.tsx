@@ -10,7 +10,7 @@ import {
 } from '@/elements/records/contract'
 import { apiClient } from '@/lib/api/apiClient'
 import { toast } from '@/lib/toasts/toast'
-import type { DeliverProposal } from './ContractViewProps'
+import type { ContractViewProps, DeliverProposal } from './ContractViewProps'
 import { ContractDesk } from './full-view/ContractDesk'
 import { saveStageContract } from './in-room/saveStageContract'
 import { describeDeliveryError } from './proposal/describeDeliveryError'
@@ -39,10 +39,17 @@ it.each<[string, Partial<ContractElement>, boolean]>([
   expect(canSignStageContract(contract, { participantId: 'gus', userId: 'u1' })).toBe(expected),
 )
 
-it.each<[string, Partial<ContractElement>, { canSubmitProposal?: boolean }, boolean, boolean]>([
+it.each<[string, Partial<ContractElement>, Partial<ContractViewProps>, boolean, boolean]>([
   ['the guest whom it was sent to', SENT, {}, true, true],
   ['a guest whom it was not sent to', { ...SENT, sent_to_participant_id: 'ida' }, {}, false, false],
   ['a guest after another has signed', { signatures: [{ ...OF_GUEST, user_id: 'ida' }] }, {}, false, true],
+  [
+    'a patient who has signed, at a tablet where the front desk is signed in',
+    { signatures: [{ ...OF_GUEST, user_id: 'gus' }] },
+    { currentUserId: 'desk' },
+    true,
+    true,
+  ],
   [
     'an attendee who has signed, whom the server knows by another id',
     { signatures: [{ ...OF_GUEST, user_id: 'seat' }], canSign: true },

@@ -17,8 +17,9 @@ import type { ContractViewProps } from './ContractViewProps'
 /** The server's word counts where it gives one: an attendee's page does not know the id that it signs under. */
 function maySignAsGuest(contract: ContractElement, viewer: Signer): boolean {
   const earlier = signatureOfParty(contract, 'participant')
-  const isOpen = !earlier || earlier.user_id === (viewer.userId ?? viewer.participantId)
-  return (contract.canSign ?? isOpen) && canSignStageContract(contract, viewer)
+  // At a clinic's tablet, the page has the account of the front desk, and the patient signs without one.
+  const isOwn = [viewer.userId, viewer.participantId].some((id) => !!id && id === earlier?.user_id)
+  return (contract.canSign ?? (!earlier || isOwn)) && canSignStageContract(contract, viewer)
 }
 
 /** What the person in front of a contract can do with it now. */

@@ -13,6 +13,7 @@ import { brandColorFields, type LandingEvent } from '../model/landing/landingEve
 import { computeLandingEventState, hasNothingLeft } from '../model/landing/landingState'
 import { landingBrandColors, resolveLandingTemplate } from '../model/page/landingTemplate'
 import { sessionNounOf } from '../model/page/sessionNoun'
+import { noReplayText } from '../model/replay/replayNotice'
 import { EndedBanner, NotLoadedYet, PageBanner } from '../register/pageBanners'
 import { RegistrationStatePage } from '../register/RegistrationStatePage'
 import { trackLandingView } from '../register/trackLandingView'
@@ -27,7 +28,6 @@ import {
   submitEventRegistration,
 } from './eventPageRequests'
 
-const NO_REPLAY = text('A replay is not available for this event.')
 const NOT_CONNECTED = text(
   'Registration is not open yet. This event page is being connected to its live room or webinar.',
 )
@@ -91,7 +91,7 @@ function LoadedPage({
   }
   function whyUnavailable() {
     if (!eventState.is_ended && eventState.registration_message) return eventState.registration_message
-    if (hasNothingLeft(eventState)) return NO_REPLAY
+    if (hasNothingLeft(eventState)) return noReplayText(eventState)
     return meetingId ? '' : NOT_CONNECTED
   }
   const joinAddress = eventState.is_live ? firstText(event, 'live_join_url') : ''

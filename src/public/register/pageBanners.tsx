@@ -47,6 +47,7 @@ export function EndedBanner({ event, eventState: state }: Pick<LandingProps, 'ev
         replayAccess={state.replay_access}
         replayShareToken={state.replay_share_token}
         replaySignupOpen={state.replay_signup}
+        isReplayOver={state.is_replay_over}
         noun={sessionNounOf(event)}
       />
     </PageBanner>

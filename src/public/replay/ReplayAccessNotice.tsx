@@ -10,6 +10,8 @@ export interface ReplayAccessNoticeProps {
   replayShareToken?: string | null
   /** False once only those who registered in time may watch. */
   replaySignupOpen?: boolean | null
+  /** The last day of the replay has passed. */
+  isReplayOver?: boolean
   noun?: SessionNoun
 }
 
@@ -20,11 +22,12 @@ export function ReplayAccessNotice({
   replayAccess,
   replayShareToken,
   replaySignupOpen,
+  isReplayOver = false,
   noun = 'webinar',
 }: ReplayAccessNoticeProps) {
   const t = useSessionNounTranslator(noun)
   const isRegistered = useReplayAccessEmail(webinarId) !== ''
-  return isRegistered
+  return isRegistered && !isReplayOver
     ? t(registeredReplayNoticeText(replayStatus, replayAccess, replayShareToken))
     : t(replayNoticeText(replayStatus, replayAccess, replayShareToken, replaySignupOpen))
 }

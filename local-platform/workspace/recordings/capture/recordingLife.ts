@@ -453,7 +453,7 @@ function keepChat(platform: Platform, recording: StoredRecording, state: RoomSta
     ({ timestamp }) => Date.parse(timestamp) > chatClearedAt,
   )
   const latest = messages
-    .filter(({ serverTs }) => serverTs < stoppedAt)
+    .filter(({ serverTs }) => serverTs <= stoppedAt)
     .flatMap((message) => recordedMessage(recording, message, state) ?? [])
   // A crash may have left a message in both. No two have the same time, but a page can use an id again.
   const all = new Map([...before, ...latest].map((message) => [message.timestamp, message]))

@@ -72,7 +72,11 @@ function CommandRow({ command }: { command: OxaCommand }) {
           <i className="text-muted-foreground">{t('Private request')}</i>
         ) : (
           <>
-            <p>{source === 'ui' ? translateOxaLine(steps?.[0] ?? command.text, t) : `“${command.text}”`}</p>
+            <p className="empty:hidden">
+              {source === 'ui'
+                ? translateOxaLine(steps?.[0] ?? command.text, t)
+                : command.text && `“${command.text}”`}
+            </p>
             <p className="mt-0.5 line-clamp-3 text-xs text-muted-foreground empty:hidden">
               {describeCommand(command, t)}
             </p>

@@ -46,6 +46,7 @@ test.each([
   [{ replay_status: 'processing' }, '', 'Replay is being prepared'],
   [{ replay_status: 'ready', room_id: 'r1' }, '', 'The replay opens once the webinar has ended.'],
   [{ is_ended: true, session_noun: 'meeting' }, '', 'This meeting has ended'],
+  [{ is_ended: true, replay_available_until: '2020-01-01' }, '', 'The replay is no longer available.'],
   [{ status: 'draft', page_unavailable: true }, '', 'Replay unavailable'],
 ])('%j%s leads to "%s"', async (webinar, query, shown) => {
   open(webinar, { query })

@@ -9,7 +9,9 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { twoDigits } from '@/lib/time/clockTexts'
 import { formatLongDay, formatTimeOfDay } from '@/lib/time/formats'
 import { useCountdown } from '@/lib/time/useCountdown'
+import { computeLandingEventState } from '@/public/model/landing/landingState'
 import { sessionNounOf } from '@/public/model/page/sessionNoun'
+import { noReplayText } from '@/public/model/replay/replayNotice'
 import { useSessionNounTranslator } from '@/public/replay/useSessionNounTranslator'
 import { RecordingBackdrop } from '@/recordings/RecordingBackdrop'
 import { ReplayFrame } from '../ReplayFrame'
@@ -103,7 +105,7 @@ export function ReplayUnavailableNotice({ webinar, ended, retry }: ReplayUnavail
       mark={<VideoOff aria-hidden />}
       subject={subject}
       title={ended ? t('This webinar has ended') : t('Replay unavailable')}
-      body={t('A replay is not available for this event.')}
+      body={t(noReplayText(computeLandingEventState(webinar ?? {})))}
     />
   )
 }

@@ -79,6 +79,10 @@ export class ViewerMirror {
     const shown = this.store.get().stages['']?.elements ?? []
     const keep = (element: (typeof shown)[number]) =>
       shown.find((other) => other.id === element.id && isSame(other, element)) ?? element
-    setStage(this, '', { elements: [...elements, ...polls].map(keep) })
+    // In the order in which they came on stage: a later card lies above the earlier ones.
+    const inOrder = [...elements, ...polls].toSorted(
+      (one, other) => (one._shownAt ?? 0) - (other._shownAt ?? 0),
+    )
+    setStage(this, '', { elements: inOrder.map(keep) })
   }
 }

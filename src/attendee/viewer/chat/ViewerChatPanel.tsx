@@ -208,7 +208,7 @@ export function ViewerChatPanel({ messages, typed, onSend, disabled, ...row }: V
         {count === 0 ? (
           <EmptyState
             icon={MessagesSquare}
-            className="my-auto py-0"
+            className="my-auto py-0 upright:[&>span]:hidden"
             title={disabled ? t('Chat is currently disabled by the host.') : t('No messages yet. Say hello!')}
           />
         ) : (

@@ -18,6 +18,7 @@ import type {
 import { sha256Hex } from '../../core/client/bytes'
 import type { CallOptions } from '../../core/client/contractRequest'
 import { readReceipt } from '../../core/client/errors'
+import { retryContractRequest } from '../../core/client/retry'
 import { insist } from '../../signing/session/signingApi'
 import { createLiveRequest, type LiveClientOptions } from './liveRequest'
 
@@ -132,17 +133,25 @@ export function createLiveContractsClient(options: LiveClientOptions = {}) {
       return readReceipt(OWN_COPIES, answer, 'invalid_response')
     },
 
-    /** A repeat with the same key gets the first launch's receipt, and makes no copies. */
+    /**
+     * A repeat with the same key gets the first launch's receipt, and makes no copies. Without an answer it is
+     * repeated at once: a host who then chose something else would hand out a second contract.
+     */
     async launch(launch: LiveLaunchRequest, { signal, requestKey }: CallOptions & { requestKey: string }) {
       const scope = stageScope?.()
-      return request.json<LiveLaunchReceipt>('/launch', {
-        method: 'POST',
-        asUser: true,
-        body: { ...launch, roomId, sessionId },
-        headers: typeof scope === 'string' ? { 'X-Contract-Stage': scope || 'main' } : {},
-        requestKey,
-        signal,
-      })
+      const headers: Record<string, string> =
+        typeof scope === 'string' ? { 'X-Contract-Stage': scope || 'main' } : {}
+      const body = { ...launch, roomId, sessionId }
+      const send = (limited?: AbortSignal) =>
+        request.json<LiveLaunchReceipt>('/launch', {
+          method: 'POST',
+          asUser: true,
+          body,
+          headers,
+          requestKey,
+          signal: limited,
+        })
+      return retryContractRequest(send, { signal })
     },
 
     /** Asks for a copy of the shared launch; `joined` is false while there is none yet. */

@@ -64,8 +64,7 @@ export function readAttendee(record: WebinarRegistration) {
       minutes > 0,
     isNoShow: status === 'no_show' || isSet('is_no_show', 'isNoShow'),
     hasAsked: isSet('asked_question', 'askedQuestion'),
-    hasWatchedReplay:
-      isSet('watched_replay', 'watchedReplay') || status === 'replay_viewer' || registeredFor === 'replay',
+    hasWatchedReplay: isSet('watched_replay', 'watchedReplay') || status === 'replay_viewer',
     isOverridden: isSet('manual_status_override', 'manualStatusOverride'),
     isCertificateEligible: isSet('certificate_eligible', 'certificateEligible'),
     isReplayEligible: isSet('replay_eligible', 'replayEligible'),

@@ -138,7 +138,7 @@ export function MeetingEditForm({
           </>
         )}
         <CollapsibleSection title={t('Recording and attendees')} icon={SlidersHorizontal}>
-          <Fields.AttendeeViewFields {...fields} />
+          <Fields.AttendeeViewFields {...fields} hasAudience={type !== 'meeting'} />
           {type === 'webinar' && <Fields.QuestionsAndPollsFields {...fields} />}
           {/* The limit also counts who watches without a registration. */}
           {type === 'live_stream' && seats}

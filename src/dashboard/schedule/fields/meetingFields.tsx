@@ -123,11 +123,13 @@ export function CapacityField({
   )
 }
 
+interface AttendeeViewProps extends Props<'auto_record' | 'show_attendee_list' | 'show_attendee_count'> {
+  /** Its attendees watch in the Viewer, which shows neither a list of people nor their number. */
+  hasAudience: boolean
+}
+
 /** Whether the session is recorded, and what its attendees see of each other. */
-export function AttendeeViewFields({
-  values,
-  set,
-}: Props<'auto_record' | 'show_attendee_list' | 'show_attendee_count'>) {
+export function AttendeeViewFields({ values, set, hasAudience }: AttendeeViewProps) {
   const t = useTranslation()
   return (
     <>
@@ -139,7 +141,11 @@ export function AttendeeViewFields({
       />
       <SettingToggleRow
         label={t('Show the attendee list')}
-        hint={t('Attendees see who else is there.')}
+        hint={
+          hasAudience
+            ? t('For guests in the Studio. The audience sees neither the list nor the count.')
+            : t('Attendees see who else is there.')
+        }
         checked={values.show_attendee_list}
         onChange={(show_attendee_list) => set({ show_attendee_list })}
       />

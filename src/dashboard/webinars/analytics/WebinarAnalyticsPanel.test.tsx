@@ -50,3 +50,22 @@ it.each([
 ])('never adds up what was sold in several currencies: %j', (revenue, sum, average) => {
   expect([revenueText(translate, revenue), averageOrderText(revenue)]).toEqual([sum, average])
 })
+
+it.each([
+  [4, false],
+  [5, true],
+])(
+  'names the base of the show rate if some signed up after the event: %j registered',
+  async (registered, isNamed) => {
+    fakeApiAnswer({})
+    const attendanceBreakdown = { attended: 3, registered: 0, no_show: 1 }
+    const stats = { showRate: 75, attendanceBreakdown, conversionFunnel: { registered } }
+    render(
+      <WithQueries>
+        <WebinarAnalyticsPanel webinarId="w" stats={stats} isLoading={false} error={null} />
+      </WithQueries>,
+    )
+    await screen.findByText('Show Rate')
+    expect(screen.queryByText('Of those who registered in time') !== null).toBe(isNamed)
+  },
+)

@@ -120,6 +120,9 @@ function StatCards({ webinarId, stats }: { webinarId: string; stats: WebinarStat
         subtext: sales,
       }
     : { value: 0, subtext: t('Not tracked yet') }
+  // The show rate leaves out people who signed up for the replay, the number of registrations doesn't.
+  const { attended = 0, registered = 0, no_show: noShows = 0 } = stats.attendanceBreakdown ?? {}
+  const hasLateSignUps = (stats.conversionFunnel?.registered ?? 0) > attended + registered + noShows
   const first = [
     {
       icon: Users,
@@ -127,7 +130,13 @@ function StatCards({ webinarId, stats }: { webinarId: string; stats: WebinarStat
       value: floors?.registered.value ?? stats.totalCount ?? 0,
     },
     { icon: UserCheck, label: t('Attended{#people}'), value: stats.totalAttendees ?? 0 },
-    { icon: Percent, label: t('Show Rate'), value: knownFigure(stats.showRate), suffix: '%' },
+    {
+      icon: Percent,
+      label: t('Show Rate'),
+      value: knownFigure(stats.showRate),
+      suffix: '%',
+      subtext: hasLateSignUps ? t('Of those who registered in time') : undefined,
+    },
     { icon: Clock, label: t('Avg Watch'), value: knownFigure(stats.avgWatchMin), suffix: 'm' },
     { icon: Activity, label: t('Engagement'), value: knownFigure(stats.engagementRate), suffix: '%' },
     { icon: DollarSign, label: t('Product Revenue'), ...revenue },

@@ -128,7 +128,7 @@ export function LiveRoomFields(props: Props) {
       <SettingToggleRow label={t('Chat')} {...switchFor(props, 'chat_enabled')} />
       <SettingToggleRow label={t('Reactions')} {...switchFor(props, 'reactions_enabled')} />
       <QuestionsAndPollsFields {...props} />
-      <AttendeeViewFields {...props} />
+      <AttendeeViewFields {...props} hasAudience />
     </>
   )
 }

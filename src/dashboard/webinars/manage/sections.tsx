@@ -1,7 +1,7 @@
 import { Code, ExternalLink, LayoutTemplate, Link2, type LucideIcon, Mail, Play, Rocket } from 'lucide-react'
 import type { ReactNode } from 'react'
 import { Link } from 'react-router'
-import { textOf } from '@protocol/fields'
+import { firstText, textOf } from '@protocol/fields'
 import { CopyButton } from '@/components/clipboard/CopyButton'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
@@ -10,6 +10,7 @@ import { describeClosed } from '@/dashboard/schedule/actions/scheduleRules'
 import { scheduledSessionType } from '@/dashboard/sessions/sessionRecord'
 import { startActionLabel } from '@/dashboard/sessions/start/sessionStartAccess'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
+import { createPageUrl } from '@/lib/links/pageUrl'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { safeLink } from '@/lib/safety/safeLink'
 import { isLiveStreamType } from '@/public/model/page/sessionNoun'
@@ -148,9 +149,21 @@ function Numbers({ webinar, session, onSectionChange }: SectionProps) {
   )
 }
 
+/**
+ * Where a host watches the replay. The page for registrants would ask for an address that is on the
+ * list, so the recording itself opens.
+ */
+function replayPathFor({ id, record }: ManagedWebinar): string {
+  const recordingId = firstText(record, 'replay_recording_id', 'replayRecordingId')
+  const access = textOf(record.replay_access)
+  return access === 'registration' && recordingId
+    ? `${createPageUrl('Replay')}?recordingId=${encodeURIComponent(recordingId)}`
+    : buildPostEventReplayPath(id, access, textOf(record.replay_share_token))
+}
+
 export function OverviewSection(props: SectionProps) {
   const t = useTranslation()
-  const { id, state, record, attendeeLink, isManual, pending, hasSeatForWaitlist } = props.webinar
+  const { state, attendeeLink, isManual, pending, hasSeatForWaitlist } = props.webinar
   const review = (
     <Button size="sm" variant="outline" onClick={() => props.onSectionChange('registrants')}>
       {t('Review{#action}')}
@@ -162,15 +175,7 @@ export function OverviewSection(props: SectionProps) {
         <NextStep {...props} />
         {state.can_watch_replay && (
           <Button asChild>
-            <Link
-              to={buildPostEventReplayPath(
-                id,
-                textOf(record.replay_access),
-                textOf(record.replay_share_token),
-              )}
-            >
-              {t('Watch Replay')}
-            </Link>
+            <Link to={replayPathFor(props.webinar)}>{t('Watch Replay')}</Link>
           </Button>
         )}
         {attendeeLink && <CopyButton value={attendeeLink} label={t('Copy attendee link')} />}

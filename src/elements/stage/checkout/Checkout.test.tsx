@@ -149,12 +149,19 @@ it('names the unpaid order that a buyer leaves for another, so that they pay onl
   expect(second).toMatchObject({ requestId: first?.requestId, replaces: { orderId: 'o1', session: 's1' } })
 })
 
+it("shows each step at once in the preview of the host's editor", () => {
+  const preview = new Checkout({ checkout: readCheckout({}) })
+  preview.goTo('details')
+  expect(preview.state.get().step).toBe('details')
+})
+
 it.each([
-  ['is back at the cart', false],
-  ['has ordered the same again', true],
-])('shows a payment that was made on an earlier page to a buyer who %s', async (_, ordersAgain) => {
+  ['is back at the cart', ''],
+  ['has ordered the same again', 'orders'],
+  ['has closed the panel for a while', 'closes'],
+])('shows a payment that was made on an earlier page to a buyer who %s', async (_, then) => {
   let paymentStatus = 'pending'
-  const { checkout, room, openAnew, progress } = await atPayButton(
+  const { checkout, room, close, openAnew, progress } = await atPayButton(
     { type: 'stripe' },
     {
       [`POST ${PUBLIC}/create-checkout-session`]: () => ({ data: STARTED }),
@@ -165,7 +172,12 @@ it.each([
   )
   await checkout.submitCheckoutPayment()
   checkout.goTo('cart')
-  if (ordersAgain) await checkout.submitCheckoutPayment()
+  if (then === 'orders') await checkout.submitCheckoutPayment()
+  if (then === 'closes') {
+    close()
+    await vi.advanceTimersByTimeAsync(20_000)
+    checkout.open(room)
+  }
   room.bindOrder.mockClear()
   paymentStatus = 'paid'
   await vi.advanceTimersByTimeAsync(20_000)

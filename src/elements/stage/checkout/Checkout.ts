@@ -119,6 +119,7 @@ export class Checkout {
     this.#room = room
     this.#isOpen = true
     this.state.get().order?.follow()
+    this.#left?.follow()
     void this.#askForPayPal()
     return () => void (this.#isOpen = false)
   }
@@ -153,9 +154,9 @@ export class Checkout {
     // may have paid there, and must not pay twice.
     const isPaidDirectly = handOff === null
     if (order?.isRecorded && isPaidDirectly) this.#keys = createRequestKeys('order')
-    const { quote } = this.cart.state.get()
-    // After a reload, the price may not be known yet.
-    const next = quote ? step : 'cart'
+    const { quote, offer } = this.cart.state.get()
+    // After a reload, the price may not be known yet. A preview for the host shows any step without it.
+    const next = quote || !offer.sale ? step : 'cart'
     this.state.patch({ step: next, error: null, order: null, handOff: null })
     const { total: expectedTotal, currency: expectedCurrency, shippingName: expectedShipping } = quote ?? {}
     const expectedNames = Object.fromEntries(this.cart.lines.map(({ id, name }) => [id, name]))
@@ -294,7 +295,10 @@ export class Checkout {
   #confirm(started: StartedOrder, forgetKey: () => void): void {
     this.#room.bindOrder?.(started.orderId)
     // For an unchanged cart, the server answers the same order again.
-    if (this.#left?.id === started.orderId) this.#left.stopFollowing()
+    if (this.#left?.id === started.orderId) {
+      this.#left.stopFollowing()
+      this.#left = null
+    }
     const { quote } = this.cart.state.get()
     // The quote's notice is about cards, and without a payment page none is charged.
     const notice = started.checkoutUrl ? quote?.notice : undefined
@@ -312,9 +316,10 @@ export class Checkout {
       handOff: () => this.state.get().handOff,
       onEnd: (paid: PublicOrder | null) => {
         forgetKey()
-        const isLeft = this.state.get().order !== order
-        if (!paid) return isLeft ? undefined : this.#memory?.forget()
-        if (isLeft) this.state.patch({ step: 'confirmation', error: null, handOff: null, order })
+        const { order: shown } = this.state.get()
+        const isReplaced = shown !== null && shown !== order
+        if (!paid) return isReplaced ? undefined : this.#memory?.forget()
+        if (shown !== order) this.state.patch({ step: 'confirmation', error: null, handOff: null, order })
         this.#memory?.keep({ started, bill, paid })
         this.#afterPayment(paid, order.sessionId)
       },

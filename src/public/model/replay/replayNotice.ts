@@ -1,6 +1,10 @@
 import { text } from '@/lib/language/text'
 import { effectiveReplayStatus, type ReplayStatus } from './replayState'
 
+/** Why there is nothing to watch. Who comes after the last day reads that there was a replay. */
+export const noReplayText = ({ is_replay_over: isOver }: { is_replay_over: boolean }): string =>
+  isOver ? text('The replay is no longer available.') : text('A replay is not available for this event.')
+
 /** What visitors of an ended webinar read, by how its replay is reached and how far it is. */
 export const REPLAY_NOTICE_TEXTS = {
   gated: {

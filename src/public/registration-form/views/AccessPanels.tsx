@@ -1,5 +1,6 @@
 import { firstText } from '@protocol/fields'
 import { NEVER_STARTED, wasNeverStarted } from '../../model/event-state/eventQuestions'
+import { noReplayText } from '../../model/replay/replayNotice'
 import { useShownForm } from '../formContext'
 import { BackToAccess, FormTitle, TextButton, VerifyLink, WideButton } from '../pieces/controls'
 import { CountdownBoxes, useStartCountdown } from '../pieces/CountdownBoxes'
@@ -58,11 +59,11 @@ export function ClosedCard() {
 
 /** For an event that nobody can watch any more. */
 export function OverCard() {
-  const { t, look } = useShownForm()
+  const { t, look, eventState } = useShownForm()
   return (
     <div role="status" className="flex flex-col gap-2 text-center">
       {look !== 'embedded' && <FormTitle>{t('This webinar has ended')}</FormTitle>}
-      <p className="text-muted-foreground">{t('A replay is not available for this event.')}</p>
+      <p className="text-muted-foreground">{t(noReplayText(eventState))}</p>
     </div>
   )
 }

@@ -1,7 +1,6 @@
 import { ArrowRight, Play } from 'lucide-react'
-import { text } from '@/lib/language/translate'
 import { storeReplayAccessEmail } from '../../model/replay/replayAccess'
-import { registeredReplayNoticeText } from '../../model/replay/replayNotice'
+import { noReplayText, registeredReplayNoticeText } from '../../model/replay/replayNotice'
 import { buildPostEventReplayPath } from '../../model/replay/replayPaths'
 import { useShownForm } from '../formContext'
 import { TextButton, WideButton } from '../pieces/controls'
@@ -13,7 +12,7 @@ export function ReplayAccessCard() {
   const { replay_status: status, replay_access: access, replay_share_token: token } = eventState
   if (!eventState.can_watch_replay) {
     const notice = eventState.is_replay_over
-      ? text('The replay is no longer available.')
+      ? noReplayText(eventState)
       : registeredReplayNoticeText(status, access, token)
     return <Outcome title={t('Registration received')}>{t(notice)}</Outcome>
   }
