@@ -18,7 +18,7 @@ afterAll(async () => {
 
 let aheadMs = 0
 
-it.each(['room', 'clinic'] as (keyof typeof PLACES)[])(
+it.each(['room', 'clinic', 'practice'] as (keyof typeof PLACES)[])(
   'agrees with the story of random days in a %s',
   { timeout: 120_000 + (to - from) * 60_000 },
   async (kind) => {

@@ -8,6 +8,7 @@
  */
 import { MINUTE_MS } from '@protocol/durations'
 import { publicationWindowOf } from '@protocol/room/questions'
+import { TEAM_MEMBERS } from '../accounts/users/users'
 import { LOUD, TestLine } from '../live/media/TestLine'
 import { type Any, type PageSettings, TestPage } from '../live/TestPage'
 import type { fakeBrowsers } from '../services/recorder/testing/fakeBrowsers'
@@ -23,6 +24,8 @@ const DESK = 'specialists@example.com'
 export const PLACES = {
   room: { room: 'demo', hosts: { Hana: 'host@example.com', Ada: 'ada@example.com' } },
   clinic: { room: 'riverside', hosts: { Klara: 'klara@example.com', Dorian: 'dorian@example.com' } },
+  /** A doctor's personal room, whose link is open to everybody. */
+  practice: { room: 'practice', hosts: { Klara: 'klara@example.com', Dorian: 'dorian@example.com' } },
 }
 /** The guests, with an account that some of them use now and then. */
 const GUESTS: Record<string, string | null> = {
@@ -110,6 +113,9 @@ export class Day {
     return this.#aheadMs
   }
   get #isClinic() {
+    return this.#place !== PLACES.room
+  }
+  get #hasInvites() {
     return this.#place === PLACES.clinic
   }
   #pick<One>(list: readonly One[]): One | undefined {
@@ -198,7 +204,7 @@ export class Day {
     const awayMs = gone ? this.#aheadMs - gone.since : Infinity
     // Whoever waits for a doctor who leaves looks after the patient alone.
     if (name === SPECIALIST && !gone) return
-    if (!gone && (isShut || (this.#isClinic && strangers.length > 0))) this.#fault(`${name} WALKS IN`)
+    if (!gone && (isShut || (this.#hasInvites && strangers.length > 0))) this.#fault(`${name} WALKS IN`)
     const mayBeBack = this.#isClinic && name !== SPECIALIST ? 0 : 3.1 * MINUTE_MS
     if (gone && isShut && strangers.length > 0 && awayMs >= mayBeBack)
       this.#fault(`${name} WALKS IN on ${strangers.join(', ')}`)
@@ -249,11 +255,11 @@ export class Day {
     const isTaken = end === 'warm_handoff_room_in_use'
     if (end !== 'in' && !isBarred && !isTaken) this.#fault(`${name}, a host, STAYS OUTSIDE: ${end}`)
     if (end === 'in') {
-      if (this.#isClinic) {
+      if (this.#hasInvites) {
         const asked = { token: this.#tokens[name], body: { sessionId: (await this.#readRoom()).sessionId } }
         const path = `/api/telehealth/visits/${this.#place.room}/invite`
         this.#invite = (await this.#platform.call('POST', path, asked)).body.invite ?? ''
-      } else await page.ask('oxa:invite')
+      } else if (!this.#isClinic) await page.ask('oxa:invite')
     }
     return `${name} ${page === sleeper ? 'wakes up' : `comes for ${event ? 'an event' : 'the room'}`}: ${end}`
   }
@@ -265,7 +271,7 @@ export class Day {
     const sleeper = this.#asleep.get(name)?.page
     const wakesUp = sleeper && this.#draw() < 0.6
     const token = GUESTS[name] && this.#draw() < 0.6 ? this.#tokens[name] : undefined
-    const invite = this.#isClinic && {
+    const invite = this.#hasInvites && {
       doorHeaders: { 'X-Halvo-Visit-Invite': this.#invite },
       join: { visitInvite: this.#invite } as Any,
     }
@@ -473,7 +479,7 @@ export class Day {
     for (const [name, page] of this.#waiting) {
       const answers = await page.all('admission-response')
       if (!answers.some(({ admitted }) => admitted)) continue
-      if (this.#isClinic && name !== SPECIALIST && this.#guestsInside().length > 0)
+      if (this.#hasInvites && name !== SPECIALIST && this.#guestsInside().length > 0)
         this.#fault(`${name} is LET IN by an open door`)
       page.close()
       this.#waiting.delete(name)
@@ -534,7 +540,7 @@ export class Day {
   async #specialistComes() {
     const doctor = this.#host()
     const patient = this.#pick(this.#guestsInside())
-    if (!this.#isClinic || !doctor || !patient || this.#inside.has(SPECIALIST)) return ''
+    if (!this.#hasInvites || !doctor || !patient || this.#inside.has(SPECIALIST)) return ''
     const { token } = doctor.settings
     const path = `/api/telehealth/visits/${this.#place.room}/warm-handoff`
     const seen = (await this.#platform.call('GET', `${path}/patients`, { token })).body
@@ -770,6 +776,17 @@ export class Day {
     }
   }
 
+  async #makeRoom() {
+    const { records, call } = this.#platform
+    const { room: roomPermalink } = this.#place
+    if (records.of(ROOMS).find({ roomPermalink })) return
+    const body = { name: 'Quick Meeting', session_type: 'meeting' }
+    const made = await call('POST', '/api/entities/event-folder', { token: this.#tokens.Klara, body })
+    records.of(ROOMS).update(made.body.id, { roomPermalink })
+    const members = records.of(TEAM_MEMBERS)
+    members.update(members.find({ email: 'dorian@example.com' })!.id, { role: 'admin', allRooms: true })
+  }
+
   async #prepare() {
     const { call, signIn } = this.#platform
     await call('POST', '/local/clock', { body: { aheadMs: this.#aheadMs } })
@@ -779,6 +796,7 @@ export class Day {
     if (this.#isClinic) {
       const token = this.#tokens.Klara
       await call('PUT', '/api/telehealth/handoff-email', { token, body: { customEmail: DESK } })
+      await this.#makeRoom()
     } else if (this.#draw() < 0.5)
       for (const title of ['One', 'Two']) {
         const plan = { title, room_id: 'demo', duration_minutes: 30, session_type: 'meeting' }

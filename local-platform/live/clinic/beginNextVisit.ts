@@ -1,14 +1,11 @@
-import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
-import { timeTogether } from '../doors/endedFor'
-import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
 import { personAt, type PersonId } from '../people/recognise'
-import { beginNextTalk, nextMoment } from '../people/talks'
+import { nextMoment } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import { tellSession } from '../session/tellSession'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
-import { GOODBYE_MS, goOnWithout, haveComeTogether, shutOutFormerPatients } from './currentVisit'
+import { goOnWithout, haveComeTogether, shutOutFormerPatients } from './currentVisit'
 import { listPatients } from './handoffs'
 
 /**
@@ -17,7 +14,7 @@ import { listPatients } from './handoffs'
  */
 export function callAfterRoom({ rooms }: LivePlatform, room: LiveRoom) {
   const record = rooms.find(room.id)?.record
-  if (!room.state || !record) return
+  if (!room.state || !record || room.state.isNamedForNext) return
   room.state.sessionName = record.name
   tellSession(room, room.state)
 }
@@ -27,6 +24,7 @@ export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Part
   const { platform } = live
   if (!room.state) return
   live.nextPatientCame.emit(room, patient)
+  live.nextTalkBegins.emit(room)
   room.state.talkSince = nextMoment(live, room.state)
   shutOutFormerPatients(platform, room, room.state, room.state.currentVisit?.people)
   callAfterRoom(live, room)
@@ -90,35 +88,13 @@ function endVisit(live: LivePlatform, room: LiveRoom, gone: PersonId) {
   const staying = findPatientsAfter(live, room, gone)
   const [next] = staying
   if (!next || !state) return
-  goOnWithout(live, state, gone, staying)
+  goOnWithout(live, room, state, gone, staying)
   beginNextVisit(live, room, next)
 }
 
 function endVisitLater(live: LivePlatform, room: LiveRoom, gone: PersonId) {
   const { state } = room
   live.platform.clock.after(OUT_FOR_A_MOMENT_MS, () => room.state === state && endVisit(live, room, gone))
-}
-
-/**
- * Begins a talk of their own for a patient in a doctor's personal room who was let in while the one
- * before said goodbye. Somebody who was there with them for longer has come along.
- */
-function endTalkOf(live: LivePlatform, room: LiveRoom, gone: PersonId) {
-  const { state } = room
-  const guests = [...room.participants.values()].filter(({ standing, socket }) => !standing && socket)
-  const [next] = guests
-  if (!state?.talks || !next || guests.length > 1 || !room.isForPatients()) return
-  const person = personAt(state, next.person.participantId)
-  const [ofGone = [], ofNext = []] = [gone, person].map((one) => state.attendance[one]?.stays)
-  const hasComeLater = (ofNext[0]?.from.at ?? 0) > (ofGone[0]?.from.at ?? 0)
-  // They may have gone on at another device.
-  const isNamesake = state.attendance[gone]?.names.some((name) => mayBeNamesOfOne(name, next.person.name))
-  if (person === gone || isNamesake || !hasComeLater || timeTogether(ofGone, ofNext) > GOODBYE_MS) return
-  beginNextTalk(live, room, state)
-  state.talks = [...state.talks, { since: nextMoment(live, state), people: [person] }]
-  forgetFormerGuests(room, state)
-  callAfterRoom(live, room)
-  clearForNextGuest(live, room)
 }
 
 /**
@@ -132,9 +108,8 @@ export function endVisitOf(
   isLost: boolean,
 ) {
   const { state } = room
-  if (standing || !state) return undefined
+  if (standing || !state?.currentVisit || !room.isForPatients()) return undefined
   const gone = personAt(state, person.participantId)
-  if (!state.currentVisit) return endTalkOf(live, room, gone)
   const isOfFormer = isOfFormerVisit(live, room, gone)
   const next = isLost && !isOfFormer ? findPatientsAfter(live, room, gone)[0] : undefined
   if (!next && !isOfFormer) return endVisit(live, room, gone)

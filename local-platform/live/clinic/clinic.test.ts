@@ -312,6 +312,38 @@ it('shows the next patient in a doctor’s personal room nothing of the one who 
   expect(await shownTo(wife)).toEqual(['Peter’s scan'])
 })
 
+it('keeps patients apart in a doctor’s personal room while an interpreter stays', async () => {
+  const token = await test.platform.signIn('klara@example.com')
+  const body = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = (await test.platform.call('POST', '/api/entities/event-folder', { token, body })).body
+  const klara = await test.page('Klara', { room: id, token }).enter()
+  await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  klara.tell('host-join', { hostId: klara.participantId, authToken: token })
+  await klara.next('waiting-room-update')
+  const knock = async (name: string) => {
+    const patient = await test.page(name, { room: id, door: { registrationDevice: name } }).connect()
+    await patient.knock({ registrationDevice: name })
+    return patient
+  }
+  const letIn = async (patient: TestPage) => {
+    await klara.ask('admit-participant', { odId: patient.participantId })
+    return patient.enter()
+  }
+  const ivo = await letIn(await knock('Ivo, who interprets'))
+  await klara.ask('meeting-state:cohost-set', { participantId: ivo.participantId, isCohost: true })
+  const pia = await letIn(await knock('Pia'))
+  pia.tell('meeting-state:leave', { leftOnPurpose: true })
+  await klara.next('meeting-state:participant-left')
+
+  const [peter, paul] = [await knock('Peter'), await knock('Paul')]
+  ivo.tell('host-join', { hostId: ivo.participantId, admissionGrant: ivo.grant })
+  expect(await ivo.next('waiting-room-access-denied')).toEqual({ retryable: false })
+  expect(await klara.ask('admit-all-participants')).toMatchObject({ ok: false, code: 'several_patients' })
+  await letIn(peter)
+  for (const other of [pia, paul])
+    expect((await other.askDoor()).body.code, other.name).toBe('WAITING_ROOM_REQUIRED')
+})
+
 it('takes a patient of the same name at the same tablet for another one in a doctor’s personal room, too', async () => {
   const token = await test.platform.signIn('klara@example.com')
   const body = { name: 'Quick Meeting', session_type: 'meeting' }

@@ -3,7 +3,7 @@ import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { timeTogether } from '../doors/endedFor'
 import type { LivePlatform } from '../live'
-import { type Company, companySince, withPerson } from '../people/companies'
+import { type Company, companyIn, companySince, withPerson } from '../people/companies'
 import { isOfOtherAppointment, knockOf, personAt, type PersonId } from '../people/recognise'
 import { nextMoment } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -14,6 +14,7 @@ import type { RoomState } from '../rooms/roomState'
 import type { RoomCaller } from '../socket/roomCaller'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { currentHandoffOf, isActive, listPatients } from './handoffs'
+import { isForVisits } from './isForPatients'
 
 /**
  * The visit of the patient whom the doctor sees now, and of people who came along. A sitting may have
@@ -78,10 +79,23 @@ export const GOODBYE_MS = 3 * 60_000
  * Whether two people were with the doctor together, such as a patient and their interpreter: for longer
  * than a goodbye, and by the link of one appointment.
  */
-export function haveComeTogether({ attendance }: RoomState, one: PersonId, other: PersonId): boolean {
-  const [ofOne, ofOther] = [attendance[one], attendance[other]]
-  const isSameAppointment = !!ofOne?.appointmentId && ofOne.appointmentId === ofOther?.appointmentId
-  return isSameAppointment && timeTogether(ofOne.stays, ofOther.stays) > GOODBYE_MS
+export function haveComeTogether({ attendance, talks }: RoomState, one: PersonId, other: PersonId): boolean {
+  const { [one]: ofOne, [other]: ofOther } = attendance
+  if (!ofOne || !ofOther) return false
+  // Nobody has an invite to a doctor's personal room.
+  const mayBeTogether = talks
+    ? !isOfOtherAppointment(ofOne, ofOther)
+    : !!ofOne.appointmentId && ofOne.appointmentId === ofOther.appointmentId
+  return mayBeTogether && timeTogether(ofOne.stays, ofOther.stays) > GOODBYE_MS
+}
+
+/** In a doctor's personal room, each visit is a talk, too. By its talks, a room knows whether its event is over. */
+function noteVisit(platform: Platform, room: LiveRoom, state: RoomState, visit: CurrentVisit) {
+  state.currentVisit = visit
+  if (isForVisits(platform, room)) return
+  const { since, people } = visit
+  const { talks = [] } = state
+  state.talks = [...(talks.at(-1)?.since === since ? talks.slice(0, -1) : talks), { since, people }]
 }
 
 /**
@@ -98,8 +112,9 @@ export function noteVisitor(
 ): Participant[] {
   const patients = listPatients(platform, room)
   if (!patients.includes(participant)) return []
-  holdThoseWaiting(room)
-  const { currentVisit: before } = state
+  // Who switches off the waiting room of a personal room opens it to everybody.
+  if (isForVisits(platform, room)) holdThoseWaiting(room)
+  const before: CurrentVisit | undefined = companyIn(state)
   const personOf = (one: Participant) => personAt(state, one.person.participantId)
   const person = personOf(participant)
   const others = patients.filter((other) => other !== participant)
@@ -118,27 +133,30 @@ export function noteVisitor(
     staying.length > 0 && known.every(isStaying) && !isOfOtherAppointment({ appointmentId }, before ?? {})
   if (before && (isBack || joinsOthers)) {
     const visit = withPerson(before, person)
-    state.currentVisit = { ...visit, appointmentId: before.appointmentId ?? appointmentId }
+    noteVisit(platform, room, state, { ...visit, appointmentId: before.appointmentId ?? appointmentId })
     return []
   }
-  state.currentVisit = { since: before ? at : 0, people: [person, ...staying], appointmentId }
+  // The first patient also gets what was prepared.
+  const since = before ? at : 0
+  noteVisit(platform, room, state, { since, people: [person, ...staying], appointmentId })
   return before ? others.filter(({ socket }) => !socket) : []
 }
 
 /** Begins a visit for the people who have stayed, the next patient first. */
 export function goOnWithout(
   live: LivePlatform,
+  room: LiveRoom,
   state: RoomState,
   formerPatient: PersonId,
   staying: readonly Participant[],
 ) {
-  state.currentVisit = {
+  noteVisit(live.platform, room, state, {
     since: nextMoment(live, state),
     people: staying.map(({ person }) => personAt(state, person.participantId)),
     formerPatient,
     // The patient may have left by mistake, and come back for this appointment.
     appointmentId: state.currentVisit?.appointmentId,
-  }
+  })
 }
 
 /** When the running visit began. 0 for the first one of a sitting, and in any other room. */

@@ -5,6 +5,7 @@ import { needsRegistration } from '../../events/eventSettings'
 import { eventOfGuest } from '../../events/schedule/showOfRoom'
 import type { Platform } from '../../platform'
 import { anyColleagueOf, isKeptOutside } from '../../workspace/rooms/pastMeetings'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected } from '../rooms/participant'
 import { runsRoom } from '../rooms/roles'
@@ -15,13 +16,17 @@ type Records = Pick<Platform, 'records'>
 export const isOfClinic = ({ records }: Records, { ownerId }: Pick<LiveRoom, 'ownerId'>): boolean =>
   isClinicTelehealthAccount(records.of(USERS).get(ownerId))
 
+/** Whether a room is a clinic's for visits, which opens only to people who were invited. */
+export const isForVisits = ({ records }: Records, { id }: Pick<LiveRoom, 'id'>): boolean =>
+  records.of(ROOMS).get(id)?.kind === 'visit'
+
 /**
  * Whether patients come one after the other: in a clinic's visits, and in a doctor's personal room.
  * People who have registered for a class come together.
  */
-export function isForPatients(platform: Records, room: Pick<LiveRoom, 'ownerId' | 'state'>): boolean {
+export function isForPatients(platform: Records, room: Pick<LiveRoom, 'id' | 'ownerId' | 'state'>): boolean {
   const { state } = room
-  if (state?.currentVisit) return true
+  if (state && isForVisits(platform, room)) return true
   if (state?.sessionType !== 'meeting' || !isOfClinic(platform, room)) return false
   const event = sessionsIn(platform).get(state.eventId ?? '')
   return event === null || !needsRegistration(platform, event)
@@ -30,6 +35,10 @@ export function isForPatients(platform: Records, room: Pick<LiveRoom, 'ownerId' 
 /** Whether a room is a doctor's: for visits, or for meetings without an audience. */
 const isDoctors = (platform: Records, room: Pick<LiveRoom, 'id' | 'ownerId'>): boolean =>
   isKeptOutside(platform, anyColleagueOf(room.ownerId), room)
+
+/** Whether those who wait outside a running meeting may be patients, who must neither meet nor read of each other. */
+export const arePatientsWaiting = (platform: Records, room: LiveRoom): boolean =>
+  isForPatients(platform, room) && isDoctors(platform, room)
 
 /** Whether an account runs a doctor's room, and may not see patients there. */
 export function isKeptFromPatients(

@@ -20,6 +20,7 @@ import { attendanceOf, fits, type PersonId } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, roomKeyOf, type Standing, standingOf } from '../rooms/roomRecords'
 import { currentHandoffOf, findClaimedHandoff, listPatients } from './handoffs'
+import { arePatientsWaiting, isForVisits } from './isForPatients'
 
 const INVITE_PURPOSE = 'visit invite'
 const INVITE_VERSION = 'v1.'
@@ -145,13 +146,17 @@ export const isDoctorPresent = ({ participants }: LiveRoom): boolean =>
   [...participants.values()].some(({ standing }) => standing !== null)
 
 /**
- * Whether somebody is told who waits for a doctor. In a visit, only the clinic's own people are,
- * and no specialist or guest who runs it.
+ * Whether somebody is told who waits, and lets them in. Where patients wait, only the clinic's own people do, and no
+ * specialist or guest who runs the room.
  */
 export const managesDoor = (
-  { kind }: Room,
+  platform: Platform,
+  room: LiveRoom,
   { standing, runsRoom }: { standing: Standing; runsRoom: boolean },
-): boolean => (kind === 'visit' ? standing !== null : runsRoom)
+): boolean =>
+  isForVisits(platform, room)
+    ? standing !== null
+    : runsRoom && (standing !== null || !arePatientsWaiting(platform, room))
 
 /**
  * The doctor who sees a patient now, for a colleague who is about to come in; null if nobody does, or
@@ -160,7 +165,7 @@ export const managesDoor = (
 export function doctorWithPatient(platform: Platform, room: LiveRoom, caller: Caller | null): string | null {
   const doctors = [...room.participants.values()].filter(({ standing }) => standing !== null)
   const isBack = doctors.some(({ person }) => person.accountUserId === caller?.user.id)
-  const isVisit = room.state?.currentVisit !== undefined && listPatients(platform, room).length > 0
+  const isVisit = room.isForPatients() && listPatients(platform, room).length > 0
   return (isVisit && !isBack && doctors[0]?.person.name) || null
 }
 

@@ -17,9 +17,11 @@ export const withPerson = <Of extends Company>(company: Of, person: PersonId): O
   people: [...new Set([...company.people, person])],
 })
 
-/** The people who are with the hosts now, or were last. */
-export const companyIn = ({ currentVisit, talks }: RoomState): Company | undefined =>
-  currentVisit ?? talks?.at(-1)
+/** The people who are with the hosts now, or were last. A class may follow a doctor's patients. */
+export function companyIn({ currentVisit, talks }: RoomState): Company | undefined {
+  const talk = talks?.at(-1)
+  return currentVisit && currentVisit.since >= (talk?.since ?? 0) ? currentVisit : talk
+}
 
 /**
  * Whether somebody is the present patient or guest, or has come along. A patient who has come to another

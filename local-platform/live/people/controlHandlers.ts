@@ -148,8 +148,7 @@ function needDoorkeeper(
   { live, room, participant: { standing, isKeptFromVisits } }: RoomCaller,
   { waitingRoomEnabled }: HostControlChanges,
 ) {
-  const record = live.rooms.find(room.id)?.record
-  if (record && !managesDoor(record, { standing, runsRoom: true })) throw notAllowed()
+  if (!managesDoor(live.platform, room, { standing, runsRoom: true })) throw notAllowed()
   if (isKeptFromVisits && waitingRoomEnabled === false)
     throw new Denied('not_allowed', DOCTORS_DECIDE.unlocking)
 }

@@ -60,7 +60,9 @@ export function enterRoom(
   const limits = record && hostLimitsOf(live, record, caller)
   // A colleague who may not see patients finds nothing that a doctor has shown to the one who has left.
   const isLikeNextGuest = limits?.isKeptFromVisits && isAfterPatient(room)
-  noteGuest(live, { room, standing: isLikeNextGuest ? null : standing }, comer)
+  // Patients follow each other by rules of their own: see `noteVisitor`.
+  if (isLikeNextGuest || !room.isForPatients())
+    noteGuest(live, { room, standing: isLikeNextGuest ? null : standing }, comer)
   before?.cancelDeparture?.()
   const userId = caller?.user.id ?? grant.accountUserId
   // A colleague may be the specialist whom a doctor has called.

@@ -8,6 +8,7 @@ import { returnToBreakout } from '../breakouts/breakoutAssignments'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { noteVisitor } from '../clinic/currentVisit'
 import { requestFor } from '../clinic/handoffs'
+import { isForVisits } from '../clinic/isForPatients'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
 import { setEntry } from '../rooms/entries'
@@ -28,6 +29,7 @@ import { arrived, askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { carryDecisions } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { clearFormerGuests } from './clearFormerGuests'
+import { companyIn } from './companies'
 import { endFormerPlace } from './endFormerPlace'
 import { enterRoom, nameOnEntry } from './enterRoom'
 import { muteOnEntry } from './forceMutes'
@@ -60,7 +62,7 @@ export function joinRoom(
   const isNewSession = state !== sessionBefore
   const hostBefore = state.hostId
   const before = room.participantOf(participantId)
-  const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
+  const isVisit = room.isForPatients()
   const { appointmentId, invitee } = grant
   const known = { personKeys: personKeysOf(grant), appointmentId, invitee }
   const name = nameOnEntry(state, payload, { participantId, before })
@@ -109,13 +111,13 @@ export function joinRoom(
     takeSettings({ live, room, state, participant, id: participantId })
   if (!before) muteOnEntry(state, participant)
   if (isVisit) {
-    const visitBefore = state.currentVisit?.since
+    const visitBefore = companyIn(state)?.since
     for (const former of noteVisitor(live.platform, room, state, { participant, at, appointmentId }))
       leaveRoom(live, room, former, 'connection_lost')
-    const visitNow = state.currentVisit?.since
+    const visitNow = companyIn(state)?.since
     if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room, participant)
     // The doctor may have opened the room for another patient, whose name must not show.
-    const isFirst = visitBefore === undefined && visitNow !== undefined
+    const isFirst = visitBefore === undefined && visitNow !== undefined && isForVisits(live.platform, room)
     const isOwnEvent = findAppointment(live.platform, appointmentId)?.id === state.eventId
     if (isFirst && state.eventId && !isOwnEvent) callAfterRoom(live, room)
   }
@@ -135,8 +137,7 @@ export function joinRoom(
   if (isHostNow(room, state, participant) || wasMovedHere) changeHost(room, participant)
 
   // A patient's place is kept by rules of its own.
-  if (!before && !standing && !isVisit && !room.isForPatients())
-    removeClosedPages(live, room, state, participantId)
+  if (!before && !standing && !isVisit) removeClosedPages(live, room, state, participantId)
   arrived(live, room, participantId)
   if (isNewSession || state.eventId !== eventBefore) askAgainForNext(live, room)
   tellHostPresence(room)

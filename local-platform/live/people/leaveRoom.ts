@@ -67,11 +67,11 @@ export function awaitReturn(live: LivePlatform, room: LiveRoom, participant: Par
  * these are family, so the doctor lets them in again.
  */
 function hasLeftPatients(
-  { platform, rooms }: LivePlatform,
+  { platform }: LivePlatform,
   room: LiveRoom,
   { standing, person }: Participant,
 ): boolean {
-  if (rooms.find(room.id)?.record.kind !== 'visit' || standing) return false
+  if (!room.isForPatients() || standing) return false
   const isSpecialist = currentHandoffOf(platform, room)?.claim?.participantId === person.participantId
   return !isSpecialist && listPatients(platform, room).length > 0
 }

@@ -136,9 +136,7 @@ export function noteGuest(
 ) {
   const { person } = comer
   const { state } = room
-  // A clinic's visits follow each other by rules of their own.
-  const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  if (!state || isVisit || standing) return
+  if (!state || standing) return
   if (state.sessionType !== 'meeting') {
     noteAudience(live, room)
     return

@@ -112,7 +112,7 @@ export function endSession(
   const { eventId, removals, bannedParticipants } = state
   // A host who ends the session for all takes back its bans. In a clinic they end, too, because the
   // next patient may sit at the same tablet.
-  const areLifted = endedBy !== null || live.rooms.find(room.id)?.record.kind === 'visit'
+  const areLifted = endedBy !== null || room.isForPatients()
   room.wasShutAt = isShutByHost(live, room, state) ? lastSeenAt : 0
   room.formerRemovals = areLifted ? null : { eventId, removals, bannedParticipants }
   room.forget()

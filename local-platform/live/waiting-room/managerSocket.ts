@@ -2,6 +2,7 @@ import type { Socket } from 'socket.io'
 import { numberOrNull, recordOf } from '@protocol/fields'
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
 import { text } from '@/lib/language/text'
+import { arePatientsWaiting } from '../clinic/isForPatients'
 import { managesDoor } from '../clinic/visitDoor'
 import { identifyAsker } from '../doors/identifyAsker'
 import type { LivePlatform } from '../live'
@@ -78,7 +79,7 @@ function isManager(
   const found = live.rooms.find(room.id)
   if (!found) return false
   const caller = callerOfToken(live.platform, authToken)
-  return managesDoor(found.record, identifyAsker(live, found, caller, admissionGrant))
+  return managesDoor(live.platform, room, identifyAsker(live, found, caller, admissionGrant))
 }
 
 async function carryOut(
@@ -141,7 +142,7 @@ function admitThose(
 
 /** Patients who wait for different visits must not meet. Relatives come by the link of one appointment. */
 function needOneVisit({ live, room, waiting }: Command, isMeant: (entry: WaitingEntry) => boolean) {
-  if (live.rooms.find(room.id)?.record.kind !== 'visit') return
+  if (!arePatientsWaiting(live.platform, room)) return
   const patients = listWaitingPatients(waiting).filter(isMeant)
   const [first] = patients
   const areTogether = patients.every(

@@ -67,10 +67,9 @@ export function admitGuest(
   // A new admission takes the place of one that nobody has come in on.
   state.admittedIds = state.admittedIds.filter((id) => id !== entry.enteredAs)
   Object.assign(entry, { enteredAs: undefined, isDismissed: undefined, isLetInByRule: isByRule || undefined })
-  const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  const isPatient = !entry.guest.isHandoffClaimant && (isVisit || room.isForPatients())
+  const isPatient = !entry.guest.isHandoffClaimant && room.isForPatients()
   if (isPatient) forgetMissingPatients(live, room)
-  if (isVisit && isPatient) shutOutFormerPatients(live.platform, room, state)
+  if (isPatient) shutOutFormerPatients(live.platform, room, state)
   entry.decision = { admitted: true, eventId: live.platform.records.nextId() }
   if (isPatient) watchForMissingPatients(live, room)
   entry.guest.admissionStatus = 'joining'

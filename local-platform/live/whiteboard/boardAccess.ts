@@ -1,6 +1,7 @@
 import { participantByGrant } from '../audience/participantByGrant'
 import { isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutAssignments'
 import { visitStartOf } from '../clinic/currentVisit'
+import { isForVisits } from '../clinic/isForPatients'
 import type { AdmissionGrant } from '../doors/admissionGrants'
 import { isGrantGood } from '../doors/isGrantGood'
 import type { LivePlatform } from '../live'
@@ -42,7 +43,7 @@ export function isPresent(live: LivePlatform, { proof, roomId }: BoardVisitor): 
 }
 
 /**
- * What a room's boards show, now or when something was drawn. A clinic's next patient begins on an
+ * What a room's boards show, now or when something was drawn. In a clinic's visits, the next patient begins on an
  * empty board, and so does the doctor. In other rooms, hosts keep what they have drawn with one
  * guest while they see the next, who only gets what was prepared. What arrives late belongs to the
  * talk in which it was drawn.
@@ -56,7 +57,7 @@ export function boardViewOf(
   if (!room) return { since: 0, talk: null, isLate: false, past: [], isWithGuests: false }
   const formerTalk = formerTalkAt(room, drawnAt)
   return {
-    since: visitStartOf(room),
+    since: isForVisits(live.platform, room) ? visitStartOf(room) : 0,
     talk: formerTalk ?? talkNow(room),
     isLate: formerTalk !== null,
     past: pastTalks(room).map(({ since }) => since),
