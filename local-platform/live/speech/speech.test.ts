@@ -206,6 +206,28 @@ test("sentences are stored once and under the room's names, even of a meeting th
   expect(await findIn('')).toBeUndefined()
 })
 
+test('the transcript of a webinar holds what its audience has heard, and nothing that the hosts said before or after it', async () => {
+  const call = async (method: string, path: string, body?: object) =>
+    (await live.platform.call(method, `/api${path}`, { token: await live.platform.signIn(), body })).body
+  const event = { title: 'Launch', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
+  const { id: scheduledMeetingId } = await call('POST', '/entities/scheduled-meeting', event)
+  const hana = await live.host({ join: { scheduledMeetingId } }).enter()
+  await store(hana, hana, 1, 'Gus gets no refund.')
+  await live.moveClock(2_000)
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  for (const sentence of [2, 3, 4]) await store(hana, hana, sentence, 'Welcome to the show.')
+  await live.moveClock(2_000)
+  await call('POST', '/agora/force-end-meeting/demo', { webinarEnd: true })
+  await live.moveClock(2_000)
+  await store(hana, hana, 5, 'That was a bore.')
+  await hana.ask('meeting-state:end', { launchedAt: null })
+  const { recordings } = await call('GET', '/recording/user/list?includeNotes=1')
+  const [transcript, ...others] = recordings.filter(({ name }: Any) => name === 'Launch')
+  expect(others).toEqual([])
+  const { segments } = await call('GET', `/recording/${transcript.id}/transcript`)
+  expect(segments.map(({ text }: Any) => text)).toEqual(Array(3).fill('Welcome to the show.'))
+})
+
 test('a transcript holds what was heard, when it was heard: muted people and co-hosts add nothing to it', async () => {
   const [hana, gus, cora] = [
     await live.host().enter(),

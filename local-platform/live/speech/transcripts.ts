@@ -17,6 +17,8 @@ import {
 import { addSpokenLines, changeWords, summarize } from '../../workspace/recordings/words/recordingWords'
 import { companySince } from '../people/companies'
 import type { LiveRoom } from '../rooms/liveRoom'
+import type { RoomState } from '../rooms/roomState'
+import { isRehearsal } from '../session/kinds'
 
 interface StoredSegment {
   roomId: string
@@ -34,6 +36,8 @@ interface StoredSegment {
   recordingId?: string
   /** Said in a pause that a recording had before anything of this guest was in it. */
   isOffRecord?: true
+  /** Said among the hosts of a webinar or live stream, before or after their audience heard them. */
+  isBackstage?: true
 }
 
 /** A few minutes: what people say before somebody presses "Record", or while they say goodbye, is no transcript of its own. */
@@ -105,6 +109,15 @@ export function takeFirstWords(platform: Platform, recordingId: string): void {
   for (const { id } of said) records.of(SEGMENTS).update(id, { recordingId })
 }
 
+/** A sentence arrives after it was said, the last one of a webinar only after its end. */
+function isSaidBackstage(state: RoomState, { startMs }: SpokenSegment): boolean {
+  const { sessionType, webinarLaunchedAt, webinarEndedAt, onAirSince } = state
+  if (sessionType === 'meeting') return false
+  return isRehearsal(state)
+    ? startMs >= (webinarEndedAt ?? 0)
+    : startMs < (webinarLaunchedAt ?? onAirSince ?? 0)
+}
+
 /** Stores a sentence, also in the recording that ran while it was said. False for one that is stored already. */
 export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenSegment): boolean {
   const key = keyOf(room)
@@ -125,6 +138,7 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
       sessionName: room.state?.sessionName,
       recordingId,
       ...(isOffRecord && { isOffRecord }),
+      ...(room.state && isSaidBackstage(room.state, segment) && { isBackstage: true }),
     })
     if (recording) addSpokenLines(platform, recording.id, [lineInVideo(recording, segment)])
   })
@@ -165,6 +179,23 @@ function listUnrecorded({ records }: Platform, said: readonly StoredSegment[]): 
   return isWorthKeeping ? others.map(({ segment }) => segment) : []
 }
 
+/**
+ * What nobody has recorded, with what the audience of a show has heard apart from what its hosts
+ * said before and after it: they may share the transcript. Small talk around the show isn't kept.
+ */
+function splitByAudience(platform: Platform, said: readonly StoredSegment[]) {
+  const [heard, backstage] = [false, true].map((isWanted) =>
+    said.filter(({ isBackstage = false }) => isBackstage === isWanted),
+  ) as [StoredSegment[], StoredSegment[]]
+  if (heard.length === 0 || backstage.length === 0)
+    return [{ said: listUnrecorded(platform, said), isBackstage: heard.length === 0 }]
+  const talk = listUnrecorded(platform, backstage)
+  return [
+    { said: listUnrecorded(platform, heard), isBackstage: false },
+    { said: talk.length > Math.min(heard.length, SMALL_TALK_SENTENCES) ? talk : [], isBackstage: true },
+  ]
+}
+
 /** What nobody has recorded of a meeting is kept in a recording without a video, one for each visit. */
 function keepWordsAlone(platform: Platform, key: SessionKey) {
   const session = findSavedSession(platform, key)
@@ -172,19 +203,27 @@ function keepWordsAlone(platform: Platform, key: SessionKey) {
   const visits = listVisits(platform, key)
   const isOfMany = visits.some(({ start }) => start > 0)
   visits.forEach(({ start, said: all }, index) => {
-    const said = listUnrecorded(platform, all)
-    if (said.length === 0) return
     const last = all.findLast(({ visitStart = 0 }) => visitStart === start)
     const calledThen = last?.sessionName || session.roomName
     const isNamedInHistory = !isOfMany && session.name.includes(calledThen)
-    const speakers = Array.from(new Set(said.map(({ speaker }) => speaker)), (name) => ({ name }))
-    keepWords(platform, session, said, {
-      companySince: start,
-      startMs: start || session.startedAt,
-      endMs: visits[index + 1]?.start ?? platform.clock.now(),
-      participants: isOfMany ? speakers : session.participants.map(({ name }) => ({ name })),
-      name: isNamedInHistory ? session.name : calledThen,
-    })
+    const parts = splitByAudience(platform, all)
+    for (const { said, isBackstage } of parts) {
+      const [first, final] = [said[0], said.at(-1)]
+      if (!first || !final) continue
+      const whole = {
+        startMs: start || session.startedAt,
+        endMs: visits[index + 1]?.start ?? platform.clock.now(),
+      }
+      const speakers = Array.from(new Set(said.map(({ speaker }) => speaker)), (name) => ({ name }))
+      const hasOnlySpeakers = isOfMany || isBackstage
+      keepWords(platform, session, said, {
+        companySince: start,
+        ...(parts.length === 1 ? whole : { startMs: first.startMs, endMs: final.endMs }),
+        participants: hasOnlySpeakers ? speakers : session.participants.map(({ name }) => ({ name })),
+        name: isNamedInHistory ? session.name : calledThen,
+        ...(isBackstage && { isBackstage }),
+      })
+    }
   })
 }
 
@@ -196,7 +235,8 @@ function keepWords(
     startMs,
     endMs,
     ...ofVisit
-  }: Pick<SpokenSegment, 'startMs' | 'endMs'> & Pick<Recording, 'companySince' | 'participants' | 'name'>,
+  }: Pick<SpokenSegment, 'startMs' | 'endMs'> &
+    Pick<Recording, 'companySince' | 'participants' | 'name' | 'isBackstage'>,
 ) {
   const { ownerId, roomId, sessionId } = session
   const recording = platform.records.of(RECORDINGS).create({
