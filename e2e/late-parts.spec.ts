@@ -60,3 +60,19 @@ test('a prejoin screen that was opened before a new release is loaded anew, once
   await gus.reads('A new version is ready')
   await expect(gus.button('Join')).toBeVisible()
 })
+
+test('a page that can load nothing while the server starts again stays, and goes on by itself', async ({
+  person,
+}) => {
+  const hana = await person('Hana', { signedIn: true })
+  await hana.opens('/Members')
+  await expect(hana.page.getByRole('heading', { level: 1 })).toBeVisible()
+  await hana.page.route('**/*', (route) => route.abort('connectionrefused'))
+  await hana.page.evaluate(() => {
+    history.pushState(null, '', '/UserEvents')
+    dispatchEvent(new PopStateEvent('popstate'))
+  })
+  await hana.reads('Updating Halvo Studio')
+  await hana.page.unroute('**/*')
+  await expect(hana.page.getByRole('link', { name: 'New Event' }).first()).toBeVisible()
+})

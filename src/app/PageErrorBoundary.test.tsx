@@ -68,6 +68,7 @@ it('asks for a page’s script again when the person retries', async () => {
 
 it('loads a page anew whose script arrived cut off, also while other scripts are on their way', async () => {
   const reload = vi.spyOn(reloadPage, 'reloadWithCacheBust').mockImplementation(() => {})
+  vi.spyOn(reloadPage, 'waitForServer').mockResolvedValue(true)
   installStaleBuildGuard()
   const Page = lazyPage(
     async () => {
@@ -106,14 +107,16 @@ it('offers ways on to somebody who has called off the reload to keep their work'
   vi.useRealTimers()
 })
 
-it('comes back with the connection, without which the page could not be loaded', () => {
+it('comes back with the connection, without which the page could not be loaded', async () => {
   const reload = vi.spyOn(reloadPage, 'reloadWithCacheBust').mockImplementation(() => {})
+  vi.spyOn(reloadPage, 'waitForServer').mockResolvedValue(true)
   const onLine = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   const { unmount } = render(pageAt('/a', true))
   window.dispatchEvent(new Event('online'))
-  expect(reload).toHaveBeenCalledTimes(1)
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledTimes(1))
   unmount()
   window.dispatchEvent(new Event('online'))
+  await Promise.resolve()
   expect(reload).toHaveBeenCalledTimes(1)
   onLine.mockRestore()
 })

@@ -4,7 +4,7 @@ import { LoaderMark } from '@/components/loading/LoaderMark'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { forgetFailedPages } from '@/lib/lazy/lazyPage'
-import { reloadUnderWay, reloadWithCacheBust } from '@/lib/lazy/reloadPage'
+import { reloadUnderWay, reloadWithCacheBust, waitForServer } from '@/lib/lazy/reloadPage'
 import { captureDiagnosticError } from '@/lib/logging/diagnostics'
 import { logger } from '@/lib/logging/logger'
 
@@ -93,7 +93,9 @@ function PageFailedScreen({ onRetry }: { onRetry: () => void }) {
     // Without a network, the page's files may have failed to load. Somebody who has just left a
     // room offline gets the exit page as soon as the network is back.
     if (navigator.onLine) return
-    const reload = () => reloadWithCacheBust()
+    const reload = async () => {
+      if (await waitForServer()) reloadWithCacheBust()
+    }
     window.addEventListener('online', reload)
     return () => window.removeEventListener('online', reload)
   }, [])

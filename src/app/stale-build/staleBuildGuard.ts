@@ -5,7 +5,7 @@ import {
   LOAD_FAILURE_EVENT,
   type LoadFailureEvent,
 } from '@/lib/lazy/loadFailure'
-import { reloadUnderWay, reloadWithCacheBust } from '@/lib/lazy/reloadPage'
+import { reloadUnderWay, reloadWithCacheBust, waitForServer } from '@/lib/lazy/reloadPage'
 import { hasRecentReloadFor, recordReloadAttempt, restoreWindowName } from '@/lib/lazy/reloadRecord'
 import { isLiveSessionPage } from '@/lib/live/liveSession'
 import { logger } from '@/lib/logging/logger'
@@ -95,6 +95,13 @@ function handleLoadFailure(event: LoadFailureEvent): void {
   if (action === 'fail') return
   event.preventDefault()
   if (action === 'continue') return
+  void reloadOnceServed()
+}
+
+async function reloadOnceServed(): Promise<void> {
+  const isServed = await waitForServer()
+  // Somebody may have joined a meeting meanwhile, or begun to write.
+  if (!isServed || isLiveSessionPage() || unsavedWork.size > 0) return
   recordReloadAttempt(WEB_BUILD_INFO.id)
   reloadWithCacheBust()
 }

@@ -1,7 +1,10 @@
+import { wait } from '../async/wait'
 import { createLive, type Live } from '../live/Live'
 
 /** A page that is still here after this time stays: somebody has chosen to keep their unsaved work. */
 const LONGEST_RELOAD_MS = 10_000
+
+const ASK_AGAIN_MS = 1_000
 
 const reloading = createLive(false)
 
@@ -37,4 +40,23 @@ export function reloadWithCacheBust(page: Window = window, now = Date.now()): vo
   } catch {
     reloading.set(false)
   }
+}
+
+const isServed = (signal: AbortSignal) =>
+  fetch('/build-info.json', { signal, cache: 'no-store' }).then(
+    ({ status }) => status < 500,
+    () => false,
+  )
+
+/**
+ * Call this before a reload that nobody has asked for. While the server starts again, or the network
+ * is away, the browser would put an error page of its own in place of the app.
+ * Returns false if the server stays away.
+ */
+export async function waitForServer(): Promise<boolean> {
+  const signal = AbortSignal.timeout(LONGEST_RELOAD_MS)
+  reloading.set(true)
+  while (!signal.aborted && !(await isServed(signal))) await wait(ASK_AGAIN_MS, signal)
+  reloading.set(false)
+  return !signal.aborted
 }
