@@ -168,8 +168,8 @@ export class Day {
     await page.next('meeting-state:chat-history-sync')
     const { name } = page
     const state = await this.#readRoom()
-    // In a clinic, a new session begins once the room was empty.
-    if (this.#isClinic && state.sessionId !== this.#sessionId) this.#barredUntil.clear()
+    // In a clinic's visits, a new session begins once the room was empty.
+    if (this.#hasInvites && state.sessionId !== this.#sessionId) this.#barredUntil.clear()
     this.#sessionId = state.sessionId
     this.#judgeEntry(name, state)
     this.#inside.set(name, page)

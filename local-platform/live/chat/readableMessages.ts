@@ -17,9 +17,10 @@ export const isForAll = ({ recipientId, isHidden }: KeptMessage): boolean => !re
  */
 function isForComers(room: LiveRoom, { id, isPinned, userId }: KeptMessage): boolean {
   const { state } = room
-  if (!state || room.isForPatients()) return false
+  const isShown = isPinned === true || id === state?.featuredMessageId
+  if (!state || !isShown || room.isForPatients()) return false
   const isOfFormer = () => formerGuests(room).has(personAt(state, userId))
-  return id === state.featuredMessageId || (isPinned === true && !isOfFormer())
+  return id === state.featuredMessageId || !isOfFormer()
 }
 
 export const wasOnAir = ({ state }: LiveRoom, { isOnAir, serverTs }: KeptMessage): boolean =>

@@ -402,6 +402,48 @@ it('keeps the slides of a clinic’s class on stage when its people come and go'
   expect((await (await letIn('Bea')).snapshot()).body.snapshot.activeElements).toHaveLength(1)
 })
 
+it('does the same in a clinic’s public class for which nobody registers', async () => {
+  const token = await test.platform.signIn('klara@example.com')
+  const event = { title: 'Back care', event_type: 'meeting', date_time_start: new Date().toISOString() }
+  const body = { ...event, require_registration: false, status: 'published' }
+  const page = (await test.platform.call('POST', '/api/entities/event', { token, body })).body
+  const { linkedMeetingId: scheduledMeetingId } = page
+  const path = `/api/entities/scheduled-meeting/${scheduledMeetingId}`
+  const { roomId } = (await test.platform.call('GET', path, { token })).body
+  const klara = await test.page('Klara', { room: roomId, token, join: { scheduledMeetingId } }).enter()
+  const visit = (name: string) => test.page(name, { room: roomId }).enter()
+  const [ann] = [await visit('Ann'), await visit('Ben')]
+  await klara.ask('meeting-state:element-add', { element: { id: 'slides', type: 'image', data: {} } })
+  ann.tell('meeting-state:leave', { leftOnPurpose: true })
+  await klara.next('meeting-state:participant-left')
+  expect((await (await visit('Cem')).snapshot()).body.snapshot.activeElements).toHaveLength(1)
+})
+
+it('takes guests of a doctor’s open personal room for no patients at its door, and keeps out who was banned', async () => {
+  const { call, records, signIn } = test.platform
+  const members = records.of(TEAM_MEMBERS)
+  members.update(members.find({ email: 'dorian@example.com' })!.id, { role: 'admin', allRooms: true })
+  const token = await signIn('klara@example.com')
+  const body = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = (await call('POST', '/api/entities/event-folder', { token, body })).body
+  const open = async () => {
+    const klara = await test.page('Klara', { room: id, token }).enter()
+    await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+    return klara
+  }
+  const klara = await open()
+  const guest = () => test.page('Gus', { room: id, door: { registrationDevice: 'browser of Gus' } })
+  const { participantId } = await guest().enter()
+  const { meeting } = (await callAs('dorian@example.com', `/api/element/meeting-by-name?name=${id}`)).body
+  // It may be a meeting with a supplier.
+  expect(meeting).toMatchObject({ role: 'cohost', doctorWithPatient: null })
+  await klara.ask('meeting-state:ban', { participantId })
+  await klara.ask('meeting-state:leave', { leftOnPurpose: true })
+  await test.moveClock(2 * 60_000)
+  await open()
+  expect((await guest().askDoor()).body.code).toBe('PARTICIPANT_BANNED')
+})
+
 it('lets a patient in by the mail about their appointment, from before the visit until it is over', async () => {
   const { call, signIn, records } = test.platform
   const token = await signIn('dorian@example.com')

@@ -20,25 +20,22 @@ export const isOfClinic = ({ records }: Records, { ownerId }: Pick<LiveRoom, 'ow
 export const isForVisits = ({ records }: Records, { id }: Pick<LiveRoom, 'id'>): boolean =>
   records.of(ROOMS).get(id)?.kind === 'visit'
 
-/**
- * Whether patients come one after the other: in a clinic's visits, and in a doctor's personal room.
- * People who have registered for a class come together.
- */
-export function isForPatients(platform: Records, room: Pick<LiveRoom, 'id' | 'ownerId' | 'state'>): boolean {
-  const { state } = room
-  if (state && isForVisits(platform, room)) return true
-  if (state?.sessionType !== 'meeting' || !isOfClinic(platform, room)) return false
-  const event = sessionsIn(platform).get(state.eventId ?? '')
-  return event === null || !needsRegistration(platform, event)
-}
-
 /** Whether a room is a doctor's: for visits, or for meetings without an audience. */
 const isDoctors = (platform: Records, room: Pick<LiveRoom, 'id' | 'ownerId'>): boolean =>
   isKeptOutside(platform, anyColleagueOf(room.ownerId), room)
 
-/** Whether those who wait outside a running meeting may be patients, who must neither meet nor read of each other. */
-export const arePatientsWaiting = (platform: Records, room: LiveRoom): boolean =>
-  isForPatients(platform, room) && isDoctors(platform, room)
+/**
+ * Whether patients come one after the other: in a clinic's visits, and in a doctor's personal room.
+ * People who have registered for a class come together, and so do those of a public event, which has a
+ * room of its own.
+ */
+export function isForPatients(platform: Records, room: Pick<LiveRoom, 'id' | 'ownerId' | 'state'>): boolean {
+  const { state } = room
+  if (state && isForVisits(platform, room)) return true
+  if (state?.sessionType !== 'meeting' || !isDoctors(platform, room)) return false
+  const event = sessionsIn(platform).get(state.eventId ?? '')
+  return event === null || !needsRegistration(platform, event)
+}
 
 /** Whether an account runs a doctor's room, and may not see patients there. */
 export function isKeptFromPatients(

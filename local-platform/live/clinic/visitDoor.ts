@@ -20,7 +20,7 @@ import { attendanceOf, fits, type PersonId } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, roomKeyOf, type Standing, standingOf } from '../rooms/roomRecords'
 import { currentHandoffOf, findClaimedHandoff, listPatients } from './handoffs'
-import { arePatientsWaiting, isForVisits } from './isForPatients'
+import { isForVisits } from './isForPatients'
 
 const INVITE_PURPOSE = 'visit invite'
 const INVITE_VERSION = 'v1.'
@@ -154,9 +154,7 @@ export const managesDoor = (
   room: LiveRoom,
   { standing, runsRoom }: { standing: Standing; runsRoom: boolean },
 ): boolean =>
-  isForVisits(platform, room)
-    ? standing !== null
-    : runsRoom && (standing !== null || !arePatientsWaiting(platform, room))
+  isForVisits(platform, room) ? standing !== null : runsRoom && (standing !== null || !room.isForPatients())
 
 /**
  * The doctor who sees a patient now, for a colleague who is about to come in; null if nobody does, or
@@ -165,7 +163,7 @@ export const managesDoor = (
 export function doctorWithPatient(platform: Platform, room: LiveRoom, caller: Caller | null): string | null {
   const doctors = [...room.participants.values()].filter(({ standing }) => standing !== null)
   const isBack = doctors.some(({ person }) => person.accountUserId === caller?.user.id)
-  const isVisit = room.isForPatients() && listPatients(platform, room).length > 0
+  const isVisit = isForVisits(platform, room) && listPatients(platform, room).length > 0
   return (isVisit && !isBack && doctors[0]?.person.name) || null
 }
 

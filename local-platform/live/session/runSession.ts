@@ -4,6 +4,7 @@ import { sessionsIn } from '../../events/eventRecords'
 import { needsRegistration } from '../../events/eventSettings'
 import { startingBrandOf } from '../../workspace/brand-kits/roomBranding'
 import { isOxaAllowed } from '../assistant/oxaPresence'
+import { isForVisits } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { type Ender, finishRun, listRunning } from '../recap/runs'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
@@ -110,9 +111,9 @@ export function endSession(
   room.tell('meeting-state:ended', undefined)
   const people = [...room.participants.values()].map(({ person }) => person)
   const { eventId, removals, bannedParticipants } = state
-  // A host who ends the session for all takes back its bans. In a clinic they end, too, because the
-  // next patient may sit at the same tablet.
-  const areLifted = endedBy !== null || room.isForPatients()
+  // A host who ends the session for all takes back its bans. In a clinic's visits they end, too, because
+  // the next patient may sit at the same tablet.
+  const areLifted = endedBy !== null || isForVisits(platform, room)
   room.wasShutAt = isShutByHost(live, room, state) ? lastSeenAt : 0
   room.formerRemovals = areLifted ? null : { eventId, removals, bannedParticipants }
   room.forget()

@@ -2,7 +2,6 @@ import type { Socket } from 'socket.io'
 import { numberOrNull, recordOf } from '@protocol/fields'
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
 import { text } from '@/lib/language/text'
-import { arePatientsWaiting } from '../clinic/isForPatients'
 import { managesDoor } from '../clinic/visitDoor'
 import { identifyAsker } from '../doors/identifyAsker'
 import type { LivePlatform } from '../live'
@@ -141,8 +140,8 @@ function admitThose(
 }
 
 /** Patients who wait for different visits must not meet. Relatives come by the link of one appointment. */
-function needOneVisit({ live, room, waiting }: Command, isMeant: (entry: WaitingEntry) => boolean) {
-  if (!arePatientsWaiting(live.platform, room)) return
+function needOneVisit({ room, waiting }: Command, isMeant: (entry: WaitingEntry) => boolean) {
+  if (!room.isForPatients()) return
   const patients = listWaitingPatients(waiting).filter(isMeant)
   const [first] = patients
   const areTogether = patients.every(
