@@ -126,8 +126,7 @@ function join(live: LivePlatform, socket: Socket, payload: AnyRecord, answer: (a
   if (!found || !state) throw new Denied('door_changed')
   const { room } = found
   // Patients have no audience, and nobody with them would see one.
-  if (found.record.kind === 'visit' || isClosedToAudience(live.platform, room))
-    throw new Denied('door_changed')
+  if (isClosedToAudience(live.platform, room)) throw new Denied('door_changed')
   const signedIn = callerOfToken(live.platform, payload.authToken)
   const standingOf: Joining['standingOf'] = (known) =>
     standingIn(live, found, callerOfGrant(live, known, signedIn))

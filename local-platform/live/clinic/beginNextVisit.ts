@@ -1,11 +1,11 @@
 import type { LivePlatform } from '../live'
 import { personAt, type PersonId } from '../people/recognise'
-import { nextMoment } from '../people/talks'
+import { beginNextTalk } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import { tellSession } from '../session/tellSession'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
-import { goOnWithout, haveComeTogether, shutOutFormerPatients } from './currentVisit'
+import { goOnWithout, haveComeTogether, noteVisit, shutOutFormerPatients } from './currentVisit'
 import { listPatients } from './handoffs'
 
 /**
@@ -24,8 +24,7 @@ export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Part
   const { platform } = live
   if (!room.state) return
   live.nextPatientCame.emit(room, patient)
-  live.nextTalkBegins.emit(room)
-  room.state.talkSince = nextMoment(live, room.state)
+  beginNextTalk(live, room, room.state)
   shutOutFormerPatients(platform, room, room.state, room.state.currentVisit?.people)
   callAfterRoom(live, room)
   clearForNextGuest(live, room)
@@ -81,7 +80,7 @@ function endVisit(live: LivePlatform, room: LiveRoom, gone: PersonId) {
   const { state } = room
   if (state?.currentVisit && isOfFormerVisit(live, room, gone)) {
     const people = state.currentVisit.people.filter((one) => one !== gone)
-    state.currentVisit = { ...state.currentVisit, people }
+    noteVisit(live.platform, room, state, { ...state.currentVisit, people })
     shutOutFormerPatients(live.platform, room, state, people)
     return room.changed()
   }

@@ -753,6 +753,24 @@ it('ends what a doctor streams of one patient before the next one can be seen th
   expect((await test.platform.call('GET', running, { token })).body.converters).toEqual([])
 })
 
+it('ends what a doctor streams from their personal room before the next patient can be seen there', async () => {
+  const { call, signIn } = test.platform
+  const token = await signIn('klara@example.com')
+  const quick = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = (await call('POST', '/api/entities/event-folder', { token, body: quick })).body
+  const klara = await test.page('Klara', { room: id, token }).enter()
+  await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const pia = await test.page('Pia', { room: id }).enter()
+  const platforms = [{ name: 'custom', rtmpUrl: 'rtmp://example.com/live', streamKey: 'key' }]
+  const body = { channelName: id, admissionGrant: klara.grant, platforms }
+  expect((await call('POST', '/api/agora/streaming/start', { token, body })).status).toBe(200)
+  pia.tell('meeting-state:leave', { leftOnPurpose: true })
+  await klara.next('meeting-state:participant-left')
+  await test.page('Peter', { room: id }).enter()
+  const running = `/api/agora/streaming/running?channelName=${id}`
+  expect((await call('GET', running, { token })).body.converters).toEqual([])
+})
+
 it('lets only the doctor stream a quick meeting, not a receptionist nor a guest who helps to run it', async () => {
   const { call, records, signIn } = test.platform
   const members = records.of(TEAM_MEMBERS)

@@ -77,20 +77,19 @@ export const GOODBYE_MS = 3 * 60_000
 
 /**
  * Whether two people were with the doctor together, such as a patient and their interpreter: for longer
- * than a goodbye, and by the link of one appointment.
+ * than a goodbye, and in a room for visits also by the link of one appointment.
  */
 export function haveComeTogether({ attendance, talks }: RoomState, one: PersonId, other: PersonId): boolean {
-  const { [one]: ofOne, [other]: ofOther } = attendance
+  const [ofOne, ofOther] = [attendance[one], attendance[other]]
   if (!ofOne || !ofOther) return false
-  // Nobody has an invite to a doctor's personal room.
-  const mayBeTogether = talks
-    ? !isOfOtherAppointment(ofOne, ofOther)
-    : !!ofOne.appointmentId && ofOne.appointmentId === ofOther.appointmentId
-  return mayBeTogether && timeTogether(ofOne.stays, ofOther.stays) > GOODBYE_MS
+  const isSameAppointment = !!ofOne.appointmentId && ofOne.appointmentId === ofOther.appointmentId
+  // A doctor's personal room has talks, and its links name no appointment.
+  const isPersonalRoom = talks !== undefined
+  return (isSameAppointment || isPersonalRoom) && timeTogether(ofOne.stays, ofOther.stays) > GOODBYE_MS
 }
 
 /** In a doctor's personal room, each visit is a talk, too. By its talks, a room knows whether its event is over. */
-function noteVisit(platform: Platform, room: LiveRoom, state: RoomState, visit: CurrentVisit) {
+export function noteVisit(platform: Platform, room: LiveRoom, state: RoomState, visit: CurrentVisit) {
   state.currentVisit = visit
   if (isForVisits(platform, room)) return
   const { since, people } = visit
@@ -159,7 +158,7 @@ export function goOnWithout(
   })
 }
 
-/** When the running visit began. 0 for the first one of a sitting, and in any other room. */
+/** When the running visit began. 0 for the first one of a sitting, and where no patients come. */
 export const visitStartOf = ({ state }: LiveRoom): number => state?.currentVisit?.since ?? 0
 
 /** From when on requests for a specialist belong to the running visit. One that still runs always does. */

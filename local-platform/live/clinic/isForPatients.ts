@@ -82,4 +82,4 @@ export const isClosedToAudience = (
   platform: Records,
   room: Pick<LiveRoom, 'id' | 'ownerId' | 'state'>,
 ): boolean =>
-  isForPatients(platform, room) || (room.state?.sessionType === 'meeting' && isDoctors(platform, room))
+  isForVisits(platform, room) || (room.state?.sessionType === 'meeting' && isDoctors(platform, room))

@@ -111,8 +111,7 @@ export function withdrawLostStanding(live: LivePlatform, ownerId: string | null,
       if (participant && !participant.standing) continue
       if (participant) demote(room, state, participant)
       else dropRole(state, participantId)
-      const isVisit = live.rooms.find(room.id)?.record.kind === 'visit' || room.isForPatients()
-      if (isVisit || isRehearsal(state)) putOut(live, room, state, participantId)
+      if (room.isForPatients() || isRehearsal(state)) putOut(live, room, state, participantId)
     }
     withdrawGiven(room, ({ accountUserId }) => accountUserId === userId)
     room.changed()

@@ -109,7 +109,6 @@ export function reviewWaitingRoom(live: LivePlatform, room: LiveRoom) {
   const autoAdmitRegistered =
     state.hostControls.autoAdmitRegistered &&
     !isEventOver(live.platform, room) &&
-    !room.isForPatients() &&
     !mayExpectPatient(live.platform, room)
   const door = describeDoor(live, room)
   let hasChanged = false

@@ -49,11 +49,10 @@ function needStreamer(
   request: FastifyRequest,
   found: ReturnType<typeof needRoomManager>,
 ) {
-  const { room, record, standing } = found
+  const { room, standing } = found
   const caller = platform.callers.find(request)
   const seesPatients = caller !== null && standing !== null && !isKeptOutside(platform, caller, room)
-  if ((record.kind === 'visit' || isClosedToAudience(platform, room)) && !seesPatients)
-    throw forbidden('Only a host can do this.')
+  if (isClosedToAudience(platform, room) && !seesPatients) throw forbidden('Only a host can do this.')
   return found
 }
 
