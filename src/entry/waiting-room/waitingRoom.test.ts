@@ -21,8 +21,8 @@ const pageOf = (token: string | null) => ({
   getAuthToken: () => token,
 })
 
-function guestComes(name: string, target: { odId?: string } = {}) {
-  const page = pageOf(null)
+function guestComes(name: string, target: { odId?: string } = {}, token: string | null = null) {
+  const page = pageOf(token)
   let joins = 0
   const open = () => {
     const connection = page.open()
@@ -31,7 +31,7 @@ function guestComes(name: string, target: { odId?: string } = {}) {
   }
   const guest = new WaitingRoomGuest(
     { meetingId, odId: `guest-${name}`, ...target },
-    { odName: name },
+    { odName: name, isGuest: true },
     { ...page, open },
   )
   const statuses: string[] = []
@@ -171,6 +171,13 @@ it('lets a refused guest ask again, once in a while', async () => {
   gus.requestAgain()
   expect(gus.sees().status).toBe('denied')
   expect(await host.denyAll()).toMatchObject({ ok: false, message: 'No guests are waiting right now.' })
+})
+
+it('keeps a colleague waiting who comes by a link for guests, as the door of the room does', async () => {
+  const host = await hostManages()
+  const colleague = guestComes('Ada', {}, await room.platform.signIn())
+  await host.seesWaiting('Ada')
+  expect(colleague.statuses).not.toContain('admitted')
 })
 
 it('says that a message did not arrive, and that it did when only the answer was lost', async () => {

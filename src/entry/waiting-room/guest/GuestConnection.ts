@@ -49,6 +49,11 @@ export interface GuestPerson {
   odAvatar?: string | null
   odEmail?: string | null
   warmHandoff?: { handoffId: string; claimSecret: string } | null
+  /**
+   * They come without the account that is signed in here, as a colleague does by a link for guests. The
+   * room's door isn't told of it either, and would send back whom the waiting room has let pass.
+   */
+  isGuest?: boolean
 }
 
 type JoinPayload = WaitingRoomRequests['join-waiting-room']['payload']

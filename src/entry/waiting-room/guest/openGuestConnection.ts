@@ -52,7 +52,7 @@ export function openGuestConnection({
           person: person(),
           move,
           deniedEventId,
-          authToken: gateway.getAuthToken(),
+          authToken: person().isGuest ? null : gateway.getAuthToken(),
         }),
       ),
     isOurs: (notice) => !notice?.meetingId || notice.meetingId === meetingId,

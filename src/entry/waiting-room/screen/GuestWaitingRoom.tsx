@@ -73,7 +73,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
   const { meetingId, odId, odName, odEmail, webinarId, registrationToken, warmHandoff } = props
   const { ownerBrand = null, clinicVisit = false, cameraOn, micOn } = props
   const t = useTranslation()
-  const person = { odName, odEmail, warmHandoff }
+  const person = { odName, odEmail, warmHandoff, isGuest: props.isGuest }
   const guest = useWaitingRoomGuest({ meetingId, odId, webinarId, registrationToken, ...person })
   useOwnerBrandTitle(ownerBrand)
 
