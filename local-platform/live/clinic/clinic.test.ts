@@ -444,6 +444,40 @@ it('takes guests of a doctor’s open personal room for no patients at its door,
   expect((await guest().askDoor()).body.code).toBe('PARTICIPANT_BANNED')
 })
 
+it('lets in the people of a class together who wait before a doctor’s personal room, but no patient with them', async () => {
+  const token = await test.platform.signIn('klara@example.com')
+  const create = async (kind: string, body: object) =>
+    (await test.platform.call('POST', `/api/entities/${kind}`, { token, body })).body.id
+  const id = await create('event-folder', { name: 'Quick Meeting', session_type: 'meeting' })
+  const plan = { title: 'Back school', session_type: 'meeting', room_id: id, require_registration: true }
+  const meetingId = await create('scheduled-meeting', { ...plan, scheduled_start: new Date().toISOString() })
+  const klara = await test.page('Klara', { room: id, token }).enter()
+  klara.tell('host-join', { hostId: klara.participantId, authToken: token })
+  const knock = async (name: string, isRegistered: boolean) => {
+    const email = `${name.toLowerCase()}@client.example`
+    if (isRegistered)
+      await test.platform.call('POST', '/api/auth/pre-register', {
+        body: { meetingId, email, firstName: name },
+      })
+    const [mail] = await readMessages(test.platform, email)
+    const registrationToken = /[?&]r=([\w.-]+)/.exec(mail?.text ?? '')?.[1]
+    const door = { registrationDevice: name, registrationToken }
+    const guest = await test.page(name, { room: id, door }).connect()
+    await guest.knock()
+    return guest
+  }
+  await knock('Ann', true)
+  await knock('Bea', true)
+  const patient = await knock('Pia', false)
+  const admitAll = () => klara.ask('admit-all-participants')
+  expect(await admitAll()).toMatchObject({ ok: false, code: 'several_patients' })
+  await klara.ask('admit-participant', { odId: patient.participantId })
+  await patient.enter()
+  expect(await admitAll()).toMatchObject({ ok: false, code: 'several_patients' })
+  await patient.ask('meeting-state:leave', { leftOnPurpose: true })
+  expect(await admitAll()).toEqual({ ok: true, count: 2 })
+})
+
 it('lets a patient in by the mail about their appointment, from before the visit until it is over', async () => {
   const { call, signIn, records } = test.platform
   const token = await signIn('dorian@example.com')

@@ -2,6 +2,8 @@ import type { Socket } from 'socket.io'
 import { numberOrNull, recordOf } from '@protocol/fields'
 import type { WaitingRoomMessage } from '@protocol/room/waitingRoom'
 import { text } from '@/lib/language/text'
+import { openRegistrationLink } from '../../events/registrations/personalLinks'
+import { listPatients } from '../clinic/handoffs'
 import { managesDoor } from '../clinic/visitDoor'
 import { identifyAsker } from '../doors/identifyAsker'
 import type { LivePlatform } from '../live'
@@ -139,15 +141,22 @@ function admitThose(
   return { ok: true, count: admitted.length }
 }
 
-/** Patients who wait for different visits must not meet. Relatives come by the link of one appointment. */
-function needOneVisit({ room, waiting }: Command, isMeant: (entry: WaitingEntry) => boolean) {
+/**
+ * Patients who wait for different visits must not meet. Relatives come by the link of one appointment.
+ * People who are registered for a class come together, but not to a patient who is still there.
+ */
+function needOneVisit(
+  { live: { platform }, room, waiting }: Command,
+  isMeant: (entry: WaitingEntry) => boolean,
+) {
   if (!room.isForPatients()) return
-  const patients = listWaitingPatients(waiting).filter(isMeant)
-  const [first] = patients
-  const areTogether = patients.every(
-    ({ appointmentId }) => appointmentId && appointmentId === first?.appointmentId,
-  )
-  if (patients.length < 2 || areTogether) return
+  const isPatientThere = listPatients(platform, room).length > 0
+  const classOf = ({ proofs }: WaitingEntry) =>
+    isPatientThere ? undefined : openRegistrationLink(platform, proofs.registrationToken)?.session?.id
+  const [first, ...others] = listWaitingPatients(waiting)
+    .filter(isMeant)
+    .map((entry) => entry.appointmentId ?? classOf(entry))
+  if (others.every((event) => event !== undefined && event === first)) return
   const message = text('Admit patients one by one. Otherwise they would meet in one visit.')
   throw new Denied('several_patients', message, { message })
 }
