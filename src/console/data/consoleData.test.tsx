@@ -18,6 +18,7 @@ import { presetOperations } from './presets'
 import { roomOperations } from './roomOperations'
 import { buildRoomSavePayload } from './roomSavePayload'
 import { markSessionEnded } from './sessions'
+import { teamOperations } from './team'
 
 const me = { id: 'me' }
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: me }) }))
@@ -110,6 +111,17 @@ test('a webinar that a colleague has moved to a later time is not marked as ende
   start = at(-5)
   await markSessionEnded(client, shown)
   expect(changes()).toHaveLength(1)
+})
+
+test('a colleague whose rooms are edited keeps the room of a webinar that they have planned meanwhile', async () => {
+  const sent = fakeApi({
+    'GET /team/members': () => ({ data: [{ id: 'ada', room_ids: ['board', 'class', 'her webinar'] }] }),
+    'PATCH /team/members/ada': () => ({}),
+  })
+  await teamOperations({ client }).updateMember('ada', { roomIds: ['board', 'lobby'] }, ['board', 'class'])
+  expect(sent.find(({ method }) => method === 'PATCH')?.body).toEqual({
+    roomIds: ['board', 'lobby', 'her webinar'],
+  })
 })
 
 test('nothing is written with the token of somebody else', async () => {

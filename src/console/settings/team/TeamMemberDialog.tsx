@@ -77,7 +77,11 @@ interface TeamMemberDialogProps {
   team: readonly TeamMember[]
   slots: readonly TeamRoomSlot[]
   /** Gets all values of an invitation, and only the edited ones of a member. */
-  onSubmit: (values: Partial<TeamValues>, headers: KeyHeader) => Promise<void>
+  onSubmit: (
+    values: Partial<TeamValues>,
+    headers: KeyHeader,
+    openedRoomIds: readonly string[],
+  ) => Promise<void>
   onClose: () => void
 }
 
@@ -85,10 +89,11 @@ interface TeamMemberDialogProps {
 export default function TeamMemberDialog({ member, team, slots, onSubmit, onClose }: TeamMemberDialogProps) {
   const t = useRoomTranslation()
   const form = useForm()
-  const sendOnce = useSendOnce('team-member', onSubmit, () => {})
   // After a lost answer, the newest team may already hold the invited person.
   const [teamAtOpening] = useState(team)
   const [initial] = useState(() => fillTeamForm(member, slots))
+  const send = (sent: Partial<TeamValues>, headers: KeyHeader) => onSubmit(sent, headers, initial.roomIds)
+  const sendOnce = useSendOnce('team-member', send, () => {})
   const [values, setValues] = useState(initial)
   const edit = (changes: Partial<TeamInviteForm>) => setValues({ ...values, ...changes })
   const leave = useUnsavedWork(values !== initial)

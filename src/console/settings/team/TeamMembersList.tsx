@@ -132,7 +132,7 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
             member={edited}
             team={team ?? []}
             slots={slots.data ?? []}
-            onSubmit={(values, headers) => actions.submit(edited, values, headers)}
+            onSubmit={(...edit) => actions.submit(edited, ...edit)}
             onClose={() => (edited ? setEdited(null) : setIsInviting(false))}
           />
         )}

@@ -65,10 +65,15 @@ export function useTeamActions() {
     dropInviteUrl: () => setInviteUrl(''),
 
     /** Rejects after a failure, so that the dialog stays open. */
-    async submit(member: TeamMember | null, values: Partial<TeamValues>, headers: KeyHeader) {
+    async submit(
+      member: TeamMember | null,
+      values: Partial<TeamValues>,
+      headers: KeyHeader,
+      openedRoomIds: readonly string[],
+    ) {
       try {
         const { warning } = await (member
-          ? team.updateMember(member.id, values)
+          ? team.updateMember(member.id, values, openedRoomIds)
           : team.inviteMember({ ...values, requestKey: headers['Idempotency-Key'] }))
         if (textOf(warning)) toast.warning(t(textOf(warning)))
         else toast.success(member ? t('Team member updated') : t('Invitation sent'))
