@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
 import { letter } from '../../ground/letters'
 import { digestOf } from '../../ground/oneTimeSecrets'
-import type { Stored } from '../../ground/storage/records'
+import { recordKind, type Stored } from '../../ground/storage/records'
 import { brandNameOf, whiteLabelOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { companyOf } from '../../workspace/account/workspaces'
@@ -11,6 +11,14 @@ import { type Invitation, INVITATIONS } from './joinTeam'
 import { countInvitation } from './mailLimits'
 
 const LIFE_MS = 7 * 86_400_000
+
+/**
+ * Links that a newer one has replaced. They let nobody in, but people may still find them in an older
+ * mail.
+ */
+const REPLACED_LINKS = recordKind<Pick<Invitation, 'memberId' | 'tokenDigest'>>('replaced-invitation-link', [
+  'tokenDigest',
+])
 
 export const invitationsIn = ({ records }: Pick<Platform, 'records'>) => records.of(INVITATIONS)
 
@@ -28,7 +36,10 @@ export function sendInvitation(
   countInvitation(platform, member.ownerId, member.email)
   const token = randomBytes(32).toString('hex')
   const invitations = invitationsIn(platform)
-  for (const { id } of invitations.list({ memberId })) invitations.remove(id)
+  for (const { id, tokenDigest } of invitations.list({ memberId })) {
+    records.of(REPLACED_LINKS).create({ ownerId: member.ownerId, memberId, tokenDigest })
+    invitations.remove(id)
+  }
   invitations.create({
     ownerId: member.ownerId,
     memberId,
@@ -47,6 +58,12 @@ export function sendInvitation(
 
 export const findInvitation = (platform: Platform, token: string) =>
   invitationsIn(platform).find({ tokenDigest: digestOf(token.toLowerCase()) })
+
+/** The present invitation of somebody who comes by an earlier link. */
+export function findNewerInvitation(platform: Platform, token: string) {
+  const replaced = platform.records.of(REPLACED_LINKS).find({ tokenDigest: digestOf(token.toLowerCase()) })
+  return replaced && invitationsIn(platform).find({ memberId: replaced.memberId })
+}
 
 /** What the invited person sees before they decide. */
 export function describeInvitation(platform: Platform, invitation: Stored<Invitation>) {

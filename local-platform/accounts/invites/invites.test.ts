@@ -167,6 +167,21 @@ it('ends after a week, and then only asks the inviter for another', async () => 
   expect((await look('0'.repeat(64))).status).toBe(404)
 })
 
+it('tells who comes by an earlier link that there is a newer one, and asks the inviter for another', async () => {
+  const earlier = await tokenFor(NORA)
+  const token = await platform.signIn()
+  const team = (await platform.call('GET', '/api/team/members', { token })).body.data
+  const { id } = team.find(({ email }: AnyRecord) => email === NORA)
+  await platform.call('POST', `/api/team/members/${id}/resend`, { token })
+  const newer = await tokenFor(NORA)
+  const byEarlier = { status: 410, body: { message: expect.stringContaining('newer invite') } }
+  expect(await look(earlier)).toMatchObject(byEarlier)
+  expect(await accept(earlier, { mode: 'signin', password: PASSWORD })).toMatchObject(byEarlier)
+  expect((await platform.call('POST', `/api/invite/${earlier}/request-new`)).status).toBe(200)
+  expect((await accept(newer, { mode: 'signin', password: PASSWORD })).status).toBe(200)
+  expect((await look(earlier)).body.code).toBe('invite_already_accepted')
+})
+
 it('limits the mails to one person, whichever way a host invites them', async () => {
   const token = await platform.signIn()
   const call = (path: string, body: object = {}) => platform.call('POST', `/api${path}`, { token, body })

@@ -1,5 +1,6 @@
 import type { FastifyRequest } from 'fastify'
 import { MINUTE_MS } from '@protocol/durations'
+import { text } from '@/lib/language/text'
 import { bodyOf, type Fields } from '../../ground/http/fields'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { letter } from '../../ground/letters'
@@ -14,7 +15,13 @@ import { refuseClosedAccount } from '../users/closedAccounts'
 import { createAccount, needConsent, needName, needNewPassword } from '../users/newAccounts'
 import { hashPassword } from '../users/passwords'
 import { type TeamMember, type User, USERS, TEAM_MEMBERS } from '../users/users'
-import { describeInvitation, findInvitation, needsConsent, sendInvitation } from './invitations'
+import {
+  describeInvitation,
+  findInvitation,
+  findNewerInvitation,
+  needsConsent,
+  sendInvitation,
+} from './invitations'
 import { type Invitation, joinTeam, refuseSecondWorkspace } from './joinTeam'
 
 type TokenRequest = FastifyRequest<{ Params: { token: string } }>
@@ -27,14 +34,16 @@ export const invitesFamily: Family = {
     const reminders = new RateLimit(clock.now, { allowed: 1, windowMs: 60 * MINUTE_MS })
     events.on('platform.reset', () => [tries, reminders].forEach((limit) => limit.clear()))
 
-    const need = (request: TokenRequest) => {
-      const invitation = findInvitation(platform, request.params.token)
+    const need = ({ params: { token } }: TokenRequest) => {
+      const invitation = findInvitation(platform, token) ?? findNewerInvitation(platform, token)
       if (!invitation) throw notFound('This invite link is no longer valid.')
       return invitation
     }
     const needOpen = (request: TokenRequest) => {
       const invitation = need(request)
       refuseClosed(platform, invitation)
+      if (!findInvitation(platform, request.params.token))
+        throw new Refusal(410, text('A newer invite was sent to you. Use the link in the latest email.'))
       return invitation
     }
 
