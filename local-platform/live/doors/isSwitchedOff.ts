@@ -4,6 +4,7 @@ import { listPlannedIn } from '../../events/schedule/plannedInRoom'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
+import { standingOf } from '../rooms/roomRecords'
 
 /**
  * Whether a room will not begin, so that guests need not wait. A planned event can start even while
@@ -15,9 +16,14 @@ export function isSwitchedOff(platform: Platform, room: Stored<Room>): boolean {
 }
 
 /** Whether the account of a room's owner is closed, and nobody else can run the room. */
-export function hasLostItsHosts({ records }: Platform, room: Stored<Room>): boolean {
-  const owner = records.of(USERS).get(room.ownerId ?? '')
-  if (!owner || !isClosed(owner)) return false
-  const hasCoHosts = Boolean(room.coHostIds?.length || room.sessionCoHosts?.length)
-  return !hasCoHosts && records.of(TEAM_MEMBERS).find({ ownerId: owner.id, status: 'active' }) === null
+export function hasLostItsHosts({ records, callers }: Platform, room: Stored<Room>): boolean {
+  const users = records.of(USERS)
+  const owner = users.get(room.ownerId ?? '')
+  if (!owner || !isClosed(owner) || room.sessionCoHosts?.length) return false
+  const colleagues = records.of(TEAM_MEMBERS).list({ ownerId: owner.id, status: 'active' })
+  const canRunIt = (userId: string | null) => {
+    const user = users.get(userId ?? '')
+    return user !== null && !isClosed(user) && standingOf(callers.describeUser(user), room) !== null
+  }
+  return ![...(room.coHostIds ?? []), ...colleagues.map(({ userId }) => userId)].some(canRunIt)
 }

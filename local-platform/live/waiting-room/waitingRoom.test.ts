@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest'
-import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, type TeamMember, USERS } from '../../accounts/users/users'
 import { openDatabase } from '../../ground/storage/database'
 import { readMessages } from '../../testMailbox'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
@@ -65,8 +65,10 @@ it('tells guests of a host whose account was closed that the room is off, unless
   const { ownerId } = roomOf(room)
   const team = records.of(TEAM_MEMBERS)
   const colleagues = team.list({ ownerId, status: 'active' })
-  const setTeam = (status: 'active' | 'suspended') =>
-    colleagues.forEach(({ id }) => team.update(id, { status }))
+  const setTeam = (status: 'active' | 'suspended', place: Partial<TeamMember> = {}) =>
+    colleagues.forEach(({ id, allRooms, roomIds }) =>
+      team.update(id, { status, allRooms, roomIds, ...place }),
+    )
   const gus = test.page('Gus', { room })
   await wait(gus)
   await gus.next('waiting-room-session-pending')
@@ -76,7 +78,10 @@ it('tells guests of a host whose account was closed that the room is off, unless
   onTestFinished(() => void close())
   gus.tell('join-waiting-room', { odId: gus.participantId, odName: 'Gus' })
   expect(await gus.next('admission-response')).toMatchObject({ admitted: false, code: 'ROOM_NOT_STARTED' })
-  expect((await gus.askDoor()).body).toMatchObject({ reason: 'room_switched_off' })
+  const isOff = { reason: 'room_switched_off' }
+  expect((await gus.askDoor()).body).toMatchObject(isOff)
+  setTeam('active', { allRooms: false, roomIds: [] })
+  expect((await gus.askDoor()).body, 'they work in other rooms').toMatchObject(isOff)
   setTeam('active')
   expect((await gus.askDoor()).body.reason).toBeUndefined()
 })
