@@ -143,3 +143,90 @@ test('a webinar that is about to start raises the alarm until it is marked as en
   await hana.presses('Mark as ended')
   await hana.doesNotRead(/Launch day/)
 })
+
+test('what a colleague deletes while somebody edits it can be kept as a new one', async ({
+  person,
+  platform,
+}) => {
+  const hana = await person('Hana', { signedIn: true })
+  const { page } = hana
+  const call = <T>(method: string, path: string, body?: object) =>
+    platform.call<T>(method, `/api${path}`, body, hana.token)
+  const [webinar] = await call<{ id: string }[]>(
+    'GET',
+    '/entities/scheduled-meeting?title=Pricing teardown live',
+  )
+  const editOf = (role: 'listitem' | 'article') => async () => {
+    await page.getByRole(role).filter({ hasText: 'Old one' }).getByRole('button', { name: 'Edit' }).click()
+  }
+
+  interface Edited {
+    kind: string
+    record?: object
+    /** The address of its editor, or of the list from which `edit` opens it. */
+    at: (id: string) => string
+    edit?: () => Promise<void>
+    name: string
+    save: string
+    saveAnew?: string
+  }
+  const edited: Edited[] = [
+    {
+      kind: '/commerce/products',
+      record: { price: 12 },
+      at: () => '/Dashboard?tab=products',
+      edit: editOf('listitem'),
+      name: 'Name *',
+      save: 'Save Changes',
+      saveAnew: 'Create Product',
+    },
+    {
+      kind: '/entities/brand-kit',
+      at: (id) => `/Dashboard/brand-kit/${id}/edit`,
+      name: 'Name',
+      save: 'Save',
+    },
+    {
+      kind: '/room-presets',
+      at: () => '/Dashboard?tab=presets',
+      edit: editOf('article'),
+      name: 'Preset name',
+      save: 'Save preset',
+    },
+    {
+      kind: '/entities/event',
+      record: { status: 'draft' },
+      at: (id) => `/Dashboard?tab=event-landing&edit=${id}`,
+      name: 'Campaign name',
+      save: 'Save Changes',
+    },
+    {
+      kind: '/entities/follow-up-campaign',
+      record: { folder_id: webinar?.id, email_subject: 'Hello', email_body: 'Thank you.' },
+      at: () => `/Dashboard?tab=schedule&manage=${webinar?.id}`,
+      edit: async () => {
+        await hana.presses('Follow-ups')
+        await editOf('listitem')()
+      },
+      name: 'Campaign Name',
+      save: 'Save Campaign',
+    },
+  ]
+  for (const { kind, record, at, edit, name, save, saveAnew = save } of edited)
+    await test.step(kind, async () => {
+      const answer = await call<{ id?: string; data?: { id?: string; _id?: string } }>('POST', kind, {
+        name: 'Old one',
+        ...record,
+      })
+      const id = answer.id ?? answer.data?.id ?? answer.data?._id ?? ''
+      await hana.opens(at(id))
+      await edit?.()
+      await hana.fills(name, 'Kept one')
+      await call('DELETE', `${kind}/${id}`)
+      await hana.presses(save)
+      await hana.reads('This was deleted meanwhile. Save again to keep yours as a new one.')
+      await hana.presses(saveAnew)
+      await expect(hana.field(name)).toHaveCount(0)
+      expect(JSON.stringify(await call('GET', kind))).toContain('Kept one')
+    })
+})

@@ -89,7 +89,10 @@ function DialogBody({
     case 'create':
       return wizard(null, actions.create)
     case 'edit':
-      return wizard(dialog.campaign, actions.update)
+      return wizard(
+        dialog.campaign,
+        campaignIdOf(dialog.campaign) === actions.deletedId ? actions.create : actions.update,
+      )
     case 'created':
       return (
         <CampaignCreatedStep

@@ -9,6 +9,7 @@ import {
 } from '@/components/chrome/announcements/announcementStyles'
 import { CHROME_BAR_TONES, ChromeBar } from '@/components/chrome/ChromeBar'
 import { changedFields } from '@/components/forms/changedFields'
+import { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
@@ -152,8 +153,14 @@ interface AnnouncementEditorDialogProps {
 }
 
 /** Writes one announcement, under a preview of the bar. */
-export function AnnouncementEditorDialog({ announcement, onClose, onSaved }: AnnouncementEditorDialogProps) {
+export function AnnouncementEditorDialog({
+  announcement: edited,
+  onClose,
+  onSaved,
+}: AnnouncementEditorDialogProps) {
   const t = useTranslation()
+  const { deletedId, find } = useDeletedRecord()
+  const announcement = edited?.id === deletedId ? undefined : edited
   const [saved] = useState(() => formOf(announcement))
   const [form, setForm] = useState(saved)
   const leave = useUnsavedWork(form !== saved)
@@ -164,7 +171,10 @@ export function AnnouncementEditorDialog({ announcement, onClose, onSaved }: Ann
     const payload = payloadOf(form)
     // A colleague may have taken the announcement down meanwhile.
     await (announcement
-      ? platformAdminApi.updateAnnouncement(announcement.id, changedFields(payload, payloadOf(saved)))
+      ? find(
+          announcement.id,
+          platformAdminApi.updateAnnouncement(announcement.id, changedFields(payload, payloadOf(saved))),
+        )
       : create(payload))
     onSaved()
   }

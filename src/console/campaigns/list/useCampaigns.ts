@@ -1,5 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useAction } from '@/components/actions/useAction'
+import { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import { SCHEDULED_SESSIONS_QUERY_KEY } from '@/dashboard/sessions/useHostScheduledSessions'
 import { apiClient } from '@/lib/api/apiClient'
 import { layEditsOver } from '@/lib/forms/layEditsOver'
@@ -40,6 +41,7 @@ export function useCampaignActions(onSaved: (created?: Campaign) => void) {
   const t = useTranslation()
   const cache = useQueryClient()
   const userId = useUserId()
+  const { deletedId, find } = useDeletedRecord()
   // Also after a failure: the campaign may have been stored, and only the answer lost. A campaign's
   // state is that of its session, which a colleague may have cancelled meanwhile.
   const stored = <Result>(request: Promise<Result>) =>
@@ -48,7 +50,7 @@ export function useCampaignActions(onSaved: (created?: Campaign) => void) {
       void cache.invalidateQueries({ queryKey: SCHEDULED_SESSIONS_QUERY_KEY })
     })
   const change = async (form: CampaignForm, opened: CampaignForm) => {
-    const newest = await Event.get(form.id)
+    const newest = await find(form.id, Event.get(form.id))
     const current = newest ? layEditsOver(campaignToFormState(newest), form, opened) : form
     return stored(Event.update(form.id, buildCampaignEdit(current, userId, newest ?? {})))
   }
@@ -59,6 +61,7 @@ export function useCampaignActions(onSaved: (created?: Campaign) => void) {
     })
   }
   return {
+    deletedId,
     create: useAction((form: CampaignForm) => stored(Event.create(buildCampaignPayload(form, userId))), {
       done: t('Campaign created'),
       failed: t('Unable to save campaign. Please try again.'),

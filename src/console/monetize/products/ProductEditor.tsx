@@ -2,6 +2,7 @@ import { Upload } from 'lucide-react'
 import { type FormEvent, useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
+import { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Button } from '@/components/ui/Button'
 import { Card, CardTitle } from '@/components/ui/Card'
@@ -139,8 +140,10 @@ interface ProductEditorProps {
 }
 
 /** The form of one product. Mount it anew for each: an upload then cannot land on another. */
-export function ProductEditor({ product, onSaved, onClose }: ProductEditorProps) {
+export function ProductEditor({ product: edited, onSaved, onClose }: ProductEditorProps) {
   const t = useTranslation()
+  const { deletedId, find } = useDeletedRecord()
+  const product = edited?._id === deletedId ? undefined : edited
   const [saved] = useState(() => productFormOf(product))
   const [form, setForm] = useState(saved)
   const leave = useUnsavedWork(form !== saved)
@@ -162,7 +165,7 @@ export function ProductEditor({ product, onSaved, onClose }: ProductEditorProps)
   )
   /** A colleague may have changed other fields since the form was opened, such as the price. */
   async function change(opened: CommerceProduct) {
-    const { data = opened } = await commerceApi.getProduct(opened._id)
+    const { data = opened } = await find(opened._id, commerceApi.getProduct(opened._id))
     const latest = productFormOf(data)
     const fields = layEditsOver(latest, form, saved)
     await commerceApi.updateProduct(opened._id, { ...fields, seenStockCount: latest.stockCount })

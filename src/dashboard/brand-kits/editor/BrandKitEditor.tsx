@@ -6,6 +6,7 @@ import { Link, useNavigate, useParams, useSearchParams } from 'react-router'
 import type { AnyRecord } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
 import { useSendOnce } from '@/components/actions/useSendOnce'
+import { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Skeleton } from '@/components/ui/Skeleton'
@@ -94,11 +95,13 @@ function Workbench({ kit, setValue }: KitForm) {
   )
 }
 
-function KitEditor({ id, stored }: { id?: string; stored: AnyRecord }) {
+function KitEditor({ id: editedId, stored }: { id?: string; stored: AnyRecord }) {
   const t = useTranslation()
   const navigate = useNavigate()
   const cache = useQueryClient()
-  const { kit, saved, setValue, isChanged: isUnsaved, markSaved } = useKitForm(stored, !id)
+  const { deletedId, find } = useDeletedRecord()
+  const id = editedId === deletedId ? undefined : editedId
+  const { kit, saved, setValue, isChanged: isUnsaved, markSaved } = useKitForm(stored, !editedId)
   const { blocker } = checkBrandKit(kit)
   const [uploads, countUploads] = useState(0)
 
@@ -110,7 +113,7 @@ function KitEditor({ id, stored }: { id?: string; stored: AnyRecord }) {
     readAgain,
   )
   const change = async (kitId: string) => {
-    const newest = await BrandKit.get(kitId)
+    const newest = await find(kitId, BrandKit.get(kitId))
     return BrandKit.update(kitId, payloadOf(newest ? layEditsOver(editableKit(newest), kit, saved) : kit))
   }
   const save = useAction(

@@ -25,6 +25,7 @@ export function FollowUpCampaignsPanel({ folderId, onDirtyChange }: FollowUpCamp
   const t = useTranslation()
   const state = useFollowUps(folderId)
   const [form, setForm] = useState<{ campaign?: FollowUpCampaign } | null>(null)
+  const campaign = form?.campaign?.id === state.deletedId ? undefined : form?.campaign
   return (
     <section className="grid max-w-180 grid-cols-1 gap-4">
       <header className="flex flex-wrap items-center justify-between gap-3">
@@ -44,8 +45,8 @@ export function FollowUpCampaignsPanel({ folderId, onDirtyChange }: FollowUpCamp
       <AudienceNumbers attendees={state.attendees.data} />
       {form ? (
         <FollowUpCampaignForm
-          campaign={form.campaign}
-          onSave={(fields) => state.save(fields, form.campaign?.id).then(() => setForm(null))}
+          campaign={campaign}
+          onSave={(fields) => state.save(fields, campaign?.id).then(() => setForm(null))}
           onCancel={() => setForm(null)}
           onDirtyChange={onDirtyChange}
         />

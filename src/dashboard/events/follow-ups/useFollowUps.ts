@@ -1,6 +1,7 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { useAction } from '@/components/actions/useAction'
+import { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import { apiClient } from '@/lib/api/apiClient'
 import { askBeforeClosing } from '@/lib/guards/askBeforeClosing'
 import { useTranslation } from '@/lib/language/translate'
@@ -18,6 +19,7 @@ export function useFollowUps(folderId: string) {
   const { user, reloadUser } = useAuth()
   const stored = apiClient.entities.FollowUpCampaign
   const [progress, setProgress] = useState<{ done: number; total: number } | null>(null)
+  const { deletedId, find } = useDeletedRecord()
   const refresh = (key: string) => client.invalidateQueries({ queryKey: [key] })
 
   const campaigns = useQuery({
@@ -32,7 +34,7 @@ export function useFollowUps(folderId: string) {
   })
 
   async function save(fields: Partial<CampaignFields>, id?: string) {
-    await (id ? stored.update(id, fields) : stored.create({ ...fields, folder_id: folderId }))
+    await (id ? find(id, stored.update(id, fields)) : stored.create({ ...fields, folder_id: folderId }))
     await refresh('followup-campaigns')
     // After their first campaign, new hosts may have to confirm their address.
     if (!user?.awaitsProof) void reloadUser()
@@ -67,5 +69,5 @@ export function useFollowUps(folderId: string) {
     { failed: t('Failed to send follow-up emails.') },
   )
 
-  return { campaigns, attendees, save, remove, send, progress }
+  return { campaigns, attendees, deletedId, save, remove, send, progress }
 }

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useNavigate } from 'react-router'
 import { presetContentOf, type RoomPreset } from '@protocol/presets/roomPreset'
 import { describeFailure, useAction } from '@/components/actions/useAction'
+import { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
@@ -55,6 +56,7 @@ export function usePresetActions(presets: readonly RoomPreset[], operations: Pre
   const { onCreate, onUpdate, onDelete, onSetDefault, onTrackLaunch } = operations
   const navigate = useNavigate()
   const [dialog, setDialog] = useState<PresetDialog | null>(null)
+  const { deletedId, find } = useDeletedRecord()
 
   const cardActions: PresetActions = {
     export: (preset) =>
@@ -108,7 +110,9 @@ export function usePresetActions(presets: readonly RoomPreset[], operations: Pre
   /** A preset with an id is stored over that one; any other is new. */
   const save = async (preset: RoomPreset) => {
     const opened = dialog?.kind === 'editor' ? dialog.template : dialog?.source
-    return preset.id ? onUpdate?.(preset.id, preset, opened) : onCreate?.(preset)
+    const { id } = preset
+    if (!id || id === deletedId) return onCreate?.({ ...preset, id: undefined })
+    return onUpdate && find(id, onUpdate(id, preset, opened))
   }
 
   const applyProposal = (preset: RoomPreset) =>
