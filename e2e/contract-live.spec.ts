@@ -90,6 +90,10 @@ test('nobody loses the contract that they sign or write to another role, to the 
   await expect(signature).toHaveValue('Gus')
   await gus.presses('Cancel')
   await gus.reads(/0 of 1 participants signed/)
+  // Their copy still waits for their signature.
+  await gus.presses('Sign')
+  await gus.reads('Your turn to sign')
+  await gus.presses('Close page')
 
   await hana.page.getByRole('region', { name: 'Contracts' }).getByRole('button').first().click()
   await hana.presses('Back')

@@ -95,8 +95,7 @@ function listUnsigned(caller: RoomCaller): UnsignedLaunch[] {
     )
     const participantId = signer?.participantId ?? ''
     const participant = room.participantOf(participantId)
-    if (!participant || runsRoom(state, participant) || isContractExpired(copy.expiresAt, clock.now()))
-      continue
+    if (!participant || isContractExpired(copy.expiresAt, clock.now())) continue
     if (findOwnParty(copy, state, participantId) === signer)
       unsigned.set(copy.title, [...(unsigned.get(copy.title) ?? []), participant.person.name ?? ''])
   }

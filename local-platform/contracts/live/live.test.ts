@@ -114,10 +114,15 @@ it('lets a guest sign their own copy and no other, and tells the room', async ()
   await expect(clientOf(ida).getRecipientView(copyId)).rejects.toMatchObject(REFUSED)
   await expect(clientOf(ida).cohostCopies()).rejects.toMatchObject(REFUSED)
 
-  const { unsigned } = await hana.ask('meeting-state:contracts-unsigned')
-  expect(unsigned, 'the host reads who can sign only before the end').toMatchObject([{ names: ['Ida'] }])
   await expect(clientOf(ida).cohostDocument(copyId)).rejects.toMatchObject(REFUSED)
   await expect(clientOf(gus, 'another-session').getRecipientView(copyId)).rejects.toMatchObject(REFUSED)
+
+  for (const isCohost of [false, true]) {
+    await hana.ask('meeting-state:cohost-set', { participantId: ida.participantId, isCohost })
+    const { unsigned } = await hana.ask('meeting-state:contracts-unsigned')
+    expect(unsigned, 'the host reads who can sign only before the end').toMatchObject([{ names: ['Ida'] }])
+  }
+  await signOwnCopy(clientOf(ida))
 })
 
 it.each(['still there', 'gone'])(

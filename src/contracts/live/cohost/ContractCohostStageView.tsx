@@ -12,6 +12,7 @@ import type { ContractLiveSession } from '../liveSession'
 import { useFollowedView } from '../share/useFollowedView'
 import { useLaunch } from '../useLaunch'
 import { loadCohostCopy } from './loadCohostCopy'
+import { SignOwnCopy } from './SignOwnCopy'
 
 export interface ContractCohostStageViewProps {
   liveSession: ContractLiveSession
@@ -62,7 +63,12 @@ export function ContractCohostStageView({
         </>
       }
       status={describeFollowing(t, share.leaderName, Boolean(onStop))}
-      actions={<CopySelector copies={copies ?? []} copyId={copy?.id} onSelect={select} />}
+      actions={
+        <>
+          <CopySelector copies={copies ?? []} copyId={copy?.id} onSelect={select} />
+          <SignOwnCopy {...{ api, sessionId }} copies={copies ?? []} />
+        </>
+      }
     >
       {shown ? (
         <LaunchDocument
