@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { HOUR_MS, MINUTE_MS } from '@protocol/durations'
+import { listOf, recordOf } from '@protocol/fields'
 import type { CommerceOrder } from '@/elements/records/selling/commerce'
 import { TEAM_MEMBERS, USERS } from '../accounts/users/users'
 import { watchWrites } from '../hostile/crashBeforeEachWrite'
@@ -108,6 +109,31 @@ it('sells a product under its latest name, and counts its sales together', async
   expect(JSON.stringify(items)).not.toContain(DOWNLOAD)
   await shop.paidOrder()
   expect((await shop.figures()).topProducts).toMatchObject([{ _id: 'Spring course', sold: 4 }])
+})
+
+it('tells host and buyers which product has another currency than the rest of a checkout', async () => {
+  const shop = await openShop()
+  const checkouts = live.platform.records.of(entityKind('element'))
+  const data = recordOf(checkouts.need(shop.cart.elementId).data)
+  const products = [...listOf(data.products), { id: 'apron', name: 'Apron', price: 20, currency: 'USD' }]
+  checkouts.update(shop.cart.elementId, { name: 'Spring sale', data: { ...data, products } })
+  const mixedBy = async (currency: string) =>
+    (await shop.asHost('PUT', `/products/${shop.productId}`, { ...shop.form, currency })).body.mixedCheckouts
+  expect([await mixedBy('EUR'), await mixedBy('USD'), await mixedBy('GBP')]).toEqual([
+    ['Spring sale'],
+    [],
+    ['Spring sale'],
+  ])
+
+  const quote = async (...ids: string[]) => {
+    const items = ids.map((id) => ({ id, quantity: 1 }))
+    return (await shop.asBuyer('quote', { ...shop.cart, items, discountCode: '' })).body
+  }
+  expect((await quote('apron', 'line')).message).toMatch('Course is sold in GBP')
+  expect([await quote('apron'), await quote('line')]).toMatchObject([
+    { data: { currency: 'USD' } },
+    { data: { currency: 'GBP' } },
+  ])
 })
 
 describe('buying', () => {

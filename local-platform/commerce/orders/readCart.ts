@@ -63,8 +63,15 @@ export function readCart(platform: Platform, sent: AnyRecord): PricedRequest {
   const short = findShortage(platform, lines)
   if (short)
     throw refuse(short.count > 0 ? text('Only {count} left of {name}.') : text('{name} is sold out.'), short)
-  if (new Set(lines.map(({ currency }) => currency)).size > 1)
-    throw refuse(text('Products in different currencies cannot be bought together.'))
+  const isMixed = new Set(lines.map(({ currency }) => currency)).size > 1
+  const other = isMixed && lines.find(({ currency }) => currency !== checkout.pricing.currency)
+  if (other)
+    throw refuse(
+      text(
+        '{name} is sold in {currency} and cannot be paid together with the rest. Take it out of your cart, and buy it separately.',
+      ),
+      { name: other.name, currency: other.currency },
+    )
   const priced = priceCart(checkout, {
     lines,
     discountCode: textOf(sent.discountCode),

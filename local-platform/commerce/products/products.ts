@@ -9,7 +9,7 @@ import {
   recordOf,
   trimmedTextOf,
 } from '@protocol/fields'
-import { type CheckoutProduct, fillFromCatalog } from '@/elements/records/selling/checkout'
+import { type CheckoutProduct, fillFromCatalog, readCheckout } from '@/elements/records/selling/checkout'
 import {
   type CommerceProduct,
   CURRENCIES,
@@ -26,6 +26,7 @@ import { badRequest, notFound } from '../../ground/refusal'
 import { containing } from '../../ground/storage/conditions'
 import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
+import { entityKind } from '../../workspace/entities/entityRules'
 import { needPermission } from '../../workspace/rooms/roomAccess'
 import { managesSelling, needPaymentAccount, needSeller } from '../account/paymentAccount'
 
@@ -49,6 +50,18 @@ export function findShortage(
       return { name: product.name, count: product.stockCount }
   }
   return undefined
+}
+
+/** The names of the checkouts that sell a product beside others in another currency: nobody can pay these together. */
+function checkoutsMixing({ records }: Platform, { id, ownerId, currency }: Stored<Product>): string[] {
+  const currencyOf = (line: CheckoutProduct) =>
+    records.of(PRODUCTS).get(line.productId ?? '')?.currency ?? line.currency
+  const checkouts = records.of(entityKind('element')).list({ ownerId, type: 'checkout' })
+  return checkouts
+    .map(({ name, data }) => readCheckout({ name, ...recordOf(data) }))
+    .filter(({ products }) => products.some(({ productId }) => productId === id))
+    .filter(({ products }) => products.some((line) => currencyOf(line) !== currency))
+    .map(({ name }) => name)
 }
 
 /**
@@ -170,7 +183,9 @@ export function productRoutes(api: FastifyInstance, platform: Platform) {
     // have changed it since, so the stored one stays.
     const isStockUntouched = 'seenStockCount' in sent && sent.seenStockCount === sent.stockCount
     const stockCount = isStockUntouched ? before.stockCount : form.stockCount
-    return announce('record.updated', products.update(before.id, { ...form, stockCount, stripePriceId }))
+    const after = products.update(before.id, { ...form, stockCount, stripePriceId })
+    const mixedCheckouts = after.currency === before.currency ? [] : checkoutsMixing(platform, after)
+    return { ...announce('record.updated', after), mixedCheckouts }
   })
 
   api.delete('/commerce/products/:id', (request: IdRequest) => {

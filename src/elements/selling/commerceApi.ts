@@ -18,6 +18,8 @@ interface CommerceEnvelope<Data> {
   data?: Data
   /** Of a list: there are more records than were answered. */
   hasMore?: boolean
+  /** Of a product whose currency was changed: the checkouts in which others have another one. */
+  mixedCheckouts?: readonly string[]
 }
 
 /** A refusal of the server. On order calls `data` is often the order as it stands now. */

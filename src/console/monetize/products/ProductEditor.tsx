@@ -168,17 +168,31 @@ export function ProductEditor({ product: edited, onSaved, onClose }: ProductEdit
     const { data = opened } = await find(opened._id, commerceApi.getProduct(opened._id))
     const latest = productFormOf(data)
     const fields = layEditsOver(latest, form, saved)
-    await commerceApi.updateProduct(opened._id, { ...fields, seenStockCount: latest.stockCount })
+    return commerceApi.updateProduct(opened._id, { ...fields, seenStockCount: latest.stockCount })
+  }
+  function tellOfMixed(checkouts: readonly string[]) {
+    if (checkouts.length === 0) return
+    toast.warning(t('{name} can no longer be paid together with the rest', { name: form.name }), {
+      description: t(
+        'These checkouts also sell products in other currencies: {checkouts}. Change those currencies, too, or sell the products apart.',
+        { checkouts: checkouts.join(', ') },
+      ),
+      duration: 20_000,
+    })
   }
   const save = useAction(
     async () => {
-      await (product ? change(product) : create(form))
+      const { mixedCheckouts = [] } = await (product ? change(product) : create(form))
       onSaved()
+      return mixedCheckouts
     },
     {
       done: product ? t('Product updated') : t('Product created'),
       failed: t('Failed to save product'),
-      onDone: onClose,
+      onDone(mixedCheckouts) {
+        tellOfMixed(mixedCheckouts)
+        onClose()
+      },
     },
   )
 

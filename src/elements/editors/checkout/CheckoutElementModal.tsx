@@ -1,5 +1,5 @@
 import { CreditCard } from 'lucide-react'
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 import { text, useTranslation } from '@/lib/language/translate'
 import { applyCheckoutBrandKit } from '../../records/common/brandKitStyling'
 import { type CheckoutPayload, readCheckout } from '../../records/selling/checkout'
@@ -46,11 +46,10 @@ const STEPS = [
 
 /** The buyer's panel, at the step that shows what is being edited. */
 function Preview({ draft, at }: { draft: CheckoutPayload; at: 'cart' | 'details' }) {
-  const { products } = useCatalog()
   const [checkout] = useState(() => new Checkout({ checkout: draft }))
   useEffect(
-    () => checkout.cart.take({ checkout: readCheckout(buildCheckoutPayload(asSoldNow(draft, products))) }),
-    [checkout, draft, products],
+    () => checkout.cart.take({ checkout: readCheckout(buildCheckoutPayload(draft)) }),
+    [checkout, draft],
   )
   useEffect(() => checkout.goTo(at), [checkout, at])
   return <CheckoutPanel checkout={checkout} />
@@ -59,8 +58,12 @@ function Preview({ draft, at }: { draft: CheckoutPayload; at: 'cart' | 'details'
 /** Creates or edits a checkout. */
 export default function CheckoutElementModal(props: ElementEditorProps) {
   const t = useTranslation()
-  const editor = useElementDraft(props, { read: readCheckoutDraft, applyBrandKit: applyCheckoutBrandKit })
-  const { draft, step } = editor
+  const edited = useElementDraft(props, { read: readCheckoutDraft, applyBrandKit: applyCheckoutBrandKit })
+  const { products } = useCatalog()
+  // The catalog may have changed since the checkout was saved, also the currency of its products.
+  const draft = useMemo(() => asSoldNow(edited.draft, products), [edited.draft, products])
+  const editor = { ...edited, draft }
+  const { step } = editor
   const payments = usePaymentAvailability()
   const { id, Body } = STEPS[step] ?? STEPS[0]
 
