@@ -3,12 +3,13 @@ import { textOf } from '@protocol/fields'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { toInstant } from '@/public/model/eventFields'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
-import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, type TeamMember, USERS } from '../../accounts/users/users'
 import { ORDERS, soldAtOf } from '../../commerce/orders/orders'
 import { SalesFigures } from '../../commerce/orders/salesFigures'
 import { PRODUCTS } from '../../commerce/products/products'
 import { listInPieces, showInPieces } from '../../ground/inPieces'
 import { within } from '../../ground/storage/conditions'
+import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { type EndedRun, RUNS } from '../../live/recap/runs'
 import type { Platform } from '../../platform'
@@ -71,12 +72,25 @@ const helpersOf = (platform: Platform, session: EventRecord) => [
  */
 export const countTeam = (platform: Platform, session: EventRecord) => 1 + helpersOf(platform, session).length
 
-/** The addresses of people who belong to no audience: the host and her colleagues, co-hosts and presenters. */
-export const teamEmailsOf = (platform: Platform, session: EventRecord) => [
+/** Somebody may have come as a guest before they joined the team, or after they had left it. */
+const wasInTeam = ({ status, createdAt, updatedAt }: Stored<TeamMember>, atMs: number) =>
+  Date.parse(createdAt) <= atMs &&
+  (status === 'active' || (status === 'removed' && Date.parse(updatedAt) > atMs))
+
+/**
+ * The addresses of people who belonged to no audience when a meeting began: the host and her
+ * colleagues, co-hosts and presenters.
+ */
+export const teamEmailsOf = (
+  platform: Platform,
+  session: EventRecord,
+  beganAt = toInstant(readFirst(session, 'started_at')) ?? platform.clock.now(),
+) => [
   platform.records.of(USERS).get(session.ownerId ?? '')?.email,
   ...platform.records
     .of(TEAM_MEMBERS)
     .list({ ownerId: session.ownerId })
+    .filter((member) => wasInTeam(member, beganAt))
     .map(({ email }) => email),
   ...helpersOf(platform, session),
 ]

@@ -103,6 +103,9 @@ it('keeps the attendance of each meeting of a series apart', async () => {
   await hold(2, ['ann', 'bob'])
   expect(await react(1_000_000), 'a last report').toBe(200)
   expect(await attendance()).toEqual({ ann: came, bob: came, cid: missed })
+  // Ann is invited to the team now. To this series she has come as a guest.
+  const place = { email: 'ann@example.com', role: 'cohost', roomIds: [series.roomId] }
+  expect((await asHost('POST', '/team/members', place)).success).toBe(true)
   expect(
     await asHost('POST', '/functions/analytics.getWebinarStats', { webinarId: series.id }),
   ).toMatchObject({

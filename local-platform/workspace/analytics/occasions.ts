@@ -55,8 +55,8 @@ const hostOf = (event: EventRecord) => readFirstText(event, 'created_by') || (ev
 const countGuests = (session: StoredSession, team: number) => Math.max(0, countPeople(session) - team)
 
 /** Who doesn't count as a guest: the first person, who started the meeting, and an event's team. */
-function listTeam(platform: Platform, { participants }: StoredSession, event: EventRecord | null) {
-  const emails = event ? teamEmailsOf(platform, event) : []
+function listTeam(platform: Platform, { participants, startedAt }: StoredSession, event: EventRecord | null) {
+  const emails = event ? teamEmailsOf(platform, event, startedAt) : []
   return participants.filter(({ email }, index) => index === 0 || emails.includes(email))
 }
 

@@ -4,7 +4,7 @@ import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { forbidden, notFound } from '../../ground/refusal'
-import { type Match, oneOf } from '../../ground/storage/conditions'
+import { type Match, noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { endSession } from '../../live/session/runSession'
@@ -90,7 +90,8 @@ export function removeRoom(platform: Platform, room: Stored<Room>): void {
   if (open) endSession(live, open)
   records.transaction(() => {
     const members = records.of(TEAM_MEMBERS)
-    for (const { id: memberId, roomIds } of members.list({ ownerId }))
+    // The last change of a former colleague's place says when they left.
+    for (const { id: memberId, roomIds } of members.list({ ownerId, status: noneOf(['removed']) }))
       if (roomIds.includes(id)) members.update(memberId, { roomIds: roomIds.filter((other) => other !== id) })
     giveUpAddress(platform, room)
     records.of(ROOMS).remove(id)
