@@ -603,3 +603,30 @@ it('shows an order again in its session, and begins the next one with the offer'
   showIn('tuesday')
   expect(await screen.findByRole('button', { name: 'Continue to payment' })).toBeTruthy()
 })
+
+it.each([
+  ['attendee', 1],
+  ['host', 0],
+] as const)('lets only buyers who attend close their checkout to go on watching: %s', async (view, count) => {
+  cleanup()
+  vi.useRealTimers()
+  const paid = { orderId: 'o1', paymentStatus: 'paid', items: [] }
+  fakeApi({
+    [`POST ${PUBLIC}/quote`]: () => ({ data: { total: 0, currency: 'USD', items: [] } }),
+    [`POST ${PUBLIC}/create-manual-order`]: () => ({ data: { ...STARTED, checkoutUrl: undefined } }),
+    [`GET ${PUBLIC}/orders/o1/payment-status`]: () => ({ data: paid }),
+  })
+  const element = { id: view, type: 'checkout', data: { products: [{ id: 'a', name: 'Mug', price: 0 }] } }
+  const stage = {
+    view,
+    isPlaybackAuthority: false,
+    room: { key: 'demo', recordId: null },
+    person: { participantId: view, userId: null, name: 'Gus', email: 'gus@example.com' },
+    actions: { bindOrder: () => {} },
+  }
+  render(<CheckoutStage {...{ element, stage }} isStaged={false} onClose={() => {}} />)
+  fireEvent.click(await screen.findByRole('button', { name: 'Continue' }))
+  fireEvent.click(await screen.findByRole('button', { name: /^Place order/ }))
+  await screen.findByRole('button', { name: 'Order again' })
+  expect(screen.queryAllByRole('button', { name: 'Continue Watching' })).toHaveLength(count)
+})

@@ -65,7 +65,8 @@ function OpenCheckout({ element, stage, onClose }: ElementRendererProps) {
     const { bindOrder, notifyOfPurchase: notifyHost, awaitBreakout } = stage.actions
     return checkout.open({ participantId: stage.person?.participantId, bindOrder, notifyHost, awaitBreakout })
   }, [checkout, stage])
-  return <CheckoutPanel checkout={checkout} onClose={onClose} />
+  const onContinue = stage.view === 'attendee' ? onClose : undefined
+  return <CheckoutPanel {...{ checkout, onClose, onContinue }} />
 }
 
 /** When a guest closes the panel, a button stays: it also holds the downloads of a paid order. */

@@ -9,7 +9,7 @@ export default function LateCheckout({ checkout, onClose }: { checkout: Checkout
   return (
     <>
       <div className="pointer-events-none fixed inset-0 z-40 text-left">
-        <CheckoutPanel isLate checkout={checkout} onClose={onClose} />
+        <CheckoutPanel checkout={checkout} onClose={onClose} />
       </div>
       <PostPurchaseLayer />
     </>

@@ -14,13 +14,13 @@ const STEPS = ['cart', 'details', 'confirmation']
 
 interface CheckoutPanelProps {
   checkout: Checkout
-  /** The session is over, so there is nothing to go on watching. */
-  isLate?: boolean
   onClose?: () => void
+  /** Leads a buyer back to the session. Missing if it is over, or if closing the checkout ends it for everybody. */
+  onContinue?: () => void
 }
 
 /** The frame of a checkout, with the step that its buyer is at. */
-export function CheckoutPanel({ checkout, isLate, onClose }: CheckoutPanelProps) {
+export function CheckoutPanel({ checkout, onClose, onContinue }: CheckoutPanelProps) {
   const t = useTranslation()
   const { name, branding } = useLive(checkout.cart.state, ({ offer }) => offer).checkout
   const { step, order } = useLive(checkout.state)
@@ -76,9 +76,7 @@ export function CheckoutPanel({ checkout, isLate, onClose }: CheckoutPanelProps)
         </div>
         {step === 'cart' && <CartStep checkout={checkout} />}
         {step === 'details' && <DetailsStep checkout={checkout} />}
-        {step === 'confirmation' && order && (
-          <ConfirmationStep checkout={checkout} order={order} onClose={isLate ? undefined : onClose} />
-        )}
+        {step === 'confirmation' && order && <ConfirmationStep {...{ checkout, order, onContinue }} />}
       </section>
     </div>
   )

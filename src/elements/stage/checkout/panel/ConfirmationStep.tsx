@@ -110,10 +110,10 @@ function Redirect({
 interface ConfirmationStepProps {
   checkout: Checkout
   order: PlacedOrder
-  onClose?: () => void
+  onContinue?: () => void
 }
 
-function ConfirmationActions({ checkout, order, onClose }: ConfirmationStepProps) {
+function ConfirmationActions({ checkout, order, onContinue }: ConfirmationStepProps) {
   const t = useTranslation()
   const { progress, isAbandoned, isFollowed, isChecked } = useLive(order.state)
   const { isProcessing, handOff } = useLive(checkout.state)
@@ -126,7 +126,7 @@ function ConfirmationActions({ checkout, order, onClose }: ConfirmationStepProps
     return (
       <div className="flex gap-2 *:flex-1">
         {backTo(t('Order again'))}
-        {onClose && <Button onClick={onClose}>{t('Continue Watching')}</Button>}
+        {onContinue && <Button onClick={onContinue}>{t('Continue Watching')}</Button>}
       </div>
     )
   }
