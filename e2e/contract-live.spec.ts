@@ -56,6 +56,7 @@ test('two guests sign together on stage, although one of them came after the lau
       await guest.page.getByRole('region', { name: 'Contract preview' }).press('End')
       await guest.reads('Page 3 of 3 · 100%')
       await guest.signsOnStage()
+      await guest.reads(new RegExp(`Your copy goes to ${guest.name.toLowerCase()}@example\\.com`))
     }),
   )
   await hana.reads(/2 of 2 participants signed/)

@@ -6,7 +6,7 @@ import { type Translate, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { ContractShareMarksContext } from '../../core/viewer/marks/ContractShareMarksContext'
 import { usePageRegistry } from '../../core/viewer/usePageRegistry'
-import { describeObstacle, namesOfOthers } from '../../signing/page/describeCopy'
+import { describeMailing, describeObstacle, namesOfOthers } from '../../signing/page/describeCopy'
 import { SigningDocument, OpenSigningDialog } from '../../signing/page/signingParts'
 import { createLiveSigningSession } from '../../signing/session/createSigningSession'
 import { loadedCopyOf, type SigningState } from '../../signing/session/signingState'
@@ -90,7 +90,10 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
   // A clause that was struck out in the meeting still stands in what they sign.
   const isDrawnOn = !!use(ContractShareMarksContext)?.strokes.length && !isSigned
   const drawingsNote = isDrawnOn && t('Drawings on the pages are not part of the contract.')
-  const status = view && (drawingsNote || describeStatus(t, view, isSigned, share.leaderName))
+  const mailing = view && isSigned ? describeMailing(view, t) : ''
+  const note = drawingsNote || mailing
+  const status =
+    view && (drawingsNote || `${describeStatus(t, view, isSigned, share.leaderName)} ${mailing}`.trim())
   const following = isInRoom
     ? { live: describeLeader(t, share.leaderName).live, status }
     : {
@@ -111,7 +114,7 @@ export default function SigningOnStage({ api, copyId, share }: SigningOnStagePro
         pages={copy?.pages.length || view?.document.pages.length}
         signers={view && <SignersOfCopy view={view} />}
         banner={copy && <SignerBanners session={session} copy={copy} isProposing={isProposing} />}
-        notice={said && drawingsNote ? `${said} ${drawingsNote}` : said}
+        notice={said && note ? `${said} ${note}` : said}
         actions={
           view && <SignerActions session={session} onPropose={mayPropose ? toggleProposal : undefined} />
         }

@@ -9,6 +9,7 @@ import { canSignNow } from '../session/signingState'
 import { areProposalsOpen, canRecipientSign, isFinalReady, ownFieldsOf } from '../session/viewRules'
 import {
   type CopyFacts,
+  describeMailing,
   describeObstacle,
   describeOutcome,
   describeOwnFields,
@@ -111,6 +112,9 @@ function Outcome({ session, facts, redirect }: ActionsColumnProps) {
       >
         {t(describeOutcome(facts))}
       </p>
+      {isLive && (
+        <p className="wrap-anywhere text-muted-foreground empty:hidden">{describeMailing(view, t)}</p>
+      )}
       {!isLive && isFinalReady(view) && <DownloadFinalButton session={session} />}
       {redirect && (
         <Button asChild wrap variant="outline">

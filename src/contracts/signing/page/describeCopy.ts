@@ -2,7 +2,13 @@
 import type { ContractRecipientView } from '@protocol/contracts/records'
 import { text } from '@/lib/language/text'
 import type { Translate } from '@/lib/language/translate'
-import { canRecipientSign, isFinalReady, ownFieldsOf, signatureOf } from '../session/viewRules'
+import {
+  canRecipientSign,
+  isFinalReady,
+  ownFieldsOf,
+  ownRecipientOf,
+  signatureOf,
+} from '../session/viewRules'
 
 export interface CopyFacts {
   view: ContractRecipientView
@@ -70,6 +76,15 @@ export function describeOwnFields(view: ContractRecipientView, t: Translate): st
   return count === 1
     ? t('1 field is waiting for you, highlighted on the contract.')
     : t('{count} fields are waiting for you, highlighted on the contract.', { count })
+}
+
+/** Where the copy of somebody goes who has typed their address in a meeting. Only the host can help if it is wrong. */
+export function describeMailing(view: ContractRecipientView, t: Translate): string {
+  const email = ownRecipientOf(view)?.email
+  const isMailed = view.status !== 'expired' && !hasFinalFailed(view)
+  return email && isMailed
+    ? t('Your copy goes to {email}. If that address is wrong, ask the host for the signed PDF.', { email })
+    : ''
 }
 
 /** What happens next for somebody who has signed, for the translator. */
