@@ -173,6 +173,7 @@ export function ShowcaseProductEditor({ product, productIndex, onUpdate }: Showc
         />
         <TextField
           label={t('Inventory')}
+          help={t('Sales don’t count this down: keep it up to date yourself.')}
           type="number"
           min={0}
           placeholder={t('Stock count')}

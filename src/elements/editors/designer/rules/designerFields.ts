@@ -138,6 +138,7 @@ export const DESIGNER_FIELD_SCHEMAS: Record<LiveElementType, readonly DesignerEn
           integer: true,
           nullable: true,
           placeholder: text('No limit'),
+          help: text('Sales don’t count this down: keep it up to date yourself.'),
         },
         { key: 'products.0.badgeText', label: text('Badge'), max: 40, placeholder: text('New') },
       ],
