@@ -3,12 +3,14 @@ import { QA_STAGE_ELEMENT_TYPE } from '@protocol/room/questions'
 import type { StageElement } from '@protocol/room/records'
 import { toStageQuestion } from '@/audience/questions/stage/stageQuestion'
 import { StageQuestionCard } from '@/audience/questions/stage/StageQuestionCard'
+import { useClosedHere } from '@/audience/questions/stage/useClosedHere'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
 import { ElementLayer } from '@/elements/layer/ElementLayer'
 import type { ElementStage } from '@/elements/layer/ElementStage'
 import { isAnsweredKind, isBehindAnswered } from '@/elements/layer/isAnsweredKind'
 import { useReadOutElements } from '@/elements/layer/useReadOutElements'
 import { PostPurchaseLayer } from '@/elements/stage/checkout/after-purchase/PostPurchaseLayer'
+import { text } from '@/lib/language/text'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
@@ -95,7 +97,8 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
   const asked = active.find(({ type }) => type === QA_STAGE_ELEMENT_TYPE)
   // A stream shows the question in its picture, where the cards that are drawn here would cover it.
   const isDrawnHere = !isOverStream || elements.length > 0
-  const isAsking = isDrawnHere && asked && !isBehindAnswered(active, asked)
+  const { isClosed, close } = useClosedHere(asked)
+  const isAsking = isDrawnHere && asked && !isClosed && !isBehindAnswered(active, asked)
   const question = useMemo(() => (isAsking ? toStageQuestion(asked.data) : null), [asked, isAsking])
   return (
     <>
@@ -113,7 +116,12 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
       <LoadBoundary>{contract && <ViewerContractStage element={contract} />}</LoadBoundary>
       {/* The card is fixed to the window; inside a transformed box it keeps to the stage. */}
       <div className="pointer-events-none absolute inset-0 z-48 transform-gpu *:pointer-events-auto">
-        <StageQuestionCard question={question} canClose={false} bottomOffsetPx={12} />
+        <StageQuestionCard
+          question={question}
+          closeLabel={text('Close')}
+          onClose={close}
+          bottomOffsetPx={12}
+        />
       </div>
     </>
   )

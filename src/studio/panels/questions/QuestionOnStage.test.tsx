@@ -1,4 +1,4 @@
-import { act, cleanup, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { QA_STAGE_ELEMENT_TYPE } from '@protocol/room/questions'
 import { toStageQuestion } from '@/audience/questions/stage/stageQuestion'
@@ -39,6 +39,26 @@ test('a question on stage makes room for the poll that comes after it, and comes
   act(() => room.patch({ activeElements: [question, poll] }))
   expect(isLeaving()).toBe(true)
   act(() => room.patch({ activeElements: [question] }))
+  expect(isLeaving()).toBe(false)
+})
+
+test('a guest whose order a question covers closes it for themselves; it comes back when the host shows it again', () => {
+  const shown = (publication: string) => ({
+    id: 'q1',
+    type: QA_STAGE_ELEMENT_TYPE,
+    data: { id: 'q1', question: 'Do you ship?', stage_publication_id: publication },
+  })
+  const { studio, room } = createTestStudio({ as: 'guest', room: { activeElements: [shown('first')] } })
+  render(
+    <StudioContext value={studio}>
+      <QuestionOnStage />
+    </StudioContext>,
+  )
+  const isLeaving = () => screen.getByRole('region', { hidden: true }).hasAttribute('inert')
+  fireEvent.click(screen.getByRole('button', { name: 'Close' }))
+  expect(isLeaving()).toBe(true)
+  expect(room.get().activeElements).toHaveLength(1)
+  act(() => room.patch({ activeElements: [shown('second')] }))
   expect(isLeaving()).toBe(false)
 })
 

@@ -1,6 +1,7 @@
 import { liveQuestionElementOf } from '@/audience/questions/stage/QuestionStage'
 import { toStageQuestion } from '@/audience/questions/stage/stageQuestion'
 import { StageQuestionCard } from '@/audience/questions/stage/StageQuestionCard'
+import { useClosedHere } from '@/audience/questions/stage/useClosedHere'
 import { isBehindAnswered } from '@/elements/layer/isAnsweredKind'
 import { text } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
@@ -24,6 +25,7 @@ export default function QuestionOnStage() {
     const element = liveQuestionElementOf(room)
     return element && !isBehindAnswered(room.activeElements, element) ? toStageQuestion(element.data) : null
   })
+  const { isClosed, close } = useClosedHere(useLive(studio.room, liveQuestionElementOf))
   const layout = useStudioLayoutKind()
   const commentHeight = useLive(commentHeightOf(studio))
   const openTab = useLive(studio.panels, ({ isPanelOpen, tab }) => (isPanelOpen ? tab : null))
@@ -38,15 +40,19 @@ export default function QuestionOnStage() {
   // The card stands above the captions and the featured comment.
   const below = isStageCovered ? [] : [captionsHeight, commentHeight].filter((height) => height > 0)
   const lift = below.reduce((sum, height) => sum + height + CARD_GAP, 0)
-  const question = preview ?? (isHidden ? null : live)
+  const question = preview ?? (isHidden || isClosed ? null : live)
+  function closing() {
+    if (preview) return { closeLabel: text('Close preview'), onClose: () => stage.preview.set(null) }
+    return canManage
+      ? { onClose: () => void stage.removeLive() }
+      : { closeLabel: text('Close'), onClose: close }
+  }
   return (
     <StageQuestionCard
       question={isSettingCaptions ? null : question}
       phase={preview ? 'staged' : 'live'}
       bottomOffsetPx={STAGE_FOOT[layout] + lift}
-      canClose={canManage}
-      closeLabel={preview ? text('Close preview') : undefined}
-      onClose={() => (preview ? stage.preview.set(null) : void stage.removeLive())}
+      {...closing()}
       onGoLive={canManage ? () => void stage.goLive() : undefined}
     />
   )
