@@ -158,26 +158,23 @@ export function CartStep({ checkout }: { checkout: Checkout }) {
       {t('Try again')}
     </Button>
   )
+  // A low stage needs its height for the products: there, what leads to the total stands below them.
+  const summary = (className: string) =>
+    quote &&
+    !error && (
+      <PriceSummary
+        prices={quote}
+        currency={quote.currency}
+        taxLabel={pricing.taxLabel}
+        shippingName={quote.shippingName}
+        showsSubtotal={pricing.subtotalEnabled}
+        className={cn('transition-opacity', quoting === 'asking' && 'opacity-50', className)}
+      />
+    )
   const footer = (
     <>
       <Failure error={error ?? paymentError} action={error && retry} />
-      {quote && !error && (
-        <PriceSummary
-          prices={quote}
-          currency={quote.currency}
-          taxLabel={pricing.taxLabel}
-          shippingName={quote.shippingName}
-          showsSubtotal={pricing.subtotalEnabled}
-          className={cn(
-            'transition-opacity',
-            quoting === 'asking' && 'opacity-50',
-            // A low stage hides a subtotal that equals the total, to show more of the products.
-            pricing.subtotalEnabled &&
-              quote.subtotal === quote.total &&
-              '[@container(height<24rem)]:*:first:hidden',
-          )}
-        />
-      )}
+      {summary('[@container(height<24rem)]:*:not-last:hidden')}
       <Button size="lg" disabled={quoting !== 'current'} onClick={() => checkout.goTo('details')}>
         {cart.isFree ? t('Continue') : t('Continue to payment')}
       </Button>
@@ -198,6 +195,7 @@ export function CartStep({ checkout }: { checkout: Checkout }) {
       </ul>
       <Shipping cart={cart} />
       {pricing.discountCodesEnabled && <Discount cart={cart} />}
+      {quote?.subtotal !== quote?.total && summary('hidden [@container(height<24rem)]:flex *:last:hidden')}
     </Step>
   )
 }
