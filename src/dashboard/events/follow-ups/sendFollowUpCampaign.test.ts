@@ -102,8 +102,8 @@ it('appends the recording, the answered questions and a call to action that has 
   const ann = readAttendee({ name: 'Ann' })
   const open = { status: 'pending', question: 'When?' }
   expect(composeFollowUp({ ...CAMPAIGN, cta_text: 'Book' }, ann, [open])).toBe('Hi Ann')
-  const full = { ...CAMPAIGN, recording_url: 'https://r', cta_text: 'Book', cta_url: 'https://b' }
+  const full = { ...CAMPAIGN, recording_url: 'https://r', cta_text: 'Book', cta_url: 'b.example/now' }
   expect(composeFollowUp(full, ann, [open, { status: 'answered', question: 'Why?' }])).toBe(
-    'Hi Ann\n\nWatch Recording: https://r\n\n--- Your Questions & Answers ---\n\n1. Q: Why?\n   A: Answered during the webinar\n\n\nBook: https://b',
+    'Hi Ann\n\nWatch Recording: https://r\n\n--- Your Questions & Answers ---\n\n1. Q: Why?\n   A: Answered during the webinar\n\n\nBook: https://b.example/now',
   )
 })

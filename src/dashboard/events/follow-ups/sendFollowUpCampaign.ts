@@ -4,6 +4,7 @@ import { statusOf } from '@/lib/api/ApiError'
 import { requestJson } from '@/lib/api/requestJson'
 import { integrationsApi } from '@/lib/api/resources/integrationsApi'
 import { text } from '@/lib/language/translate'
+import { parseUrl } from '@/lib/links/parseUrl'
 import { toPublicAppUrl } from '@/lib/links/publicAppUrl'
 import { formatNumericDay } from '@/lib/time/formats'
 import { type EventAttendee, readAttendee } from '../attendees/attendee'
@@ -51,6 +52,9 @@ function describeAnswer({ question, answer_text, answered_at }: WebinarQuestion,
   return `\n${index + 1}. Q: ${question}\n   A: ${answer_text || 'Answered during the webinar'}\n${when}`
 }
 
+/** Mail programs open "shop.example.com" only with its scheme. */
+const withScheme = (typed: string) => (parseUrl(typed) ? typed : `https://${typed.trim()}`)
+
 /** One person's email as plain text. */
 export function composeFollowUp(
   campaign: CampaignFields,
@@ -60,9 +64,11 @@ export function composeFollowUp(
   const answered = questions.filter(({ status }) => status === 'answered')
   return [
     fillPlaceholders(campaign.email_body, recipient),
-    campaign.include_recording && campaign.recording_url && `Watch Recording: ${campaign.recording_url}`,
+    campaign.include_recording &&
+      campaign.recording_url &&
+      `Watch Recording: ${withScheme(campaign.recording_url)}`,
     answered.length > 0 && `--- Your Questions & Answers ---\n${answered.map(describeAnswer).join('')}`,
-    campaign.cta_text && campaign.cta_url && `${campaign.cta_text}: ${campaign.cta_url}`,
+    campaign.cta_text && campaign.cta_url && `${campaign.cta_text}: ${withScheme(campaign.cta_url)}`,
   ]
     .filter(Boolean)
     .join('\n\n')
