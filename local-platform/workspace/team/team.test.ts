@@ -37,7 +37,7 @@ it('gives an invited person exactly their rooms, and removes them again', async 
   await host.call('POST', `/team/members/${id}/resend`)
   const link = await readLinkToken(test.platform, 'other@example.com', '/invite/')
   const accept = (token: string) => host.call('POST', `/invite/${token}/accept`, { password: PASSWORD })
-  expect([(await accept(firstLink)).status, (await accept(link)).status]).toEqual([404, 200])
+  expect([(await accept(firstLink)).status, (await accept(link)).status]).toEqual([410, 200])
   const other = await as('other@example.com')
   expect(await other.roomNames()).toEqual(['demo'])
 
