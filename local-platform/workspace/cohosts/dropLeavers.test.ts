@@ -84,6 +84,26 @@ it('writes to those who were at an event in the owner’s name once its host has
   expect(await senderOf()).toEqual({ fromName: 'Demo Host', replyTo: 'host@example.com' })
 })
 
+it('leaves a former colleague neither the recordings nor the room of an event that is over, also once it is edited', async () => {
+  const { platform } = live
+  const [host, ada] = [await platform.signIn(), 'ada@example.com']
+  const token = await platform.signIn(ada)
+  const ask = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { token: host, body })).body
+  const plan = { title: 'Show', session_type: 'webinar', scheduled_start: new Date() }
+  const { id, roomId } = await ask('POST', '/entities/scheduled-meeting', { ...plan, co_host_emails: [ada] })
+  const hana = await live.host({ room: roomId, token: host, join: { scheduledMeetingId: id } }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await hana.ask('meeting-state:end')
+  expect(sessionsIn(platform).need(id).endedAt).toBeTruthy()
+  const rolesOfAda = () => platform.records.of(WEBINAR_ROLES).count({ sessionId: id, email: ada })
+  expect(rolesOfAda()).toBe(1)
+  await ask('DELETE', `/team/members/${platform.records.of(TEAM_MEMBERS).find({ email: ada })!.id}`)
+  expect((await live.page('Ada', { room: roomId, token }).askDoor()).body.code).toBe('ROOM_NOT_STARTED')
+  await ask('PUT', `/entities/scheduled-meeting/${id}`, { description: 'With slides' })
+  expect(rolesOfAda()).toBe(0)
+})
+
 it.each([
   ['has left', 'DELETE', '', undefined],
   ['is no doctor any more', 'PUT', '/telehealth-role', { telehealthRole: 'none' }],

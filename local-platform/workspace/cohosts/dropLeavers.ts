@@ -35,20 +35,26 @@ import { without } from './roomCoHosts'
 
 type Person = Pick<User, 'email' | 'name'>
 
+/** The changes to a session's lists of people who help to run it when a person is none of them any more. */
+function helpersWithout(session: EventRecord, email: string) {
+  const { co_host_emails, presenter_emails } = readWebinarSettings(session)
+  return {
+    ...(co_host_emails.includes(email) && { co_host_emails: without(co_host_emails, email) }),
+    ...(presenter_emails.includes(email) && { presenter_emails: without(presenter_emails, email) }),
+  }
+}
+
 /**
- * The changes to a session's settings when a person no longer takes part in it. The owner replaces
- * them as host, because guests see that name in each mail and answer to that address.
+ * The changes to a session when its host no longer takes part in it. The owner replaces them, because
+ * guests see that name in each mail and answer to that address.
  */
-function settingsWithout(session: EventRecord, { email, name }: Person, owner: Person) {
-  const { host_name, host_email, emailFromName, emailReplyTo, co_host_emails, presenter_emails } =
-    readWebinarSettings(session)
+function hostWithout(session: EventRecord, { email, name }: Person, owner: Person) {
+  const { host_name, host_email, emailFromName, emailReplyTo } = readWebinarSettings(session)
   return {
     ...(host_email.toLowerCase() === email && { host_email: owner.email }),
     ...(host_name === name && { host_name: owner.name }),
     ...(emailReplyTo.toLowerCase() === email && { emailReplyTo: owner.email }),
     ...(emailFromName === name && { emailFromName: owner.name }),
-    ...(co_host_emails.includes(email) && { co_host_emails: without(co_host_emails, email) }),
-    ...(presenter_emails.includes(email) && { presenter_emails: without(presenter_emails, email) }),
   }
 }
 
@@ -157,11 +163,11 @@ export function dropFromSession(platform: Platform, session: EventRecord, person
   // They may have made themselves a link onto the stage.
   withdrawSpeaker(platform, session, email)
   reviewSeat(platform, session, email)
-  // A finished session keeps the names of the people who held it.
+  // A finished session keeps the name of its host. Its co-hosts can still open its room, and its recordings.
   const isOver = session.endedAt && session.recurringEvent !== true
-  const changes = settingsWithout(session, person, owner)
-  const invited = inviteesWithout(session, email)
-  if (isOver || Object.keys({ ...changes, ...invited }).length === 0) return
+  const changes = { ...helpersWithout(session, email), ...(!isOver && hostWithout(session, person, owner)) }
+  const invited = isOver ? {} : inviteesWithout(session, email)
+  if (Object.keys({ ...changes, ...invited }).length === 0) return
   const fields = writeWebinarSettings(invited, changes, session)
   announceSession(platform, session, changeSession(platform, session, fields))
 }
