@@ -191,6 +191,9 @@ it('credits a paid order to the link of its buyer, less what is refunded', async
   expect(await purchases()).toEqual([])
   await fetch(`${checkoutUrl}/pay`, { method: 'POST', redirect: 'manual' })
   expect(await purchases()).toMatchObject([{ linkId: ada.linkId, saleAmount: 49.5 }])
+  // The co-hosts' figures show the same link, and mean the same by a conversion.
+  const shown = await call('GET', `/rooms/cohost-attribution/${session.room_id ?? session.roomId}`)
+  expect(shown.data).toMatchObject({ conversions: 1 })
   const refund = (amountMinor: number, seenRefundedMinor: number) =>
     call('POST', `/commerce/orders/${orderId}/refunds`, { amountMinor, seenRefundedMinor })
   await refund(950, 0)

@@ -50,7 +50,8 @@ async function listPartnerLinks(platform: Platform, ownerId: string | null, meet
       status,
       affiliate: true,
       clickCount: linkClicksIn(platform).count({ eventId, linkId }),
-      conversions: creditsIn(platform).count({ eventId, linkId }),
+      // As in the campaign's own report, a registration is no conversion.
+      conversions: creditsIn(platform).count({ eventId, linkId, conversionType: 'purchase' }),
     })),
   )
 }
