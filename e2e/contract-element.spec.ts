@@ -30,6 +30,10 @@ test('a host sends a shared contract to a guest, and both sign it on stage', asy
   await gus.reads('Scroll for more')
   await gus.text('It is unpaid.').evaluate((terms) => terms.scrollTo(0, terms.scrollHeight))
   await gus.doesNotRead('Scroll for more')
+  // Guests are often made co-host to share something. They still sign for themselves.
+  await hana.presses('Back to the stage')
+  await hana.actsOn('Gus', 'Make co-host')
+  await gus.reads('Co-host')
   await gus.presses('Sign contract')
   await drawOnPad(gus)
   await gus.presses('Save signature')

@@ -1,6 +1,9 @@
 import { textOf } from '@protocol/fields'
 import { liveOf } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
+import type { Participant } from '../live/rooms/participant'
+import { runsRoom } from '../live/rooms/roles'
+import type { RoomCaller } from '../live/socket/roomCaller'
 import type { Platform } from '../platform'
 import { SAVED_SESSIONS } from '../workspace/history/savedSessions'
 import { COPIES, type Copy, type StoredCopy } from './copies/copyRecord'
@@ -21,6 +24,13 @@ export function templatesOnStage(platform: Platform, ownerId: string): Set<strin
     groupIds.flatMap((groupId) => platform.records.of(COPIES).find({ groupId })?.templateId ?? []),
   )
 }
+
+/**
+ * Whether somebody signs as the participant. A guest whom the host has made co-host still does, but in a
+ * patient's visit that may be a specialist.
+ */
+export const isGuestSigner = ({ room, state }: Pick<RoomCaller, 'room' | 'state'>, person: Participant) =>
+  !runsRoom(state, person) || (person.standing === null && !room.isForPatients())
 
 /** Whether a copy was launched in a session that still runs. */
 export const isOfRunningSession = (platform: Platform, { roomId, sessionId }: Copy): boolean =>

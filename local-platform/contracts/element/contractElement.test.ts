@@ -189,6 +189,13 @@ it('shows no invented signature, also on a contract that is in no library', asyn
   expect(contractSignatureList(elements[0].data)).toEqual([])
 })
 
+it('lets a guest whom the host has made co-host sign as the guest', async () => {
+  const { hana, gus, sign, stored } = await showInRoom(await createOwn())
+  await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'co-host' })
+  expect((await sign(gus, typed('participant', 'Gus G'))).ok).toBe(true)
+  expect(await stored()).toMatchObject({ status: 'signed', signatures: [{ user_name: 'Gus' }] })
+})
+
 it('lets people who only help to run the room neither sign for the workspace nor get its mail', async () => {
   const element = await createOwn()
   const { hana, gus, ida, sign, stored } = await showInRoom(element)

@@ -9,9 +9,10 @@ import {
 import { text } from '@/lib/language/text'
 import { breakoutOf } from '../../live/breakouts/breakoutAssignments'
 import type { Participant } from '../../live/rooms/participant'
-import { runsRoom, seesAddresses } from '../../live/rooms/roles'
+import { seesAddresses } from '../../live/rooms/roles'
 import { Denied, notAllowed } from '../../live/socket/denied'
 import { type Handlers, needManager, type RoomCaller } from '../../live/socket/roomCaller'
+import { isGuestSigner } from '../inRooms'
 import {
   changeContract,
   contractChanged,
@@ -26,11 +27,11 @@ const scopeOf = ({ state }: RoomCaller, participant: Participant) =>
 
 /** The guests and attendees who are at the asker's stage right now. */
 function listRecipients(caller: RoomCaller) {
-  const { room, state } = caller
+  const { room } = caller
   const scope = scopeOf(caller, caller.participant)
   const guests = [...room.participants.values()].filter(
     (participant) =>
-      participant.socket && !runsRoom(state, participant) && scopeOf(caller, participant) === scope,
+      participant.socket && isGuestSigner(caller, participant) && scopeOf(caller, participant) === scope,
   )
   const attendees = scope ? [] : room.audience.present().map(({ participant }) => participant)
   return [...guests, ...attendees]

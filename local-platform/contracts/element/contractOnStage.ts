@@ -26,6 +26,7 @@ import { Denied } from '../../live/socket/denied'
 import type { RoomCaller } from '../../live/socket/roomCaller'
 import { changeElementData } from '../../live/stage/elementHandlers'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { isGuestSigner } from '../inRooms'
 import { documentDigestOf, readContractData } from './contractTerms'
 import { mailSignature } from './mailSignature'
 import { readSignatureMark } from './readSignatureMark'
@@ -136,13 +137,16 @@ export function isSignedByAnother(caller: RoomCaller, contract: ContractElement)
 }
 
 function needParty(caller: RoomCaller, contract: ContractElement, party: ContractParty): void {
-  const isManager = runsRoom(caller.state, caller.participant)
   if (party === 'host') {
     const isForThem = !isSharedContractElement(contract) || caller.participant.standing === 'owner'
+    const isManager = runsRoom(caller.state, caller.participant)
     if (!isManager || !isOfWorkspace(caller) || !isForThem) throw mayNotSign()
     return
   }
-  if (isManager || !canSignStageContract({ ...contract, canSign: undefined }, signerOf(caller, contract)))
+  if (
+    !isGuestSigner(caller, caller.participant) ||
+    !canSignStageContract({ ...contract, canSign: undefined }, signerOf(caller, contract))
+  )
     throw mayNotSign()
   if (isSignedByAnother(caller, contract))
     throw mayNotSign(text('Somebody else has already signed this contract.'))

@@ -15,6 +15,7 @@ import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
 import { hasSigned } from '../copies/copyLife'
 import { COPIES, type Party, type StoredCopy } from '../copies/copyRecord'
+import { isGuestSigner } from '../inRooms'
 import { needTemplate } from '../library/templates'
 import { refuseUnless } from '../refusals'
 import { castCopy, type Dispatch, findCopyOf, prepareDispatch, sendCopy } from '../sending/dispatch'
@@ -43,9 +44,11 @@ export const scopeOf = (state: RoomState, participant: Participant) =>
  * for a live stream to go on: its hosts are among themselves.
  */
 const getsCopy = (dispatch: Dispatch, state: RoomState, participant: Participant) =>
-  !runsRoom(state, participant) &&
+  !runsRoom(state, participant) && mayGetCopy(dispatch, state, participant)
+
+const mayGetCopy = ({ parties }: Dispatch, state: RoomState, participant: Participant) =>
   !waitsForStream(state, participant) &&
-  !dispatch.parties.some(({ userId }) => userId && userId === participant.person.accountUserId)
+  !parties.some(({ userId }) => userId && userId === participant.person.accountUserId)
 
 /** The role that somebody signs on a copy in the room, on whichever page. */
 export function findOwnParty({ parties }: StoredCopy, state: RoomState, participantId: string) {
@@ -101,9 +104,14 @@ export function launchContract(
     sourceName: state.sessionName || room.key,
     mail: request.sendOptions,
   })
-  const recipients = [...room.participants.values()].filter(
-    (participant) => scopeOf(state, participant) === request.scope && getsCopy(dispatch, state, participant),
+  const present = [...room.participants.values()].filter(
+    (participant) =>
+      scopeOf(state, participant) === request.scope && mayGetCopy(dispatch, state, participant),
   )
+  const guests = present.filter((participant) => !runsRoom(state, participant))
+  // Alone with guests who were made co-host, the host means these.
+  const recipients =
+    guests.length > 0 ? guests : present.filter((participant) => isGuestSigner({ room, state }, participant))
   refuseUnless(recipients.length > 0, 'no_live_recipients')
   refuseUnless(recipients.length <= MAX_RECIPIENTS_AT_ONCE, 'too_many_live_recipients')
   platform.records.of(LAUNCHES).create(dispatch)

@@ -82,6 +82,17 @@ it('gives each guest one copy, also when the answer to the launch was lost', asy
   expect((await clientOf(hana).listOwnCopies()).copies).toEqual([])
 })
 
+it('gives a guest who was made co-host a copy if there is nobody else to sign', async () => {
+  const { hana, clientOf, launch } = await openRoom()
+  const gus = await live.page('Gus').enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  expect(await launch()).toMatchObject({ created: 1 })
+  await signOwnCopy(clientOf(gus))
+  await live.page('Ida').enter()
+  expect(await launch(), 'Ida alone gets one').toMatchObject({ created: 1 })
+  expect((await clientOf(gus).listOwnCopies()).copies).toHaveLength(1)
+})
+
 it('lets a guest who helps to run the room ask nobody to sign for their own workspace', async () => {
   const { hana, clientOf } = await openRoom()
   const token = await live.platform.signIn('other@example.com')

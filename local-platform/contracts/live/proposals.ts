@@ -9,13 +9,13 @@ import { oneOf, within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { needViewer } from '../../live/audience/seats'
 import { liveOf } from '../../live/live'
-import { runsRoom } from '../../live/rooms/roles'
 import { Denied, notAllowed } from '../../live/socket/denied'
 import { type Handlers, needManager, type RoomCaller, shortText } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
 import { mayLookInto } from '../../workspace/rooms/pastMeetings'
 import { findShownContract, signerOf } from '../element/contractOnStage'
 import { isOfWorkspace } from '../element/storedContracts'
+import { isGuestSigner } from '../inRooms'
 import { paramOf } from '../requests'
 import { scopeOf } from './launches'
 
@@ -85,7 +85,7 @@ function propose(caller: RoomCaller, sent: { contractId?: unknown; message?: unk
   const isOpen = shown?.element.id === own.contractId && canProposeChanges(shown.contract)
   if (
     !isOpen ||
-    runsRoom(state, participant) ||
+    !isGuestSigner(caller, participant) ||
     !isDesignatedSigner({ ...shown.contract, canSign: undefined }, signerOf(caller, shown.contract))
   )
     throw new Denied('not_allowed', 'This contract takes no proposals from you.')

@@ -81,7 +81,15 @@ export interface ElementStage {
   presenterKey?: string
   /** Missing in previews. */
   room?: { key: string; recordId: string | null }
-  person?: { participantId: string; userId: string | null; name: string; email: string; ownsRoom?: boolean }
+  person?: {
+    participantId: string
+    userId: string | null
+    name: string
+    email: string
+    ownsRoom?: boolean
+    /** Signs as a guest, even if the host has made them co-host. */
+    isGuest?: boolean
+  }
   /** The room's live brand, for elements without colors of their own. */
   branding?: unknown
   actions: ElementStageActions

@@ -65,11 +65,18 @@ export function describeStage(
   studio: Studio,
   facts: Pick<ElementStage, 'view' | 'isPlaybackAuthority' | 'isWatched' | 'presenterKey' | 'branding'>,
 ): ElementStage {
-  const { room, participantId, user, name, email } = studio.entry.get()
+  const { room, participantId, user, name, email, isVisitRoom } = studio.entry.get()
   return {
     ...facts,
     room: { key: room.key, recordId: room.documentId || null },
-    person: { participantId, userId: user?.id ?? null, name, email, ownsRoom: room.standing === 'owner' },
+    person: {
+      participantId,
+      userId: user?.id ?? null,
+      name,
+      email,
+      ownsRoom: room.standing === 'owner',
+      isGuest: room.standing === null && !isVisitRoom,
+    },
     actions: actionsOf(studio, facts.view),
   }
 }

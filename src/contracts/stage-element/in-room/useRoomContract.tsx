@@ -46,7 +46,8 @@ export function useRoomContract(
   const { present } = actions
   const isShared = isSharedContractElement(contract)
   const isPrivatePreview = isShared && isStaged
-  const isHost = stage.view === 'host' && !contract.readOnlyTemplate
+  const isGuest = stage.view === 'attendee' || person?.isGuest === true
+  const isHost = stage.view === 'host' && !isGuest && !contract.readOnlyTemplate
   const proposalScope = `${stage.room?.key}:${person?.userId ?? person?.participantId}`
 
   const now = useRef<StageContract>(null)
@@ -68,9 +69,8 @@ export function useRoomContract(
   return {
     contract,
     isHost,
-    // A guest who helps to run the room does not sign for its workspace.
     isHostSigner: isHost && (isShared ? person?.ownsRoom === true : !!person?.userId),
-    isGuestSigner: stage.view === 'attendee',
+    isGuestSigner: isGuest,
     isPreview: contract.readOnlyTemplate,
     // In a webinar, the server leaves out who else has signed.
     maskSignatures: contractSignatureList(contract).some((signature) => !signature.user_name),
