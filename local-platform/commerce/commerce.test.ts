@@ -725,6 +725,8 @@ describe('buying', () => {
     const [gus, eve] = [await live.page('Gus').enter(), await live.page('Eve').enter()]
     await hana.ask('breakout:add-room', { roomName: 'VIP' })
     await hana.ask('breakout:open-rooms')
+    // A guest who helps to run the room doesn't read what others buy.
+    await hana.ask('meeting-state:cohost-set', { participantId: eve.participantId, isCohost: true })
     const { orderId, checkoutUrl } = await shop.order()
     const notice = { orderId, notice: { type: 'purchase', total: 1e6 } }
     await gus.ask('checkout:bind-order', { orderId })

@@ -48,7 +48,7 @@ function tellHosts(platform: Platform, order: Stored<Order>, type: string, more 
     timestamp: platform.clock.isoNow(),
     ...more,
   }
-  room.tell('checkout:host-notice', notice, { to: 'managers' })
+  room.tell('checkout:host-notice', notice, { to: 'managers', byAccount: true })
 }
 
 /** Carries out what the payment of an order causes in a live room. The buyer's page may be closed. */
