@@ -201,6 +201,13 @@ test('what a colleague deletes while somebody edits it can be kept as a new one'
       save: 'Save Changes',
     },
     {
+      kind: '/entities/scheduled-meeting',
+      record: { title: 'Old one', session_type: 'webinar', status: 'draft', room_id: 'show' },
+      at: (id) => `/Dashboard?tab=schedule&edit=${id}`,
+      name: 'Title',
+      save: 'Save as draft',
+    },
+    {
       kind: '/entities/follow-up-campaign',
       record: { folder_id: webinar?.id, email_subject: 'Hello', email_body: 'Thank you.' },
       at: () => `/Dashboard?tab=schedule&manage=${webinar?.id}`,

@@ -106,10 +106,10 @@ export function useScheduler(sessions: readonly SessionRecord[], onCreated?: () 
     await edit(draft)
   }
 
-  async function save(payload: AnyRecord) {
+  async function save(payload: AnyRecord, stored: SessionRecord | null) {
     if (editor?.at !== 'form') return
-    if (editor.session) {
-      await updateSession(cache, getScheduledSessionId(editor.session), payload, editor.session)
+    if (stored) {
+      await updateSession(cache, getScheduledSessionId(stored), payload, stored)
       return setEditor(null)
     }
     const id = await createSession(cache, payload)

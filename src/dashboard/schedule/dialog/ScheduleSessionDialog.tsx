@@ -47,8 +47,8 @@ export interface ScheduleSessionDialogProps {
   isOpen: boolean
   onClose: () => void
   onCloseAutoFocus?: (event: Event) => void
-  /** Stores the payload and closes the dialog. */
-  onSave: (payload: AnyRecord) => Promise<unknown>
+  /** Stores the payload, over the given session or as a new one, and closes the dialog. */
+  onSave: (payload: AnyRecord, stored: SessionRecord | null) => Promise<unknown>
   /** The session to edit; none for a new one. */
   meeting?: SessionRecord | null
   defaultSessionType?: string
@@ -93,7 +93,7 @@ function OpenDialog({
       const edited = { ...values, invitees, streaming_settings: await streaming.saveDestinations() }
       const newest = stored && ((await reloadSession(stored)) ?? stored)
       const current = newest ? layEditsOver(draftOf(newest), edited, draftOf(stored)) : edited
-      await onSave(buildMeetingPayload(current, { stored: newest, rooms }, user))
+      await onSave(buildMeetingPayload(current, { stored: newest, rooms }, user), stored)
     }, text('Failed to schedule. Please try again.'))
   }
 

@@ -2,6 +2,7 @@ import { useQueryClient } from '@tanstack/react-query'
 import { ArrowLeft, ArrowRight } from 'lucide-react'
 import { Suspense, useDeferredValue, useEffect, useRef } from 'react'
 import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
+import { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import { Button } from '@/components/ui/Button'
 import { Skeleton } from '@/components/ui/Skeleton'
 import { Spinner } from '@/components/ui/Spinner'
@@ -50,8 +51,8 @@ export interface WebinarSchedulerProps {
   isOpen: boolean
   onClose: () => void
   onCloseAutoFocus?: (event: Event) => void
-  /** Stores the payload; a rejection keeps the wizard open. */
-  onSave: (payload: AnyRecord) => Promise<unknown>
+  /** Stores the payload, over the given webinar or as a new one; a rejection keeps the wizard open. */
+  onSave: (payload: AnyRecord, webinar: SessionRecord | null) => Promise<unknown>
   /** The webinar to edit; none for a new one. */
   webinar?: SessionRecord | null
   defaultSessionType?: string
@@ -126,14 +127,16 @@ function WizardButtons({ wizard: { step, goTo, save, form }, isLive }: { wizard:
 function OpenWizard(props: WebinarSchedulerProps) {
   const t = useTranslation()
   const {
-    webinar = null,
+    webinar: opened = null,
     rooms = [],
     delegatedRooms = [],
     allowDedicatedRoom = true,
     initialStep = 1,
   } = props
+  const { deletedId, find } = useDeletedRecord()
+  const webinar = opened && getScheduledSessionId(opened) === deletedId ? null : opened
   const context = { webinar, rooms, delegatedRooms, allowDedicatedRoom }
-  const wizard = useWizard({ ...props, ...context, initialStep })
+  const wizard = useWizard({ ...props, ...context, initialStep, find })
   const stepProps = { wizard, context, brandKits: useBrandKitRecords().data ?? [] }
   const { step } = wizard
   const { heading, Body } = STEPS[step - 1] ?? STEPS[0]

@@ -1,7 +1,9 @@
 import { useState } from 'react'
 import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
+import type { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import { useForm } from '@/components/forms/useForm'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
+import { getScheduledSessionId, type SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { translateErrorMessage } from '@/lib/language/errorText'
 import { text, useTranslation } from '@/lib/language/translate'
@@ -44,7 +46,8 @@ function describeSaveFailure(error: unknown): string {
 
 export interface WizardOptions extends WizardContext, Omit<WizardStart, 'webinar'> {
   initialStep: number
-  onSave: (payload: AnyRecord) => Promise<unknown>
+  onSave: (payload: AnyRecord, webinar: SessionRecord | null) => Promise<unknown>
+  find: ReturnType<typeof useDeletedRecord>['find']
   onClose: () => void
 }
 
@@ -98,7 +101,7 @@ export function useWizard(options: WizardOptions) {
   async function payloadOf(values: WizardDraft, status: TargetStatus) {
     const { webinar } = options
     if (!webinar) return buildWizardPayload(values, status, options)
-    const newest = (await reloadSession(webinar)) ?? webinar
+    const newest = (await options.find(getScheduledSessionId(webinar), reloadSession(webinar))) ?? webinar
     const draftOf = (stored: AnyRecord): WizardDraft => ({
       ...initialWebinarWizardState({ ...options, webinar: stored }),
       ...NOTHING_TYPED,
@@ -121,7 +124,7 @@ export function useWizard(options: WizardOptions) {
     if (!values || fault) return
     void form.run(async () => {
       try {
-        await options.onSave(await payloadOf(values, status))
+        await options.onSave(await payloadOf(values, status), options.webinar)
       } catch (error) {
         logger.error('[WebinarScheduler] Save failed:', error)
         toast.error(translateErrorMessage(t, describeSaveFailure(error)))
