@@ -116,8 +116,16 @@ export function publicityOf(platform: Platform, session: EventRecord): Publicity
   if (readFirstText(session, 'status') === 'draft' || isVisit(platform, session)) return 'closed'
   if (isForInvited(platform, session) && !hasPublishedPage(platform, session)) return 'closed'
   const privacy = readFirstText(session, 'visibility') || readSetting(session, 'streaming_settings.privacy')
-  return !privacy || privacy === 'public' ? 'listed' : 'by link'
+  const isPublic = !privacy || privacy === 'public'
+  return isPublic && !invitesByName(platform, session) ? 'listed' : 'by link'
 }
+
+/**
+ * Whether a meeting was planned for invited people, who may still have to register. Its title often
+ * names them, so other guests of the room must not read it.
+ */
+const invitesByName = (platform: Platform, session: EventRecord): boolean =>
+  nounOf(session) === 'meeting' && listOf(session.invitees).length > 0 && !hasPublishedPage(platform, session)
 
 function hasPublishedPage(platform: Platform, session: EventRecord): boolean {
   const { id, ownerId } = session
@@ -297,8 +305,10 @@ function showLandingPage(platform: Platform, session: EventRecord): AnyRecord {
   const block = (name: string, fields: string) => pickNamed(recordOf(readFirst(session, name)), fields)
   const word = (name: string) =>
     readSetting(session, name, `registration_page_content.${name}`, `event_landing_page_settings.${name}`)
-  const kitId = readSetting(session, 'brand_kit_id', 'registration_page_branding.brand_kit_id')
-  const kit = findBrandKit(platform, session.ownerId, kitId)
+  const ownKitId = readSetting(session, 'brand_kit_id', 'registration_page_branding.brand_kit_id')
+  // Nobody chooses a kit for a meeting: its page looks like its room.
+  const room = nounOf(session) === 'meeting' && findRoomRecord(platform, readFirstText(session, 'room_id'))
+  const kit = findBrandKit(platform, session.ownerId, ownKitId || (room && room.defaultBrandKitId))
   return {
     cta_text: word('cta_text'),
     form_title: word('form_title'),

@@ -178,7 +178,7 @@ it('names the next webinar of a room to guests, and a private meeting only to it
   expect(await ask(outsider)).toMatchObject({ next: { title: 'Launch' }, forHost: false })
 })
 
-it('says what guests can do about the next event: register, wait for a seat or nothing; and names no hidden stream', async () => {
+it('says what guests can do about the next event: register, wait for a seat or nothing; and names no hidden stream or meeting with invited people', async () => {
   const token = await test.platform.signIn()
   const sessions = sessionsIn(test.platform)
   for (const { id } of sessions.list()) sessions.remove(id)
@@ -211,4 +211,9 @@ it('says what guests can do about the next event: register, wait for a seat or n
   expect(await signup()).toBe('register')
   await change(stream, { streaming_settings: { privacy: 'private' } })
   expect(await signup()).toBeUndefined()
+
+  const meeting = await plan({ session_type: 'meeting', require_registration: true })
+  expect(await signup()).toBe('register')
+  await change(meeting, { invitees: [{ email: 'dora@example.com' }] })
+  expect(await signup(), 'its title may name the next client').toBeUndefined()
 })

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { startLiveTest } from '../../live/startLiveTest'
+import { ROOMS } from '../rooms/roomRecord'
 
 const test = startLiveTest()
 
@@ -22,6 +23,15 @@ it('has one default, which cannot be deleted and is used for rooms and events wi
   const { id } = (await ask('POST', 'entities/scheduled-meeting', plan)).body
   const shown = JSON.stringify((await ask('GET', `auth/webinar/${id}/public`)).body)
   for (const part of ['#123456', logos.square_logo_url]) expect(shown).toContain(part)
+
+  const defaultBrandKitId = await create({ name: 'Room', colors: { primary: '#1f4d3a' } })
+  const rooms = test.platform.records.of(ROOMS)
+  const room_id = rooms.find({ roomPermalink: 'demo' })!.id
+  rooms.update(room_id, { defaultBrandKitId })
+  const meeting = { ...plan, session_type: 'meeting', require_registration: true, room_id }
+  const { id: meetingId } = (await ask('POST', 'entities/scheduled-meeting', meeting)).body
+  const page = (await ask('GET', `auth/webinar/${meetingId}/public`)).body
+  expect(JSON.stringify(page), 'a meeting has the kit of its room').toContain('#1f4d3a')
 })
 
 it("reads a kit from a site's page and style sheets", async () => {
