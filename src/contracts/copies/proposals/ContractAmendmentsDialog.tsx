@@ -9,6 +9,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { useOpenQuestion } from '../../controls/useOpenQuestion'
 import { DiscardQuestion } from '../../core/dialog/DiscardQuestion'
 import type { ContractFailure, ContractFailureKind } from '../../core/messages/describeContractFailure'
+import { signersWithoutEmail } from '../../library/rows/rowActions'
 import { DoneLine, RequestDialog, WaitingLine, Wording } from '../dialogParts'
 import type { CopyDialogProps } from '../sentCopy'
 import { useDialogRequest } from '../useDialogRequest'
@@ -72,6 +73,7 @@ export function ContractAmendmentsDialog(props: CopyDialogProps) {
   const isUnsaved = request.state.at !== 'done' && typed !== null && typed !== read.amendments
   const leave = useUnsavedWork(isUnsaved, question.ask)
   const isComplete = read.amendments !== null && !read.isLoading && !read.hasMore && !read.errorCode
+  const uninvited = signersWithoutEmail(copy)
   const proposalIds = read.proposals.map(({ id }) => id)
   const review = isComplete && wording !== read.amendments ? () => setSettledIds(proposalIds) : undefined
   const save =
@@ -107,11 +109,20 @@ export function ContractAmendmentsDialog(props: CopyDialogProps) {
         }}
         buttons={save && editButton}
         done={
-          <DoneLine>
-            {t('Revision {revision} saved. Everyone must sign the new revision.', {
-              revision: request.result?.revision,
-            })}
-          </DoneLine>
+          <>
+            <DoneLine>
+              {t('Revision {revision} saved. Everyone must sign the new revision.', {
+                revision: request.result?.revision,
+              })}
+            </DoneLine>
+            {uninvited.length > 0 && (
+              <Alert severity="warning">
+                {t('No email on file for {names}. The invitation is sent once you add one.', {
+                  names: uninvited.map(({ name }) => name).join(', '),
+                })}
+              </Alert>
+            )}
+          </>
         }
         onClose={() => void leave(onClose)}
       >
