@@ -84,6 +84,39 @@ test('the next patient at a tablet does not stay in the visit of the one before'
   await expect(tablet.field('Your name')).toHaveValue('')
 })
 
+test('a doctor’s personal room knows by the links of the appointments that another patient of one name sits at the tablet', async ({
+  person,
+  platform,
+}) => {
+  const [klara, tablet] = await Promise.all([
+    person('Klara', { signedIn: 'klara@example.com' }),
+    person('Maria'),
+  ])
+  const create = (kind: string, body: object) =>
+    platform.call<{ id: string; meetingLink: string }>('POST', `/api/entities/${kind}`, body, klara.token)
+  const room = { name: 'Quick Meeting', session_type: 'meeting', waitingRoomEnabled: true }
+  const { id: room_id } = await create('event-folder', room)
+  const planCheckUp = async (email: string) => {
+    const plan = { title: 'Check-up', room_id, scheduled_start: new Date().toISOString() }
+    return (await create('scheduled-meeting', { ...plan, invitees: [{ email }] })).meetingLink
+  }
+  const links = [await planCheckUp('maria@example.com'), await planCheckUp('other@example.com')]
+  await klara.enters(room_id)
+  await klara.opensPeople()
+  for (const [index, link] of links.entries()) {
+    // The first one doesn't press "Leave".
+    await tablet.opens(link)
+    await tablet.fills('Your name', 'Maria')
+    await tablet.presses('Join')
+    await klara.rowOf('Maria').getByRole('button', { name: 'Admit', exact: true }).click()
+    await tablet.isInside()
+    await tablet.opensTab('Chat')
+    await tablet.says(`My knee ${index}`)
+    await tablet.readsInChat(`My knee ${index}`)
+    await expect(tablet.messageOf('My knee')).toHaveCount(1)
+  }
+})
+
 for (const [how, signedIn, names] of [
   ['of one name', undefined, ['Maria', 'Maria']],
   ['where the front desk is signed in', 'silvia@example.com', ['Pia', 'Peter']],

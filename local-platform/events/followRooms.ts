@@ -282,6 +282,7 @@ function completeAppointments(platform: Platform, { data }: PlatformEvent) {
     const session = isHostOf ? null : findAppointment(platform, appointmentId)
     if (
       !session ||
+      !isVisit(platform, session) ||
       session.id === state?.eventId ||
       ['draft', 'cancelled'].includes(readFirstText(session, 'status'))
     )

@@ -30,7 +30,7 @@ export function linksOf(platform: Platform, session: EventRecord, email?: string
   const named = type === 'webinar' ? { webinarId: session.id } : { scheduledMeetingId: session.id }
   const hash = appointmentHashOf(platform, session, email)
   // Browsers list the links that were opened: at a clinic's tablet, these would name its patients.
-  const eventName = hash ? undefined : place.eventName
+  const eventName = isVisit(platform, session) ? undefined : place.eventName
   return {
     start: place.roomId && origin + buildStudioUrl({ ...place, ...named }),
     guest: place.roomId && origin + buildStudioUrl({ ...place, eventName, guest: true }) + hash,
@@ -46,9 +46,10 @@ function sharedLinkOf(platform: Platform, session: EventRecord) {
   const link = readFirstText(session, 'meeting_link')
   const hash = appointmentHashOf(platform, session)
   // Forms may have stored the link with the end that it had then, and with the title.
-  if (link) return hash !== '' && { meetingLink: link.replace(/#.*|&eventName=[^&#]*/g, '') + hash }
+  const outdated = isVisit(platform, session) ? /#.*|&eventName=[^&#]*/g : /#.*/
+  if (link) return hash !== '' && { meetingLink: link.replace(outdated, '') + hash }
   const { start, guest } = linksOf(platform, session)
-  return start && { meetingLink: hash ? guest : start }
+  return start && { meetingLink: isVisit(platform, session) ? guest : start + hash }
 }
 
 /**

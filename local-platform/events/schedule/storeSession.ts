@@ -10,6 +10,7 @@ import { forbidden, noSpaceForMore, tooManyTries } from '../../ground/refusal'
 import { within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { mergeSpellings } from '../../ground/storage/spellings'
+import { isAppointment } from '../../live/clinic/isForPatients'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { hasLobby } from '../../workspace/presets/presetRecord'
@@ -341,7 +342,9 @@ const invitedAddresses = ({ invitees }: AnyRecord) =>
 function endFormerLinks(platform: Platform, before: EventRecord, after: AnyRecord): AnyRecord {
   const former = new Set(invitedAddresses(before))
   const isForAnother = former.size > 0 && !invitedAddresses(after).some((email) => former.has(email))
-  return isForAnother && isVisit(platform, before) ? { linkVersion: numberOf(before.linkVersion) + 1 } : {}
+  return isForAnother && isAppointment(platform, before)
+    ? { linkVersion: numberOf(before.linkVersion) + 1 }
+    : {}
 }
 
 /**

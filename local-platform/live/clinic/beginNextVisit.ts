@@ -5,7 +5,13 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import { tellSession } from '../session/tellSession'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
-import { goOnWithout, haveComeTogether, noteVisit, shutOutFormerPatients } from './currentVisit'
+import {
+  goOnWithout,
+  haveComeTogether,
+  joinsCompanyOf,
+  noteVisit,
+  shutOutFormerPatients,
+} from './currentVisit'
 import { listPatients } from './handoffs'
 
 /**
@@ -53,7 +59,10 @@ function findPatientsAfter({ platform }: LivePlatform, room: LiveRoom, gone: Per
   // The patient has only closed one of their pages.
   if (staying.some((one) => personOf(one) === gone)) return []
   const isLater = (person: PersonId) =>
-    person !== known[0] && cameAt(person) > cameAt(gone) && !haveComeTogether(state, person, gone)
+    person !== known[0] &&
+    cameAt(person) > cameAt(gone) &&
+    !haveComeTogether(state, person, gone) &&
+    !joinsCompanyOf(state, person, { gone, staying: staying.map(personOf) })
   const next = staying.find((one) => isLater(personOf(one)))
   return next ? [next, ...staying.filter((one) => one !== next)] : []
 }

@@ -75,18 +75,32 @@ export function holdThoseWaiting(room: LiveRoom) {
 /** A doctor may let in the next patient while the one before says goodbye. */
 export const GOODBYE_MS = 3 * 60_000
 
+const isOfSameAppointment = ({ attendance }: RoomState, one: PersonId, other: PersonId): boolean =>
+  !!attendance[one]?.appointmentId && attendance[one].appointmentId === attendance[other]?.appointmentId
+
 /**
  * Whether two people were with the doctor together, such as a patient and their interpreter: for longer
  * than a goodbye, and in a room for visits also by the link of one appointment.
  */
-export function haveComeTogether({ attendance, talks }: RoomState, one: PersonId, other: PersonId): boolean {
-  const [ofOne, ofOther] = [attendance[one], attendance[other]]
-  if (!ofOne || !ofOther) return false
-  const isSameAppointment = !!ofOne.appointmentId && ofOne.appointmentId === ofOther.appointmentId
-  // A doctor's personal room has talks, and its links name no appointment.
-  const isPersonalRoom = talks !== undefined
-  return (isSameAppointment || isPersonalRoom) && timeTogether(ofOne.stays, ofOther.stays) > GOODBYE_MS
+export function haveComeTogether(state: RoomState, one: PersonId, other: PersonId): boolean {
+  const { [one]: ofOne, [other]: ofOther } = state.attendance
+  if (!ofOne || !ofOther || isOfOtherAppointment(ofOne, ofOther)) return false
+  // A doctor's personal room has talks. Its own link names no appointment.
+  const isPersonalRoom = state.talks !== undefined
+  const mayBeTogether = isPersonalRoom || isOfSameAppointment(state, one, other)
+  return mayBeTogether && timeTogether(ofOne.stays, ofOther.stays) > GOODBYE_MS
 }
+
+/**
+ * Whether somebody joins the company of one who has gone: they came by the link of the same appointment, and
+ * others stay who were there with that one, as of a family or a planned meeting of several.
+ */
+export const joinsCompanyOf = (
+  state: RoomState,
+  person: PersonId,
+  { gone, staying }: { gone: PersonId; staying: readonly PersonId[] },
+): boolean =>
+  isOfSameAppointment(state, person, gone) && staying.some((one) => haveComeTogether(state, one, gone))
 
 /** In a doctor's personal room, each visit is a talk, too. By its talks, a room knows whether its event is over. */
 export function noteVisit(platform: Platform, room: LiveRoom, state: RoomState, visit: CurrentVisit) {
@@ -128,8 +142,15 @@ export function noteVisitor(
     (one) => one === person || isStaying(one) || haveComeTogether(state, one, person),
   )
   const isBack = before?.people.includes(person) && (!isCalledIn || areOthersStaying)
+  // Somebody of another appointment, who had only stayed to say goodbye, may have gone since.
+  const isTheirCompany = (one: PersonId) =>
+    isStaying(one) ||
+    isOfOtherAppointment(state.attendance[one] ?? {}, before ?? {}) ||
+    joinsCompanyOf(state, person, { gone: one, staying })
   const joinsOthers =
-    staying.length > 0 && known.every(isStaying) && !isOfOtherAppointment({ appointmentId }, before ?? {})
+    staying.length > 0 &&
+    known.every(isTheirCompany) &&
+    !isOfOtherAppointment({ appointmentId }, before ?? {})
   if (before && (isBack || joinsOthers)) {
     const visit = withPerson(before, person)
     noteVisit(platform, room, state, { ...visit, appointmentId: before.appointmentId ?? appointmentId })

@@ -1,7 +1,9 @@
+import { listOf } from '@protocol/fields'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { USERS } from '../../accounts/users/users'
-import { type EventRecord, sessionsIn } from '../../events/eventRecords'
+import { type EventRecord, readFirstText, sessionsIn } from '../../events/eventRecords'
 import { needsRegistration } from '../../events/eventSettings'
+import { typeOf } from '../../events/schedule/readSessionChanges'
 import { eventOfGuest } from '../../events/schedule/showOfRoom'
 import type { Platform } from '../../platform'
 import { anyColleagueOf, isKeptOutside } from '../../workspace/rooms/pastMeetings'
@@ -9,6 +11,7 @@ import { ROOMS } from '../../workspace/rooms/roomRecord'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected } from '../rooms/participant'
 import { runsRoom } from '../rooms/roles'
+import { findRoomRecord } from '../rooms/roomRecords'
 import { kindOfEvent } from '../session/kinds'
 
 type Records = Pick<Platform, 'records'>
@@ -21,7 +24,7 @@ export const isForVisits = ({ records }: Records, { id }: Pick<LiveRoom, 'id'>):
   records.of(ROOMS).get(id)?.kind === 'visit'
 
 /** Whether a room is a doctor's: for visits, or for meetings without an audience. */
-const isDoctors = (platform: Records, room: Pick<LiveRoom, 'id' | 'ownerId'>): boolean =>
+const isDoctors = (platform: Records, room: { id: string; ownerId: string | null }): boolean =>
   isKeptOutside(platform, anyColleagueOf(room.ownerId), room)
 
 /**
@@ -35,6 +38,17 @@ export function isForPatients(platform: Records, room: Pick<LiveRoom, 'id' | 'ow
   if (state?.sessionType !== 'meeting' || !isDoctors(platform, room)) return false
   const event = sessionsIn(platform).get(state.eventId ?? '')
   return event === null || !needsRegistration(platform, event)
+}
+
+/**
+ * Whether a planned session is a patient's appointment, so that its links say for whom they are: all in a
+ * room for visits, and in a doctor's personal room those to which people are invited.
+ */
+export function isAppointment(platform: Records, session: EventRecord): boolean {
+  const room = findRoomRecord(platform, readFirstText(session, 'room_id'))
+  if (room?.kind === 'visit') return true
+  const invitesPeople = listOf(session.invitees).length > 0 && !needsRegistration(platform, session)
+  return room !== null && invitesPeople && typeOf(session) === 'meeting' && isDoctors(platform, room)
 }
 
 /** Whether an account runs a doctor's room, and may not see patients there. */

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto'
 import { io, type Socket } from 'socket.io-client'
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it } from 'vitest'
 import { DAY_MS } from '@protocol/durations'
 import { screenShareUidFor } from '@protocol/mediaUids'
 import type { WaitingGuest } from '@protocol/room/waitingRoom'
 import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
+import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { saveTestTemplate } from '../../contracts/testing/sendTestContract'
 import { readMessages } from '../../testMailbox'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
@@ -13,7 +14,22 @@ import { startLiveTest } from '../startLiveTest'
 import type { Any, PageSettings, TestPage } from '../TestPage'
 
 const test = startLiveTest()
-const room = 'riverside'
+const PLACES = ['a room for visits', 'a doctor’s personal room'] as const
+let room = ''
+beforeEach(() => {
+  room = 'riverside'
+})
+
+async function moveTo(place: (typeof PLACES)[number]) {
+  if (place === 'a room for visits') return
+  const { call, records, signIn } = test.platform
+  const token = await signIn('klara@example.com')
+  const body = { name: 'Quick Meeting', session_type: 'meeting', waitingRoomEnabled: true }
+  room = (await call('POST', '/api/entities/event-folder', { token, body })).body.id
+  const members = records.of(TEAM_MEMBERS)
+  members.update(members.find({ email: 'dorian@example.com' })!.id, { role: 'admin', allRooms: true })
+}
+
 const lines: TestLine[] = []
 const boards: Socket[] = []
 afterEach(() =>
@@ -25,7 +41,12 @@ afterEach(() =>
 /** An appointment, with the link that its list or its mail gives the patient. */
 async function planAppointment(title: string, scheduled_start = new Date().toISOString(), email = '') {
   const token = await test.platform.signIn('dorian@example.com')
-  const body = { title, room_id: room, scheduled_start, invitees: email ? [{ email }] : [] }
+  const body = {
+    title,
+    room_id: room,
+    scheduled_start,
+    invitees: [{ email: email || 'patient@example.com' }],
+  }
   const planned = await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
   const [mail] = email ? await readMessages(test.platform, email) : []
   const link = /http\S+/.exec(mail?.text ?? '')?.[0] ?? planned.body.meetingLink
@@ -853,69 +874,77 @@ it.each([
   },
 )
 
-it('knows by the appointment that another patient of one name sits at the same tablet', async () => {
-  const { doctor, seePatient } = await openConsultingHours()
-  const [first, second] = [await planAppointment('First'), await planAppointment('Second')]
-  const wait = async ({ invite }: typeof first) => {
-    const page = await test.page('Maria', { room, participantId: 'guest-tablet' }).connect()
-    const own = { registrationDevice: 'tablet', visitInvite: invite }
-    page.tell('join-waiting-room', { odId: page.participantId, odName: 'Maria', ...own })
-    await page.next('waiting-room-join-complete')
-    return page
-  }
-  const waiting = await wait(first)
-  await waiting.ask('waiting-room-chat-to-host', { message: 'My rash is back' })
-  waiting.close()
-  const next = await wait(second)
-  expect(await next.ask('get-waiting-room-chat')).toEqual([])
-  next.close()
+it.each(PLACES)(
+  'knows by the appointment that another patient of one name sits at the same tablet, in %s',
+  async (place) => {
+    await moveTo(place)
+    const { doctor, seePatient } = await openConsultingHours()
+    const [first, second] = [await planAppointment('First'), await planAppointment('Second')]
+    const wait = async ({ invite }: typeof first) => {
+      const page = await test.page('Maria', { room, participantId: 'guest-tablet' }).connect()
+      const own = { registrationDevice: 'tablet', visitInvite: invite }
+      page.tell('join-waiting-room', { odId: page.participantId, odName: 'Maria', ...own })
+      await page.next('waiting-room-join-complete')
+      return page
+    }
+    const waiting = await wait(first)
+    await waiting.ask('waiting-room-chat-to-host', { message: 'My rash is back' })
+    waiting.close()
+    const next = await wait(second)
+    expect(await next.ask('get-waiting-room-chat')).toEqual([])
+    next.close()
 
-  const maria = await seePatient('Maria', 'tablet', first.invite)
-  await write(maria, 'My rash is back')
-  // She doesn't press "Leave".
-  maria.cut()
-  await doctor.next('meeting-state:participant-connection')
-  expect(await readsIn(await seePatient('Maria', 'tablet', second.invite))).toEqual([])
-  expect(await readsIn(await seePatient('Maria', 'tablet', first.invite))).toEqual(['My rash is back'])
-})
+    const maria = await seePatient('Maria', 'tablet', first.invite)
+    await write(maria, 'My rash is back')
+    // She doesn't press "Leave".
+    maria.cut()
+    await doctor.next('meeting-state:participant-connection')
+    expect(await readsIn(await seePatient('Maria', 'tablet', second.invite))).toEqual([])
+    expect(await readsIn(await seePatient('Maria', 'tablet', first.invite))).toEqual(['My rash is back'])
+  },
+)
 
-it('gives no patient the contract of another one of the same name, who sat at the same tablet', async () => {
-  const { seePatient } = await openConsultingHours()
-  const first = await planAppointment('First', undefined, 'maria@example.com')
-  const second = await planAppointment('Second')
-  const token = await test.platform.signIn('klara@example.com')
-  const klara = await test.page('Klara', { room, token }).enter()
-  const { sessionId } = (await klara.snapshot()).body.snapshot
-  const { template } = await saveTestTemplate({ origin: test.platform.origin, token })
-  const { templateId, templateRevision } = template
-  const copiesOf = async ({ grant }: TestPage) => {
-    const place = { 'X-Contract-Room': room, 'X-Contract-Live-Session': sessionId }
-    const headers = { ...place, 'X-Halvo-Admission': grant ?? '' }
-    return (await test.platform.call('GET', '/api/contracts-v1/live/copies', { headers })).body.copies
-  }
-  const maria = await seePatient('Maria', 'tablet', first.invite)
-  const terms = { templateId, templateRevision, roleId: 'client', expiresAt: null }
-  const launched = await test.platform.call('POST', '/api/contracts-v1/live/launch', {
-    token,
-    headers: { 'X-Contract-Request-Key': randomUUID() },
-    body: { ...terms, sendOptions: { notifyHost: false }, roomId: room, sessionId },
-  })
-  expect(launched.status).toBe(200)
-  expect(await copiesOf(maria)).toHaveLength(1)
-  // She doesn't press "Leave".
-  maria.cut()
-  await klara.next('meeting-state:participant-connection')
-  expect(await copiesOf(await seePatient('Maria', 'tablet', second.invite))).toEqual([])
-  // Otherwise the doctor would sign it once more, and believe it to be this one's.
-  const share = { action: 'start', groupId: launched.body.groupId }
-  expect(await klara.ask('meeting-state:contract-share', share)).toMatchObject({ code: 'former_patient' })
-  const isBack = await seePatient('Maria', 'tablet', first.invite)
-  const [copy] = await copiesOf(isBack)
-  expect(copy).toBeDefined()
-  isBack.cut()
-  await klara.next('meeting-state:participant-connection')
-  expect(await copiesOf(await seePatient('Maria', 'phone', first.invite))).toEqual([copy])
-})
+it.each(PLACES)(
+  'gives no patient the contract of another one of the same name, who sat at the same tablet, in %s',
+  async (place) => {
+    await moveTo(place)
+    const { seePatient } = await openConsultingHours()
+    const first = await planAppointment('First', undefined, 'maria@example.com')
+    const second = await planAppointment('Second')
+    const token = await test.platform.signIn('klara@example.com')
+    const klara = await test.page('Klara', { room, token }).enter()
+    const { sessionId } = (await klara.snapshot()).body.snapshot
+    const { template } = await saveTestTemplate({ origin: test.platform.origin, token })
+    const { templateId, templateRevision } = template
+    const copiesOf = async ({ grant }: TestPage) => {
+      const place = { 'X-Contract-Room': room, 'X-Contract-Live-Session': sessionId }
+      const headers = { ...place, 'X-Halvo-Admission': grant ?? '' }
+      return (await test.platform.call('GET', '/api/contracts-v1/live/copies', { headers })).body.copies
+    }
+    const maria = await seePatient('Maria', 'tablet', first.invite)
+    const terms = { templateId, templateRevision, roleId: 'client', expiresAt: null }
+    const launched = await test.platform.call('POST', '/api/contracts-v1/live/launch', {
+      token,
+      headers: { 'X-Contract-Request-Key': randomUUID() },
+      body: { ...terms, sendOptions: { notifyHost: false }, roomId: room, sessionId },
+    })
+    expect(launched.status).toBe(200)
+    expect(await copiesOf(maria)).toHaveLength(1)
+    // She doesn't press "Leave".
+    maria.cut()
+    await klara.next('meeting-state:participant-connection')
+    expect(await copiesOf(await seePatient('Maria', 'tablet', second.invite))).toEqual([])
+    // Otherwise the doctor would sign it once more, and believe it to be this one's.
+    const share = { action: 'start', groupId: launched.body.groupId }
+    expect(await klara.ask('meeting-state:contract-share', share)).toMatchObject({ code: 'former_patient' })
+    const isBack = await seePatient('Maria', 'tablet', first.invite)
+    const [copy] = await copiesOf(isBack)
+    expect(copy).toBeDefined()
+    isBack.cut()
+    await klara.next('meeting-state:participant-connection')
+    expect(await copiesOf(await seePatient('Maria', 'phone', first.invite))).toEqual([copy])
+  },
+)
 
 it('puts no patient backstage because the one before at the same tablet was there', async () => {
   const { doctor, seePatient } = await openConsultingHours()
@@ -928,49 +957,63 @@ it('puts no patient backstage because the one before at the same tablet was ther
   expect((await doctor.snapshot()).body.snapshot.greenRoomParticipants).not.toContain(peter.participantId)
 })
 
-it('keeps no patient out because the doctor has banned the one before at the same tablet', async () => {
-  const { doctor, admitPatient, seePatient } = await openConsultingHours()
-  const [first, second] = [await planAppointment('First'), await planAppointment('Second')]
-  const { participantId } = await seePatient('Pia', 'tablet', first.invite)
-  await doctor.ask('meeting-state:ban', { participantId })
-  await (await admitPatient('Peter', 'tablet', second.invite)).enter()
-  const again = test.page('Pia', {
-    room,
-    door: { registrationDevice: 'tablet' },
-    doorHeaders: { 'X-Halvo-Visit-Invite': first.invite },
-  })
-  expect((await again.askDoor()).body.code).toBe('PARTICIPANT_BANNED')
-})
+it.each(PLACES)(
+  'keeps no patient out because the doctor has banned the one before at the same tablet, in %s',
+  async (place) => {
+    await moveTo(place)
+    const { doctor, admitPatient, seePatient } = await openConsultingHours()
+    const [first, second] = [await planAppointment('First'), await planAppointment('Second')]
+    const { participantId } = await seePatient('Pia', 'tablet', first.invite)
+    await doctor.ask('meeting-state:ban', { participantId })
+    await (await admitPatient('Peter', 'tablet', second.invite)).enter()
+    const again = test.page('Pia', {
+      room,
+      door: { registrationDevice: 'tablet' },
+      doorHeaders: { 'X-Halvo-Visit-Invite': first.invite },
+    })
+    expect((await again.askDoor()).body.code).toBe('PARTICIPANT_BANNED')
+    // Nor does she walk in by the link of her next appointment.
+    await doctor.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+    const { invite } = await planAppointment('Next week')
+    const doorHeaders = { 'X-Halvo-Visit-Invite': invite }
+    const byOtherLink = test.page('Pia', { room, door: { registrationDevice: 'tablet' }, doorHeaders })
+    expect((await byOtherLink.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  },
+)
 
-it('gives a patient nothing of the one before where the front desk is signed in at the tablets', async () => {
-  const { doctor, seePatient } = await openConsultingHours()
-  const token = await test.platform.signIn('silvia@example.com')
-  const invites = [
-    await planAppointment('First'),
-    await planAppointment('Second'),
-    await planAppointment('Third'),
-  ]
-  const see = (name: string, tablet: string, at: number, more: PageSettings = {}) =>
-    seePatient(name, tablet, invites[at]?.invite, { token, ...more })
-  const pia = await see('Pia', 'tablet', 0)
-  // Nor does the front desk itself read what she reads.
-  pia.grant = null
-  expect((await pia.snapshot()).status).toBe(403)
-  await doctor.ask('meeting-state:cohost-set', { participantId: pia.participantId, isCohost: true })
-  const peter = await see('Peter', 'other tablet', 1)
-  const { participantId } = peter
-  const { cohostIds, participants } = (await doctor.snapshot()).body.snapshot
-  expect(cohostIds).not.toContain(participantId)
-  // Pages take people with one account for one person, and would send Peter the answer to Pia.
-  const isPatient = ({ name }: Any) => name !== 'Dorian'
-  const accounts = Object.values<Any>(participants)
-    .filter(isPatient)
-    .map(({ accountUserId }) => accountUserId)
-  expect(accounts).toEqual([null, null])
-  await doctor.ask('meeting-state:ban', { participantId })
-  const paul = await see('Paul', 'other tablet', 2, { participantId })
-  expect((await paul.snapshot()).status).toBe(200)
-})
+it.each(PLACES)(
+  'gives a patient nothing of the one before where the front desk is signed in at the tablets, in %s',
+  async (place) => {
+    await moveTo(place)
+    const { doctor, seePatient } = await openConsultingHours()
+    const token = await test.platform.signIn('silvia@example.com')
+    const invites = [
+      await planAppointment('First'),
+      await planAppointment('Second'),
+      await planAppointment('Third'),
+    ]
+    const see = (name: string, tablet: string, at: number, more: PageSettings = {}) =>
+      seePatient(name, tablet, invites[at]?.invite, { token, ...more })
+    const pia = await see('Pia', 'tablet', 0)
+    // Nor does the front desk itself read what she reads.
+    pia.grant = null
+    expect((await pia.snapshot()).status).toBe(403)
+    await doctor.ask('meeting-state:cohost-set', { participantId: pia.participantId, isCohost: true })
+    const peter = await see('Peter', 'other tablet', 1)
+    const { participantId } = peter
+    const { cohostIds, participants } = (await doctor.snapshot()).body.snapshot
+    expect(cohostIds).not.toContain(participantId)
+    // Pages take people with one account for one person, and would send Peter the answer to Pia.
+    const isPatient = ({ name }: Any) => name !== 'Dorian'
+    const accounts = Object.values<Any>(participants)
+      .filter(isPatient)
+      .map(({ accountUserId }) => accountUserId)
+    expect(accounts).toEqual([null, null])
+    await doctor.ask('meeting-state:ban', { participantId })
+    const paul = await see('Paul', 'other tablet', 2, { participantId })
+    expect((await paul.snapshot()).status).toBe(200)
+  },
+)
 
 it('lets no patient walk in on another, nor puts one out, where the front desk is signed in at both tablets', async () => {
   const { doctor, seePatient, inviteOfSitting } = await openConsultingHours()
@@ -1098,29 +1141,63 @@ it('goes on with a patient who opens their mail on the phone when the battery of
   expect(await readsIn(await seePatient('Peter', 'laptop of Peter', invite))).toEqual([])
 })
 
-it('goes on with a patient whose interpreter has come first and is gone', async () => {
+it.each(PLACES)('goes on with people of one appointment who come and go, in %s', async (place) => {
+  await moveTo(place)
   const { doctor, seePatient } = await openConsultingHours()
-  const { invite } = await planAppointment('Check-up')
-  const ivo = await seePatient('Ivo', undefined, invite)
+  const [{ invite: before }, { invite }] = [await planAppointment('Before'), await planAppointment('Family')]
+  const show = (id: string) =>
+    doctor.ask('meeting-state:element-add', { element: { id, type: 'text', data: {} }, stageScope: '' })
+  const leave = (page: TestPage) => {
+    page.tell('meeting-state:leave', { leftOnPurpose: true })
+    return doctor.next('meeting-state:participant-left')
+  }
+  const seenBy = async (page: TestPage) =>
+    (await page.ask('meeting-state:stage-sync')).elements.map(({ id }: Any) => id)
+  const paul = await seePatient('Paul', undefined, before)
   const pia = await seePatient('Pia', undefined, invite)
-  const element = { id: 'findings', type: 'text', data: { text: 'An allergy' } }
-  await doctor.ask('meeting-state:element-add', { element, stageScope: '' })
+  await show('consent')
+  await leave(paul)
+  const husband = await seePatient('Her husband', undefined, invite)
+  expect(await seenBy(husband)).toEqual(['consent'])
   await test.moveClock(10 * 60_000)
-  ivo.tell('meeting-state:leave', { leftOnPurpose: true })
-  await doctor.next('meeting-state:participant-left')
-  expect((await pia.ask('meeting-state:stage-sync')).elements).toMatchObject([{ id: 'findings' }])
-  // The doctor has forgotten something, and calls her in once more.
-  pia.tell('meeting-state:leave', { leftOnPurpose: true })
-  await doctor.next('meeting-state:participant-left')
-  await test.moveClock(20 * 60_000)
-  const again = await seePatient('Pia', undefined, invite)
-  expect((await again.ask('meeting-state:stage-sync')).elements).toMatchObject([{ id: 'findings' }])
-  // The next patient has another appointment.
+  await leave(husband)
+  const mother = await seePatient('Her mother', undefined, invite)
+  expect(await seenBy(mother)).toEqual(['consent'])
+  // Her husband is back, and she has to go.
+  await seePatient('Her husband', undefined, invite)
+  await leave(pia)
+  expect(await seenBy(mother)).toEqual(['consent'])
   const { invite: next } = await planAppointment('Next')
-  expect(
-    (await (await seePatient('Peter', undefined, next)).ask('meeting-state:stage-sync')).elements,
-  ).toEqual([])
+  expect(await seenBy(await seePatient('Peter', undefined, next))).toEqual([])
 })
+
+it.each(PLACES)(
+  'goes on with a patient whose interpreter has come first and is gone, in %s',
+  async (place) => {
+    await moveTo(place)
+    const { doctor, seePatient } = await openConsultingHours()
+    const { invite } = await planAppointment('Check-up')
+    const ivo = await seePatient('Ivo', undefined, invite)
+    const pia = await seePatient('Pia', undefined, invite)
+    const element = { id: 'findings', type: 'text', data: { text: 'An allergy' } }
+    await doctor.ask('meeting-state:element-add', { element, stageScope: '' })
+    await test.moveClock(10 * 60_000)
+    ivo.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+    expect((await pia.ask('meeting-state:stage-sync')).elements).toMatchObject([{ id: 'findings' }])
+    // The doctor has forgotten something, and calls her in once more.
+    pia.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+    await test.moveClock(20 * 60_000)
+    const again = await seePatient('Pia', undefined, invite)
+    expect((await again.ask('meeting-state:stage-sync')).elements).toMatchObject([{ id: 'findings' }])
+    // The next patient has another appointment.
+    const { invite: next } = await planAppointment('Next')
+    expect(
+      (await (await seePatient('Peter', undefined, next)).ask('meeting-state:stage-sync')).elements,
+    ).toEqual([])
+  },
+)
 
 it('keeps a patient out of the next visit who was still there when it began', async () => {
   const { doctor, seePatient, inviteOfSitting } = await openConsultingHours()

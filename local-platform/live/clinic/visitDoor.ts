@@ -20,7 +20,7 @@ import { attendanceOf, fits, type PersonId } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, roomKeyOf, type Standing, standingOf } from '../rooms/roomRecords'
 import { currentHandoffOf, findClaimedHandoff, listPatients } from './handoffs'
-import { isForVisits } from './isForPatients'
+import { isAppointment, isForVisits } from './isForPatients'
 
 const INVITE_PURPOSE = 'visit invite'
 const INVITE_VERSION = 'v1.'
@@ -65,12 +65,12 @@ export const issueVisitInvite = (platform: Platform, { key, id, sittingId }: Liv
   seal(platform, { roomId: key, documentId: id, sittingId })
 
 /**
- * The end of a link that opens a clinic's room to a session's patient; empty for any other room.
- * `email` is the address that the link is mailed to.
+ * The end of a link that says for which appointment a patient comes, and opens a clinic's room for visits;
+ * empty for any other session. `email` is the address that the link is mailed to.
  */
 export function appointmentHashOf(platform: Platform, session: EventRecord, email?: string): string {
   const room = findRoomRecord(platform, readFirstText(session, 'room_id'))
-  if (room?.kind !== 'visit') return ''
+  if (!room || !isAppointment(platform, session)) return ''
   const linkVersion = linkVersionOf(session) || undefined
   const appointment = {
     appointmentId: session.id,
@@ -232,7 +232,7 @@ function refusalCodeOf(
 /**
  * Opens a clinic's visit to its doctors, to people with this visit's invite, and to the specialist
  * who has claimed its request. To let in that one, the caller uses `seatSpecialist`. Other rooms
- * are always open here.
+ * are always open here. In a doctor's personal room, an invite only says whose appointment it is.
  */
 export function passVisitDoor(
   platform: Platform,
@@ -240,8 +240,14 @@ export function passVisitDoor(
   record: Stored<Room>,
   visitor: VisitVisitor,
 ) {
-  if (record.kind !== 'visit') return { specialist: null, mustWait: false, refusal: null }
   const { participantId, name, caller, registrationDevice } = visitor
+  // A doctor who tries a patient's link does not come for that appointment.
+  const opened = standingOf(caller, record) ? null : openInvite(platform, room, visitor.invite)
+  const { invitee, linkVersion } = opened ?? {}
+  const appointmentId = opened?.appointmentId && appointmentIdOf({ id: opened.appointmentId, linkVersion })
+  const hasInvite = opened !== null
+  if (record.kind !== 'visit')
+    return { specialist: null, mustWait: false, refusal: null, hasInvite, appointmentId, invitee }
   const device = deviceMarkOf(platform, registrationDevice)
   const personKeys = personKeysOf({ participantId, accountUserId: caller?.user.id, device })
   const handoff = findClaimedHandoff(platform, visitor.claim, personKeys)
@@ -252,10 +258,6 @@ export function passVisitDoor(
       refusal: null,
     }
   const code = refusalCodeOf(platform, room, record, visitor)
-  // A doctor who tries a patient's link does not come for that appointment.
-  const opened = standingOf(caller, record) ? null : openInvite(platform, room, visitor.invite)
-  const { invitee, linkVersion } = opened ?? {}
-  const appointmentId = opened?.appointmentId && appointmentIdOf({ id: opened.appointmentId, linkVersion })
   const session = sessionsIn(platform).get(opened?.appointmentId ?? '')
   // The appointment was cancelled or moved while its patient waited, whom the doctor may still let in.
   const isUpToDoctor =
@@ -267,7 +269,7 @@ export function passVisitDoor(
       Boolean(appointmentId) ||
       (!standingOf(caller, record) && isWithAnother(platform, room, { personKeys, name })),
     refusal: code ? { code, message: text('You do not have access to this room.'), isUpToDoctor } : null,
-    hasInvite: opened !== null,
+    hasInvite,
     appointmentId,
     invitee,
   }

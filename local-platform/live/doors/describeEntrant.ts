@@ -99,6 +99,10 @@ export function describeEntrant(
   // Whoever could open the empty room again is still kept out of it.
   const decisions = state ?? (standing ? decisionsBefore(room, now) : null)
   const removals = listRemovals(live, { state: decisions }, person)
+  // By the link of another appointment comes the next patient at a tablet, or the one who was put out there.
+  const mayBePutOut =
+    person.appointmentId !== undefined &&
+    listRemovals(live, { state: decisions }, { ...person, appointmentId: undefined }).length > 0
   const ended = endedFor(live.platform, room, participantId)
   const role = state && !ended ? roleOf(state, participantId) : null
   const wasInside = state?.admittedIds.includes(participantId) ?? false
@@ -110,7 +114,7 @@ export function describeEntrant(
     mayKnock: ended !== 'event' && (wasInside || wasInsideElsewhere(room, personKeysOf(person))),
     isSpeaker: !!registrationId && live.isSpeaker(room, registrationId),
     hasSeat: !!registrationId,
-    mustKnock: !!registrationId && mayExpectPatient(live.platform, room),
+    mustKnock: mayBePutOut || (!!registrationId && mayExpectPatient(live.platform, room)),
   }
 }
 

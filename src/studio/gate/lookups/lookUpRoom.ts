@@ -106,7 +106,9 @@ export function readRoomLookup(reply: AnyRecord, address: StudioAddress): RoomLo
   const elsewhere =
     forwardAddress(recordOf(reply.forward)) ||
     refusalAddress(recordOf(reply.refused), address) ||
-    (/^\/(Register|Studio)\?/.test(door) ? door : '')
+    (door.startsWith('/Register?') ? door : '') ||
+    // The end of a patient's link says for which appointment they come.
+    (door.startsWith('/Studio?') ? door + window.location.hash : '')
   if (elsewhere) return { to: 'elsewhere', address: elsewhere }
   const choices = listOf(reply.choose).map(recordOf).map(readChoice)
   if (choices.length > 1) return { to: 'choice', choices }

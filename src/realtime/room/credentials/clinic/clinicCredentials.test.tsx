@@ -1,7 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
 import { openPage } from '@/lib/testing/openPage'
 import { getLiveAdmissionGrant, rememberAdmissionGrant } from '../admissionGrants'
-import { getVisitProof, putVisitInviteInHash, takeVisitInviteToken, visitInviteHeaders } from './visitInvite'
+import {
+  getVisitProof,
+  keepVisitInvite,
+  putVisitInviteInHash,
+  takeVisitInviteToken,
+  visitInviteHeaders,
+} from './visitInvite'
 import {
   forgetWarmHandoffClaim,
   getWarmHandoffCredentials,
@@ -66,6 +72,20 @@ test('the next patient, who opens another invite in the same tab, does not come 
   open(`${invite}2`)
   expect(getLiveAdmissionGrant('visit')).toBeNull()
 })
+
+test.each([
+  ['visit', inviteTo('r1')],
+  ['room', null],
+])(
+  'the next patient, who opens the plain link of a %s in the same tab, comes by the invite %s',
+  (kind, invite) => {
+    openPage(`${SITE}/r1#visitInvite=${inviteTo('r1')}`)
+    takeVisitInviteToken('r1')
+    openPage(`${SITE}/r1`)
+    keepVisitInvite({ key: 'r1', documentId: 'd1', kind })
+    expect(takeVisitInviteToken('r1')).toBe(invite)
+  },
+)
 
 test('an invite of another room counts only where the address says so, and is not kept', () => {
   const invite = inviteTo('another')

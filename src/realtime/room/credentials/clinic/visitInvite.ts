@@ -1,5 +1,5 @@
 import { idText, parseJson, recordOf } from '@protocol/fields'
-import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
+import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import { VISIT_INVITE_KEY_PREFIX } from '@/lib/settings/appParams'
 import { clearRoomAdmissionGrants } from '../admissionGrants'
 import { VISIT_PROOF_KEY_PREFIX } from '../entryKeys'
@@ -73,10 +73,14 @@ export function takeVisitInviteToken(roomId: string): string | null {
  * Keeps the address's invite for the room that the address leads to. The room may have got another
  * link since the invite was mailed, and so another key.
  */
-export function keepVisitInvite(room: { key: string; documentId: string }): void {
+export function keepVisitInvite(room: { key: string; documentId: string; kind: string }): void {
   const invite = inviteIn(new URL(window.location.href))
-  if (invite && room.documentId && readInvite(invite).documentId === room.documentId)
-    keepInvite(room.key, invite)
+  const { roomId, documentId } = readInvite(invite)
+  if (documentId && documentId === room.documentId) return keepInvite(room.key, invite)
+  // A doctor's personal room also opens without an invite. At a clinic's tablet, the next patient may
+  // come so in the tab of the one before.
+  if (room.kind !== 'visit' && roomId !== room.key)
+    removeStorageItem('sessionStorage', VISIT_INVITE_KEY_PREFIX + room.key)
 }
 
 /** Puts an invite that the server found good into an address that lost it, so that a reload or a copied link works. */
