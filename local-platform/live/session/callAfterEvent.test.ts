@@ -258,6 +258,18 @@ it('makes a co-host from outside who has only shut the laptop wait once hosts se
   expect((await cole.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
 
+it('ends the part of a co-host from outside in the webinar before, when they are banned from the call after it', async () => {
+  const { host, page, platform } = test
+  const { id, settings } = await plan('webinar')
+  const hana = await host(settings).enter()
+  const cole = await page('Cole', { ...settings, token: await platform.signIn('other@example.com') }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await call('POST', `/agora/force-end-meeting/${settings.room}`, { webinarEnd: true })
+  await receive(hana, 'Ada')
+  await hana.ask('meeting-state:ban', { participantId: cole.participantId })
+  expect(sessionsIn(platform).need(id)).toMatchObject({ coHostEmails: [] })
+})
+
 it.each([
   [1, 'goes on with it', ['My plan', 'My divorce']],
   [20, 'is a call of its own', ['My divorce']],

@@ -177,10 +177,10 @@ export function dropFromSession(platform: Platform, session: EventRecord, person
  * even of the time after the ban.
  */
 function dropBanned(platform: Platform, { roomId, participantId }: AnyRecord) {
-  const room = liveOf(platform).rooms.byId(textOf(roomId))
+  const { identities = {}, eventId, formerEventId } = liveOf(platform).rooms.byId(textOf(roomId))?.state ?? {}
   const users = platform.records.of(USERS)
-  const banned = users.get(room?.state?.identities[textOf(participantId)] ?? '')
-  const session = sessionsIn(platform).get(room?.state?.eventId ?? '')
+  const banned = users.get(identities[textOf(participantId)] ?? '')
+  const session = sessionsIn(platform).get(eventId ?? formerEventId ?? '')
   const owner = users.get(session?.ownerId ?? '')
   // Only if the address is proved. Otherwise somebody could type a speaker's address to have them
   // removed.
