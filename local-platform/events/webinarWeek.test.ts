@@ -228,18 +228,23 @@ it('counts the sales and reactions of a session that was ended and reopened, wit
     const paid = { status: 'paid', paymentStatus: 'paid' }
     platform.records.of(ORDERS).create({ ...sale, ...paid, ownerId, roomId, buyerId } as never)
   }
+  await live.page('Gus').enter()
   sell(100_00, 'gus')
   await hana.ask('meeting-state:reaction', { reaction: '🎉' })
   await hana.ask('meeting-state:end')
   await live.moveClock(5 * MINUTE_MS)
   sell(20_00)
-  await live.moveClock(70 * MINUTE_MS)
+  // Ended by mistake. Somebody is still ordering on the exit page.
+  const reopened = await live.host({ join: hana.settings.join }).enter()
+  sell(4_00)
+  await reopened.ask('meeting-state:end')
+  await live.moveClock(75 * MINUTE_MS)
   sell(500_00)
   const again = await live.host({ join: hana.settings.join }).enter()
   sell(3_00)
   await again.ask('meeting-state:reaction', { reaction: '🎉' })
   await again.ask('meeting-state:end')
-  await live.moveClock(75 * MINUTE_MS)
+  await live.moveClock(80 * MINUTE_MS)
   const next = await openPlanned({ session_type: 'meeting', room_id: roomId })
   sell(700_00, 'ida')
   await next.ask('meeting-state:end')
@@ -250,7 +255,7 @@ it('counts the sales and reactions of a session that was ended and reopened, wit
   await platform.call('PUT', `/api/entities/scheduled-meeting/${webinarId}`, { token, body: { room_id } })
   const path = '/api/functions/analytics.getWebinarStats'
   const { body } = await platform.call('POST', path, { token, body: { webinarId } })
-  expect(body).toMatchObject({ revenue: { byCurrency: [['USD', 123]], count: 3 }, totalReactions: 2 })
+  expect(body).toMatchObject({ revenue: { byCurrency: [['USD', 127]], count: 4 }, totalReactions: 2 })
 })
 
 const QUIET = { chat_enabled: false, reactions_enabled: false }

@@ -178,19 +178,33 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
   const figures = new SalesFigures()
   const leads = records.of(LEADS)
   let leadCount = 0
+  /**
+   * Whether another session with guests has ended there shortly before. An order from its exit page
+   * is in its report.
+   */
+  const hadGuestsBefore = (roomId: string, soldAt: string) => {
+    const soldMs = Date.parse(soldAt)
+    const endedAt = within({ from: soldMs - MAY_FINISH_MS, before: soldMs })
+    const runs = records.of(RUNS).list({ ownerId: session.ownerId, roomId, endedAt })
+    return runs.some(({ audience, team = 1 }) => audience > team)
+  }
   for (const { roomId, startedAt: from, endedAt } of listRuns(session)) {
     const ofRoom = { ownerId: session.ownerId, roomId }
     const until = (afterMs: number) =>
       endedAt ? new Date(Date.parse(endedAt) + afterMs).toISOString() : undefined
     const finishedLate = within({ from: until(1), before: until(MAY_FINISH_MS) })
-    leadCount += leads.count({ ...ofRoom, createdAt: within({ from, before: until(1) }) })
+    leadCount += leads.count({ ...ofRoom, isLate: null, createdAt: within({ from, before: until(1) }) })
     if (endedAt) leadCount += leads.count({ ...ofRoom, isLate: true, createdAt: finishedLate })
     const orders = records.of(ORDERS).list({ ...ofRoom, createdAt: within({ from, before: until(DAY_MS) }) })
     for (const order of orders) {
       const soldAt = soldAtOf(order)
+      if (soldAt < from) continue
+      const isAfterEnd = soldAt >= (until(1) ?? '~')
       // The buyer was no longer in the room, and has bought in no auction.
-      const isLate = !order.buyerId && !order.soldAt && soldAt < (until(MAY_FINISH_MS) ?? '')
-      if (soldAt >= from && (isLate || soldAt < (until(1) ?? '~'))) figures.add(order)
+      const isFromOutside = !order.buyerId && !order.soldAt
+      const isLate = isFromOutside && soldAt < (until(MAY_FINISH_MS) ?? '')
+      const isOfEarlier = isFromOutside && !isAfterEnd && hadGuestsBefore(roomId, soldAt)
+      if (isAfterEnd ? isLate : !isOfEarlier) figures.add(order)
     }
   }
   const { totalRevenue, revenueByCurrency = {}, totalPaidOrders, paypalBalanceUnconfirmed } = figures.summary
