@@ -66,6 +66,12 @@ test('two guests sign together on stage, although one of them came after the lau
   await hana.page.setViewportSize({ width: 844, height: 390 })
   const preview = hana.page.getByRole('region', { name: 'Contract preview' })
   await expect.poll(async () => (await preview.boundingBox())?.height).toBeGreaterThan(165)
+
+  // On a phone, the library gives way to the contract that was launched from it.
+  await hana.page.setViewportSize(SCREEN_SIZES.phone)
+  await hana.presses('Stop sharing')
+  await hana.launchesContract('Speaker release')
+  await hana.presses('Stop sharing')
 })
 
 test('nobody loses the contract that they sign or write to another role, to the next session or to its end', async ({

@@ -37,6 +37,8 @@ export interface ManagerPanelOptions {
   onAvailability?: (isAvailable: boolean) => void
   dismissed?: boolean
   onDismiss?: () => void
+  /** A contract that was launched here is on stage. */
+  onLaunched?: () => void
   showLibraryTrigger?: boolean
 }
 
@@ -206,7 +208,9 @@ export function ContractManagerPanel({
 
   const onLaunched = (sent: LiveLaunch) => {
     setLaunch(sent)
-    if (sent.receipt.created > 0) void panel.close()
+    if (sent.receipt.created === 0) return
+    void panel.close()
+    options.onLaunched?.()
   }
   const library = accountId ? (
     <PartBoundary

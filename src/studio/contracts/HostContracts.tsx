@@ -5,6 +5,8 @@ import { ContractsPanel } from '@/contracts/panel/ContractsPanel'
 import { openContracts } from '@/contracts/panel/openContracts'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
+import { librarySurfaceOf } from '../elements/librarySurface'
+import { useStudioLayoutKind } from '../page/studioLayout'
 import { useStudio } from '../state/useStudio'
 import { liveContractsOf } from './liveContractsOf'
 
@@ -18,6 +20,14 @@ export default function HostContracts({ liveSession }: { liveSession: ContractLi
   const hasElement = useLive(studio.room, ({ activeElements }) =>
     activeElements.some(({ type }) => type === 'contract'),
   )
+
+  const coversStage = useStudioLayoutKind() !== 'desk'
+  /** On phones, the panel in which the host chose the contract covers the stage. */
+  const uncoverStage = () => {
+    if (!coversStage) return
+    librarySurfaceOf(studio).isSidebarOpen.set(false)
+    studio.panels.closePanel()
+  }
 
   useEffect(() => {
     const { wish } = state.get()
@@ -48,6 +58,7 @@ export default function HostContracts({ liveSession }: { liveSession: ContractLi
         liveSession={liveSession}
         dismissed={dismissed}
         onDismiss={() => state.patch({ dismissedIn: sessionId })}
+        onLaunched={uncoverStage}
       />
       {!hasElement && !dismissed && <ContractProposalsPopover floating />}
     </div>
