@@ -13,6 +13,7 @@ import { PostPurchaseLayer } from '@/elements/stage/checkout/after-purchase/Post
 import { text } from '@/lib/language/text'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
+import { cn } from '@/lib/look/classNames'
 import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { getTokenUserId } from '@/lib/session/tokenStore'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
@@ -108,7 +109,12 @@ export default function ViewerElements(props: { isOverStream: boolean; onOpenCha
         </LoadBoundary>
       )}
       {isOffered && <TakePart isOpen={isOpen} onChange={setOpen} />}
-      <ElementLayer elements={elements} stage={stage} />
+      {/* "Take part" would lie on the buttons that close the cards. A phone held sideways has no height to spare. */}
+      <div
+        className={cn('pointer-events-none absolute inset-0', isOffered && 'top-13 md:top-15 sideways:top-0')}
+      >
+        <ElementLayer elements={elements} stage={stage} />
+      </div>
       <LoadBoundary>
         <PostPurchaseLayer />
       </LoadBoundary>
