@@ -164,8 +164,17 @@ it.each([
   const { body } = await platform.call('POST', `/api/webinar-viewer/${room}/admit`, { body: asked })
   const gus = await live.page('Gus', { room }).connect()
   await gus.ask('meeting-state:viewer-join', { ...asked, admissionToken: body.admissionToken })
+  const seat = { participantId: 'gus', viewerAdmissionToken: body.admissionToken, channelName: room }
+  const { admissionGrant } = (await platform.call('POST', '/api/agora/rtc-token', { body: seat })).body
+  await platform.call('POST', '/api/entities/webinar-question', {
+    body: { folderId: room, question: 'Why tea?', askerName: 'Gus' },
+    headers: { 'X-Halvo-Admission': admissionGrant },
+  })
   await hana.ask('meeting-state:end')
   expect([await countPeople('getWebinarStats', { webinarId }), await countAll()]).toEqual([1, before + 1])
+  const path = '/api/functions/analytics.getWebinarStats'
+  const stats = await platform.call('POST', path, { token, body: { webinarId } })
+  expect(stats.body).toMatchObject({ showRate: null, engagementRate: 100 })
 })
 
 it('recognizes people who come to an open webinar in the browser in which they registered', async () => {

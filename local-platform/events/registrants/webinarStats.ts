@@ -249,7 +249,10 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   const joinedNotRegistered = Math.max(0, Math.max(0, ...guests) - registeredGuests)
   const totalAttendees = attendees.length + joinedNotRegistered
   // People who came by the open link may have registered, but the room doesn't know that.
-  const isJoinKnown = needsRegistration(platform, session) || joinedNotRegistered === 0 || notJoined === 0
+  const isJoinKnown =
+    needsRegistration(platform, session) ||
+    joinedNotRegistered === 0 ||
+    (notJoined === 0 && attendees.length > 0)
   const isOfMeeting: OfMeeting = (date) => isOfLatestMeeting(session, Date.parse(date))
   const engagements = records
     .of(ENGAGEMENTS)

@@ -12,6 +12,7 @@ import { isBeforePatient } from '../clinic/currentVisit'
 import { identifyAsker } from '../doors/identifyAsker'
 import { grantIn, needGrant } from '../doors/tokenRoutes'
 import type { LivePlatform } from '../live'
+import { noteEngagement } from '../people/noteEngagement'
 import { personKeysOf } from '../people/personKey'
 import { wasThere } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -120,6 +121,8 @@ function ask(live: LivePlatform, request: FastifyRequest, limit: RateLimit): QaQ
     anonymous: body.flag('anonymous'),
     ...untouchedQuestion(),
   })
+  const participant = participantId && room.anyParticipantOf(participantId)
+  if (participant) noteEngagement({ live, room, participant })
   announceQuestion(live, room, question.id, 'created')
   return hostView(question, true)
 }
