@@ -129,7 +129,10 @@ it('tells host and buyers which product has another currency than the rest of a 
     const items = ids.map((id) => ({ id, quantity: 1 }))
     return (await shop.asBuyer('quote', { ...shop.cart, items, discountCode: '' })).body
   }
-  expect((await quote('apron', 'line')).message).toMatch('Course is sold in GBP')
+  expect(await quote('apron', 'line')).toMatchObject({
+    message: expect.stringContaining('Course is sold in GBP'),
+    items: [{ currency: 'USD' }, { currency: 'GBP' }],
+  })
   expect([await quote('apron'), await quote('line')]).toMatchObject([
     { data: { currency: 'USD' } },
     { data: { currency: 'GBP' } },

@@ -1,5 +1,5 @@
 import { type AnyRecord, idText, listOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
-import { priceCart, type PricedCart } from '@/elements/records/selling/cartPrice'
+import { priceCart, type PricedCart, quotedProducts } from '@/elements/records/selling/cartPrice'
 import {
   type CheckoutPayload,
   type CheckoutProduct,
@@ -23,8 +23,8 @@ export interface PricedRequest {
   priced: Extract<PricedCart, { ok: true }>
 }
 
-const refuse = (sentence: string, vars: Record<string, string | number> = {}, code = 'CHECKOUT_REFUSED') =>
-  badRequest(...naming(sentence, vars, { code }))
+const refuse = (sentence: string, vars: Record<string, string | number> = {}, more: object = {}) =>
+  badRequest(...naming(sentence, vars, { code: 'CHECKOUT_REFUSED', ...more }))
 
 export const CART_CHANGED = text('This checkout has changed. Please check your cart.')
 
@@ -47,7 +47,7 @@ function readLines(checkout: CheckoutPayload, items: unknown): CheckoutProduct[]
     const line = offered.get(id)
     const quantity = numberOrNull(asked) ?? 0
     if (!line || !Number.isInteger(quantity) || quantity < 1 || quantity > line.maxQuantity)
-      throw refuse(CART_CHANGED, {}, 'CHECKOUT_PRICE_CHANGED')
+      throw refuse(CART_CHANGED, {}, { code: 'CHECKOUT_PRICE_CHANGED' })
     return { ...line, quantity }
   })
 }
@@ -71,13 +71,14 @@ export function readCart(platform: Platform, sent: AnyRecord): PricedRequest {
         '{name} is sold in {currency} and cannot be paid together with the rest. Take it out of your cart, and buy it separately.',
       ),
       { name: other.name, currency: other.currency },
+      { items: quotedProducts(lines) },
     )
   const priced = priceCart(checkout, {
     lines,
     discountCode: textOf(sent.discountCode),
     shippingOptionId: idText(sent.shippingOptionId),
   })
-  if (!priced.ok) throw refuse(priced.message, priced.vars, 'DISCOUNT_REFUSED')
+  if (!priced.ok) throw refuse(priced.message, priced.vars, { code: 'DISCOUNT_REFUSED' })
   if (!(priced.price.totalMinor <= toMinorUnits(HIGHEST_PRICE, priced.price.currency)))
     throw refuse(text('This price is too high.'))
   return { ownerId, checkout, lines, priced }

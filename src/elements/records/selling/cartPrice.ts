@@ -1,7 +1,7 @@
 import { text } from '@/lib/language/text'
 import { currencyFormat, toMajorUnits, toMinorUnits } from '@/lib/minorUnits'
 import type { CheckoutDiscountCode, CheckoutPayload, CheckoutProduct } from './checkout'
-import type { CheckoutQuote, PriceLines } from './commerce'
+import type { CheckoutQuote, PriceLines, QuotedProduct } from './commerce'
 
 /** The sums of a cart in whole minor units. */
 export interface CartPrice {
@@ -87,14 +87,9 @@ export function priceLinesOf(price: CartPrice): PriceLines {
 const labelOf = ({ type, value }: CheckoutDiscountCode, currency: string) =>
   type === 'fixed' ? currencyFormat(currency, 'en-US').format(value) : `${value}%`
 
-/** What the buyer is shown of a priced cart. */
-export const quoteOf = (
-  lines: readonly CheckoutProduct[],
-  { price, discount, shippingName }: Extract<PricedCart, { ok: true }>,
-): CheckoutQuote => ({
-  ...priceLinesOf(price),
-  currency: price.currency,
-  items: lines.map((line) => ({
+/** What the buyer is shown of products. */
+export const quotedProducts = (lines: readonly CheckoutProduct[]): QuotedProduct[] =>
+  lines.map((line) => ({
     id: line.id,
     name: line.name,
     description: line.description,
@@ -105,7 +100,16 @@ export const quoteOf = (
     currency: line.currency,
     // Rounded as it is charged: for 1250.5 yen the buyer pays 1251, and 2502 for two.
     price: toMajorUnits(toMinorUnits(line.price, line.currency), line.currency),
-  })),
+  }))
+
+/** What the buyer is shown of a priced cart. */
+export const quoteOf = (
+  lines: readonly CheckoutProduct[],
+  { price, discount, shippingName }: Extract<PricedCart, { ok: true }>,
+): CheckoutQuote => ({
+  ...priceLinesOf(price),
+  currency: price.currency,
+  items: quotedProducts(lines),
   shippingName,
   discountCode: discount?.code ?? '',
   discountLabel: discount ? labelOf(discount, price.currency) : '',

@@ -1,11 +1,11 @@
-import { recordOf, textOf } from '@protocol/fields'
+import { listOf, recordOf, textOf } from '@protocol/fields'
 import { createStillWanted } from '@/lib/async/stillWanted'
 import type { RawErrorMessage } from '@/lib/language/errorText'
 import { text, type TranslationValues } from '@/lib/language/translate'
 import { createLiveRecord } from '@/lib/live/Live'
 import { INVALID_DISCOUNT_CODE, priceCart, quoteOf } from '../../records/selling/cartPrice'
 import type { CheckoutPayload, CheckoutProduct } from '../../records/selling/checkout'
-import type { CheckoutQuote, CheckoutRequest } from '../../records/selling/commerce'
+import type { CheckoutQuote, CheckoutRequest, QuotedProduct } from '../../records/selling/commerce'
 import { commerceApi } from '../../selling/commerceApi'
 
 /** What is on sale. */
@@ -23,6 +23,8 @@ interface CartState {
   /** The code that applies; empty for none. */
   discountCode: string
   discountError: RawErrorMessage
+  /** Products as the server sells them, as far as it has said. */
+  sold: readonly QuotedProduct[]
   /** The last known prices. They hold only while `pricing` is "current". */
   quote: CheckoutQuote | null
   pricing: 'asking' | 'current' | 'failed'
@@ -38,6 +40,9 @@ export function wordsOfFailure(error: unknown): RawErrorMessage {
     : textOf(message)
 }
 
+/** The products that a refusal is about, as they are sold now. */
+const itemsIn = (error: unknown) => listOf(recordOf(recordOf(error).payload).items) as QuotedProduct[]
+
 /** What a buyer has chosen and what that costs. Every change asks for the price again; only the last answer counts. */
 export class Cart {
   readonly state
@@ -50,6 +55,7 @@ export class Cart {
       shippingOptionId: '',
       discountCode: '',
       discountError: null,
+      sold: [],
       quote: null,
       pricing: 'asking',
       error: null,
@@ -61,10 +67,10 @@ export class Cart {
    * sells it: the catalog may have changed since the checkout was made.
    */
   get offered(): CheckoutProduct[] {
-    const { offer, quantities, quote } = this.state.get()
+    const { offer, quantities, sold } = this.state.get()
     return offer.checkout.products.map((line) => ({
       ...line,
-      ...(offer.sale && quote?.items.find(({ id }) => id === line.id)),
+      ...(offer.sale && sold.find(({ id }) => id === line.id)),
       quantity: Math.min(line.maxQuantity, quantities.get(line.id) ?? line.quantity),
     }))
   }
@@ -86,7 +92,7 @@ export class Cart {
 
   /** Follows the element, which its host may change while it is on stage. */
   take(offer: CheckoutOffer): void {
-    this.#change({ offer })
+    this.#change({ offer, sold: [] })
   }
 
   setQuantity(lineId: string, quantity: number): void {
@@ -119,15 +125,19 @@ export class Cart {
     this.state.patch({ pricing: 'asking', error: null })
     try {
       const quote = await this.#price(discountCode)
-      if (!signal.aborted) this.state.patch({ quote, pricing: 'current' })
+      if (!signal.aborted) this.state.patch({ quote, sold: this.#soldWith(quote.items), pricing: 'current' })
     } catch (error) {
       if (signal.aborted) return
       const words = wordsOfFailure(error) || text('The price could not be loaded.')
       const isCodeRefused = recordOf(error).code === 'DISCOUNT_REFUSED'
       // A smaller cart may no longer reach the code's minimum.
       if (discountCode && isCodeRefused) this.#change({ discountCode: '', discountError: words })
-      else this.state.patch({ pricing: 'failed', error: words })
+      else this.state.patch({ pricing: 'failed', error: words, sold: this.#soldWith(itemsIn(error)) })
     }
+  }
+
+  #soldWith(news: readonly QuotedProduct[]): readonly QuotedProduct[] {
+    return [...news, ...this.state.get().sold.filter((known) => news.every(({ id }) => id !== known.id))]
   }
 
   #change(changes: Partial<CartState>): void {

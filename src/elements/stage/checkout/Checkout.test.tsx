@@ -518,6 +518,19 @@ it('adds up no two currencies in a preview', async () => {
   expect(cart.state.get()).toMatchObject({ pricing: 'failed', quote: null })
 })
 
+it('shows what products cost now, also when they cannot be paid together', async () => {
+  const items = [{ id: 'a', price: 34, currency: 'EUR' }]
+  fakeApi({ [`POST ${PUBLIC}/quote`]: () => refusal(400, { message: 'Other currencies', items }) })
+  const products = [
+    { id: 'a', price: 30 },
+    { id: 'b', price: 10 },
+  ]
+  const sale = { elementId: 'e1', eventId: 'r1' }
+  const cart = new Cart({ checkout: readCheckout({ products }), sale })
+  await cart.askForQuote()
+  expect(cart.offered).toMatchObject([items[0], { price: 10, currency: 'USD' }])
+})
+
 it.each([
   ['the page', undefined],
   ['the server', { elementId: 'e1', eventId: 'r1' }],
