@@ -3,6 +3,8 @@ import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { escapeHtml } from '@/lib/safety/escapeHtml'
 import type { Message } from './outbox'
 
+type Row = readonly [label: string, value: string]
+
 export interface Letter extends Pick<
   Message,
   'to' | 'fromName' | 'fromEmail' | 'replyTo' | 'attachments' | 'files'
@@ -13,7 +15,9 @@ export interface Letter extends Pick<
   /** Paragraphs in plain text; their line breaks are kept. */
   lines: readonly string[]
   /** Shown in a box under the text: what, when, who. */
-  facts?: readonly (readonly [label: string, value: string])[]
+  facts?: readonly Row[]
+  /** What was bought, and for how much. */
+  bill?: readonly Row[]
   /** The first is the button. */
   links?: readonly { label: string; address: string }[]
   smallPrint?: string
@@ -43,6 +47,11 @@ function fittedLines(lines: readonly string[]): string[] {
   })
 }
 
+const fittedRow = ([label, value]: Row): Row => [
+  cutText(label, LONGEST_LINE),
+  cutText(value, LONGEST_LINE * 5),
+]
+
 /**
  * Shortens everything. Hosts can type very long texts, even a name of a megabyte, and hundreds of
  * people may get the mail at once.
@@ -53,6 +62,7 @@ const fitted = ({
   fromName,
   lines,
   facts = [],
+  bill = [],
   links = [],
   ...others
 }: Letter): Letter => ({
@@ -61,7 +71,8 @@ const fitted = ({
   heading: heading && cutText(heading, LONGEST_LINE),
   fromName: fromName && cutText(fromName, LONGEST_LINE),
   lines: fittedLines(lines),
-  facts: facts.map(([label, value]) => [cutText(label, LONGEST_LINE), cutText(value, LONGEST_LINE * 5)]),
+  facts: facts.map(fittedRow),
+  bill: bill.map(fittedRow),
   links: links.map(({ label, address }) => ({ label: cutText(label, LONGEST_LINE), address })),
 })
 
@@ -78,12 +89,13 @@ export function letter(whole: Letter): Message {
     files,
     lines,
     facts = [],
+    bill = [],
     links = [],
     smallPrint,
   } = content
   const text = [
     ...lines,
-    facts.map(([label, value]) => `${label}: ${value}`).join('\n'),
+    [...facts, ...bill].map(([label, value]) => `${label}: ${value}`).join('\n'),
     ...links.map(({ label, address }) => `${label}:\n${address}`),
     smallPrint,
   ]
@@ -111,6 +123,8 @@ const STYLES = {
   facts: 'width:100%;margin:20px 0;padding:12px 16px;border-radius:8px;background:#f6f3fc;font-size:14px',
   label: 'width:56px;padding:4px 12px 4px 0;vertical-align:top;color:#64748b;white-space:nowrap',
   value: 'padding:4px 0;font-weight:600',
+  item: 'padding:4px 12px 4px 0;vertical-align:top;color:#64748b',
+  amount: 'padding:4px 0;vertical-align:top;text-align:right;font-weight:600;white-space:nowrap',
   button:
     'display:inline-block;padding:12px 24px;border-radius:8px;background:#6a1fbf;color:#fff;font-weight:600;text-decoration:none',
   link: 'color:#6a1fbf',
@@ -120,19 +134,24 @@ const STYLES = {
 const styled = (tag: string, style: keyof typeof STYLES, html: string) =>
   html && `<${tag} style="${STYLES[style]}">${html}</${tag}>`
 
+const tableOf = (rows: readonly Row[], label: keyof typeof STYLES, value: keyof typeof STYLES) => {
+  const lines = rows.map(
+    ([name, content]) =>
+      `<tr>${styled('td', label, escapeHtml(name))}${styled('td', value, escapeHtml(content))}</tr>`,
+  )
+  return styled('table', 'facts', lines.join(''))
+}
+
 function htmlOf({
   subject,
   heading = subject,
   fromName,
   lines,
   facts = [],
+  bill = [],
   links = [],
   smallPrint = '',
 }: Letter) {
-  const rows = facts.map(
-    ([label, value]) =>
-      `<tr>${styled('td', 'label', escapeHtml(label))}${styled('td', 'value', escapeHtml(value))}</tr>`,
-  )
   const anchors = links.map(
     ({ label, address }, index) =>
       `<p style="margin:16px 0 0"><a href="${escapeHtml(address)}" style="${index === 0 ? STYLES.button : STYLES.link}">${escapeHtml(label)}</a></p>`,
@@ -140,7 +159,8 @@ function htmlOf({
   const card = [
     styled('h1', 'heading', escapeHtml(heading)),
     ...lines.map((line) => styled('p', 'line', withBreaks(line))),
-    styled('table', 'facts', rows.join('')),
+    tableOf(facts, 'label', 'value'),
+    tableOf(bill, 'item', 'amount'),
     ...anchors,
   ]
   const page = [

@@ -137,7 +137,7 @@ function plainReceipt(order: Order): Message {
       `Your order #${order.orderNumber} is paid.`,
       paymentNoticeOf(order) ?? '',
     ],
-    facts: bill.map(({ label, amountMinor }) => [label, formatInEnglish(amountMinor, order.currency)]),
+    bill: bill.map(({ label, amountMinor }) => [label, formatInEnglish(amountMinor, order.currency)]),
     links: downloadsOf(order).map(({ name, downloadUrl }) => ({
       label: `Download ${name}`,
       address: downloadUrl,

@@ -83,7 +83,7 @@ export function tellOfUnpaidOrder(platform: Platform, order: Stored<Order>): voi
             `${buyer} has bought from you and left no email address, so nobody has told them how to pay.`,
             'Please get in touch with them, and mark the order as paid once the money has reached you.',
           ],
-      facts: [
+      bill: [
         ...billOf(order).map(
           ({ label, amountMinor }) => [label, formatInEnglish(amountMinor, order.currency)] as const,
         ),
