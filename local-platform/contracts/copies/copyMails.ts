@@ -2,10 +2,11 @@ import { contractPdfFileName } from '@protocol/contracts/contractPdfFileName'
 import { isContractExpired } from '@protocol/contracts/expiry'
 import type { ContractObserver } from '@protocol/contracts/records'
 import { cutText } from '@protocol/fields'
-import { dateFormatOf, FULL_DAY_TIME } from '@protocol/timeForms'
+import { normalizeTimeZone } from '@/lib/time/timeZones'
 import { delayMail, isShutOut, whyNoMail } from '../../accounts/invites/mailLimits'
 import { findColleague, hasLeftSince } from '../../accounts/users/colleagues'
-import type { User } from '../../accounts/users/users'
+import { type User, USERS } from '../../accounts/users/users'
+import { describeMoment } from '../../events/mails/eventLetter'
 import { normalizeEmail } from '../../ground/http/fields'
 import { type Letter, letter } from '../../ground/letters'
 import { cleanPersonName } from '../../ground/personName'
@@ -13,6 +14,7 @@ import { containing } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
+import { WORKSPACES } from '../../workspace/account/workspaces'
 import { CONTRACT_FILES } from '../contractFiles'
 import { managerAddressOf, writerOf } from '../copyWriters'
 import { type RefusalCode, refuseUnless } from '../refusals'
@@ -48,9 +50,11 @@ function whyNotMailed(platform: Platform, ownerId: string | null): RefusalCode {
   return whyNoMail(platform, ownerId) ? 'sender_address_unproved' : 'too_many_mails'
 }
 
-/** "Wednesday, January 6, 2027 at 10:59 AM UTC", for signers anywhere. */
-const describeDeadline = (time: string) =>
-  `${dateFormatOf('en-US', { ...FULL_DAY_TIME, timeZone: 'UTC' }).format(new Date(time))} UTC`
+/** The sender's own time zone, in which they have chosen the end of the link; else their workspace's. */
+function zoneOfSender({ records }: Platform, { ownerId, sender }: Pick<Copy, 'ownerId' | 'sender'>): string {
+  const ofWorkspace = normalizeTimeZone(records.of(WORKSPACES).find({ ownerId })?.timezone, 'UTC')
+  return normalizeTimeZone(records.of(USERS).get(sender.userId)?.timezone, ofWorkspace)
+}
 
 /** Signers and guests have typed these names themselves. */
 const listNames = (names: readonly string[]) => names.map((name) => cleanPersonName(name, 200)).join(', ')
@@ -60,14 +64,15 @@ const fillIn = (text: string, title: string, name: string) =>
     key === 'recipientName' ? name : title,
   )
 
-const factsOf = (
-  { title, sender, expiresAt }: Pick<Copy, 'title' | 'sender' | 'expiresAt'>,
-  writer: string,
-): Letter['facts'] => [
-  ['Contract', title],
-  ['From', [writer, sender.company].filter(Boolean).join(', ')],
-  ...(expiresAt ? [['Open until', describeDeadline(expiresAt)] as const] : []),
-]
+function factsOf(platform: Platform, copy: Omit<Copy, 'creationKey'>, writer: string): Letter['facts'] {
+  const { title, sender, expiresAt } = copy
+  const end = expiresAt && describeMoment(Date.parse(expiresAt), zoneOfSender(platform, copy))
+  return [
+    ['Contract', title],
+    ['From', [writer, sender.company].filter(Boolean).join(', ')],
+    ...(end ? [['Open until', end] as const] : []),
+  ]
+}
 
 /** Asks a party to sign: a signer by their private link, the host's side in the application. */
 export function invite(platform: Platform, copy: StoredCopy, party: Party) {
@@ -104,7 +109,7 @@ export function invite(platform: Platform, copy: StoredCopy, party: Party) {
         `${writer} asks you to review and sign a contract.`,
       ...changed,
     ],
-    facts: factsOf(copy, writer),
+    facts: factsOf(platform, copy, writer),
     links: [{ label: 'Review and sign', address: signerLinkOf(platform, copy, party) }],
     smallPrint: 'This link is for you alone. We will email you a code to confirm that it is you.',
     files: mail.files,
@@ -174,7 +179,7 @@ export function tellObservers(
         `${writer} has sent this contract to ${signerNames.join(', ')}. You do not need to sign it.`,
         fillIn(mail.message, title, name),
       ],
-      facts: factsOf(copy, writer),
+      facts: factsOf(platform, copy, writer),
       files: mail.files,
     })
   }

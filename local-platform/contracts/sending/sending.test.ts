@@ -58,6 +58,7 @@ it('makes one draft and one copy for each signer, however often answers are lost
     subject: '{{recipientName}}, sign {{contract_name}}',
     files: [file],
     observers: [{ name: 'Olga', email: 'olga@client.example' }],
+    expiry: '2098-12-31T22:59:00.000Z',
   })
   const request = { setup, requestKey: randomUUID() }
   await loseNextAnswer(platform, '/email-drafts')
@@ -74,7 +75,12 @@ it('makes one draft and one copy for each signer, however often answers are lost
   expect((await sending.sendEmailDraft(draft)).result).toEqual(result)
   expect(platform.records.of(COPIES).count({ groupId: result?.groupId })).toBe(2)
   expect(await readMessages(platform, 'ada@client.example')).toMatchObject([
-    { subject: 'Ada, sign Services agreement', files: [{ name: '..Floor plan.png' }] },
+    {
+      subject: 'Ada, sign Services agreement',
+      // The host, in Berlin, has chosen the end of that day.
+      text: expect.stringContaining('Open until: Wednesday, December 31, 2098 at 11:59 PM GMT+1'),
+      files: [{ name: '..Floor plan.png' }],
+    },
   ])
   expect(await readMessages(platform, 'olga@client.example')).toMatchObject([
     { text: expect.not.stringContaining('/sign/') },
