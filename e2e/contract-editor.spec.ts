@@ -116,6 +116,11 @@ test('a contract that is not saved is given up only by who says so, whichever wa
   await hana.presses('Add fields on page 2')
   await hana.presses('Signature')
   await hana.clicksOnPage(2, 0.2, 0.4)
+  // The same kind for the next role: the second press doesn't stop placing.
+  await hana.page.getByRole('group', { name: 'Assign new fields to' }).getByText('Signer').click()
+  await hana.presses('Signature')
+  await hana.clicksOnPage(2, 0.6, 0.4)
+  await expect(hana.button('Signature, Signer, page 2')).toBeVisible()
   for (const way of ['Rooms', 'Orders', 'Log out', 'Close editor']) {
     await hana.presses(way)
     await hana.reads('Discard your changes?')

@@ -8,6 +8,7 @@ import {
   SquareCheck,
   Type,
 } from 'lucide-react'
+import { useState } from 'react'
 import type { ContractFieldType, ContractTemplateRole } from '@protocol/contracts/records'
 import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
@@ -66,8 +67,18 @@ function RoleChips({ recipients, activeRoleId, onRoleChange }: ContractFieldPale
   )
 }
 
-function KindButtons({ activeType, onChoose, disabled }: ContractFieldPaletteProps) {
+function KindButtons({ activeType, activeRoleId, onChoose, disabled }: ContractFieldPaletteProps) {
   const t = useTranslation()
+  const [chosenFor, setChosenFor] = useState(activeRoleId)
+  const choose = (type: ContractFieldType | null) => {
+    onChoose(type)
+    setChosenFor(activeRoleId)
+  }
+  const press = (type: ContractFieldType) => {
+    // After another role was chosen, the same kind is pressed for that role, not to stop placing.
+    const stopsPlacing = type === activeType && chosenFor === activeRoleId
+    choose(stopsPlacing ? null : type)
+  }
   return (
     <div className="hv-editor-strip grid grid-cols-2 gap-1.5">
       {CONTRACT_FIELD_TYPES.map(({ type, label }) => {
@@ -79,12 +90,12 @@ function KindButtons({ activeType, onChoose, disabled }: ContractFieldPalettePro
             draggable={!disabled}
             aria-pressed={type === activeType}
             className={`${TOGGLE_CLASSES} h-10 cursor-grab rounded-lg`}
-            onClick={() => onChoose(type === activeType ? null : type)}
+            onClick={() => press(type)}
             onDragStart={({ dataTransfer, currentTarget }) => {
               dataTransfer.setData(FIELD_DRAG_TYPE, type)
               // The field's top left corner lands at the pointer, so the picture hangs there too.
               dataTransfer.setDragImage(currentTarget, 0, 0)
-              onChoose(type)
+              choose(type)
             }}
           >
             <Icon aria-hidden className="size-4 shrink-0 text-highlight" />
