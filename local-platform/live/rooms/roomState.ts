@@ -190,6 +190,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   endedConverterIds?: readonly string[]
   /** Of a planned live stream that nobody has launched: when it went on air last, and null once it is off air. */
   onAirSince?: number | null
+  /** When such a stream went off air last; absent until then. */
+  offAirSince?: number
   /** Whether a host has started the platform's own stream, and nobody has ended it; absent until then. */
   hasOwnStream?: boolean
   prompter: Record<string, unknown> | null
@@ -200,6 +202,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   assistant: OxaPresenceState | null
   /** She joins by herself only once: a host who sent her away does not get her back by reloading. */
   wasAssistantInvited: boolean
+  /** Whether a host has stopped the transcription agent, and nobody has asked for it since. */
+  isNotetakerStopped?: boolean
   /** Absent until somebody has chosen something. */
   translation?: TranslationChoices
   places: ParticipantRecord[]

@@ -36,6 +36,7 @@ export function setLiveStreaming(
   state.isLiveStreaming = isLiveStreaming
   if (wasRehearsal !== isRehearsal(state))
     state.onAirSince = wasRehearsal ? Math.max(clock.now(), (state.messages.at(-1)?.serverTs ?? 0) + 1) : null
+  if (!wasRehearsal && isRehearsal(state)) state.offAirSince = clock.now()
   if (wasRehearsal && !isRehearsal(state))
     events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   room.tell('meeting-state:livestream-changed', { isLiveStreaming })

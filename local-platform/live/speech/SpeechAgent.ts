@@ -31,7 +31,7 @@ interface Sentence {
   isTorn: boolean
 }
 
-type Phase = { at: 'idle' } | { at: 'running'; id: string; isHung: boolean } | { at: 'stopped' }
+type Phase = { at: 'idle' } | { at: 'running'; id: string; isHung: boolean }
 
 /** The transcription agent of one session, and what its pages are told about its health. */
 export class SpeechAgent {
@@ -47,7 +47,7 @@ export class SpeechAgent {
   readonly #sentences = new Map<string, Sentence>()
   readonly #heard = new Map<string, SpokenSegment | null>()
   #phase: Phase = { at: 'idle' }
-  #status: CaptionHealthStatus = 'waiting'
+  #status: CaptionHealthStatus
   #lastSentenceId = 0
   #dropSilence: (() => void) | null = null
   #isObserving = false
@@ -56,6 +56,7 @@ export class SpeechAgent {
     this.#platform = platform
     this.#room = room
     this.#state = state
+    this.#status = state.isNotetakerStopped ? 'unavailable' : 'waiting'
     this.transcriptLimit = new RateLimit(platform.clock.now, {
       allowed: SENTENCES_PER_HOUR,
       windowMs: 3_600_000,
@@ -82,8 +83,14 @@ export class SpeechAgent {
     return this.id
   }
 
+  /** Like `start`, for somebody who has not asked anew: an agent that a host has stopped stays so. */
+  resume(): string | null {
+    return this.#state.isNotetakerStopped ? null : this.start()
+  }
+
   stop(): void {
-    this.#phase = { at: 'stopped' }
+    this.#phase = { at: 'idle' }
+    this.#noteStop(true)
     this.#dropSilence?.()
     this.#report('unavailable')
   }
@@ -99,7 +106,7 @@ export class SpeechAgent {
 
   /** A page that shows captions also brings the agent back after a restart of the platform. */
   subscribe(participantId: string, channelName: string, enabled: boolean): CaptionHealthRecord {
-    if (enabled && this.#phase.at === 'idle') this.start()
+    if (enabled) this.resume()
     this.#subscribers.set(participantId, { channelName, enabled })
     return this.#healthIn(channelName)
   }
@@ -151,8 +158,16 @@ export class SpeechAgent {
 
   #run() {
     this.#phase = { at: 'running', id: randomUUID(), isHung: false }
+    this.#noteStop(false)
     this.#status = 'waiting'
     this.#tellSubscribers()
+  }
+
+  #noteStop(isStopped: boolean) {
+    const { isNotetakerStopped = false } = this.#state
+    if (isStopped === isNotetakerStopped) return
+    this.#state.isNotetakerStopped = isStopped
+    this.#room.changed()
   }
 
   /** When people have spoken and no page has had a caption of it, the agent is started again. */

@@ -8,11 +8,11 @@ import type { Any, TestPage } from '../TestPage'
 
 const live = startLiveTest()
 
-const askAgent = (page: TestPage, what: 'ensure-auto' | 'stop', channelName = page.room) =>
+const askAgent = (page: TestPage, what: 'ensure-auto' | 'stop', channelName = page.room, more = {}) =>
   live.platform.call('POST', `/api/agora/stt/${what}`, {
     token: page.settings.token,
     headers: { 'X-Halvo-Admission': page.grant ?? '' },
-    body: { channelName },
+    body: { channelName, ...more },
   })
 
 const say = ({ name }: TestPage, text: string) =>
@@ -41,13 +41,14 @@ async function listen(page: TestPage) {
   return heard
 }
 
-async function store(page: TestPage, speaker: TestPage, sentence: number, text: string) {
+async function store(page: TestPage, speaker: TestPage, sentence: number, text: string, more = {}) {
   const { sessionId } = await subscribe(page)
   const segment = {
     id: `${speaker.uid}|${sentence}`,
     speakerUid: String(speaker.uid),
     speaker: 'Forged',
     text,
+    ...more,
   }
   return page.ask('meeting-state:transcript-segment', { sessionId, segment })
 }
@@ -65,6 +66,21 @@ test('people in the room start one agent, hosts stop it, and transcription that 
   for (const transcriptionOff of [true, false])
     await hana.ask('meeting-state:host-controls-update', { controls: { transcriptionOff } })
   expect((await askAgent(gus, 'ensure-auto')).body.code).toBe('TRANSCRIPTION_OFF')
+})
+
+test('an agent that a host has stopped stays so until somebody switches captions on', async () => {
+  const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
+  await subscribe(gus)
+  await askAgent(hana, 'stop')
+  for (const comesBack of [() => gus.enter(), () => live.platform.restart().then(() => hana.enter())]) {
+    await comesBack()
+    await gus.enter()
+    expect(await subscribe(gus)).toMatchObject({ status: 'unavailable', agentId: null })
+    expect((await askAgent(gus, 'ensure-auto', 'demo', { isResumed: true })).body.agentId).toBeNull()
+  }
+  const { agentId } = (await askAgent(gus, 'ensure-auto')).body
+  expect(await subscribe(hana)).toMatchObject({ status: 'waiting', agentId: expect.any(String) })
+  expect((await askAgent(hana, 'ensure-auto', 'demo', { isResumed: true })).body.agentId).toBe(agentId)
 })
 
 test('captions reach those who hear the voice: what is said backstage stays there, and out of the transcript', async () => {
@@ -206,27 +222,41 @@ test("sentences are stored once and under the room's names, even of a meeting th
   expect(await findIn('')).toBeUndefined()
 })
 
-test('the transcript of a webinar holds what its audience has heard, and nothing that the hosts said before or after it', async () => {
-  const call = async (method: string, path: string, body?: object) =>
-    (await live.platform.call(method, `/api${path}`, { token: await live.platform.signIn(), body })).body
-  const event = { title: 'Launch', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
-  const { id: scheduledMeetingId } = await call('POST', '/entities/scheduled-meeting', event)
-  const hana = await live.host({ join: { scheduledMeetingId } }).enter()
-  await store(hana, hana, 1, 'Gus gets no refund.')
-  await live.moveClock(2_000)
-  await hana.ask('meeting-state:session-update', { webinarStarted: true })
-  for (const sentence of [2, 3, 4]) await store(hana, hana, sentence, 'Welcome to the show.')
-  await live.moveClock(2_000)
-  await call('POST', '/agora/force-end-meeting/demo', { webinarEnd: true })
-  await live.moveClock(2_000)
-  await store(hana, hana, 5, 'That was a bore.')
-  await hana.ask('meeting-state:end', { launchedAt: null })
-  const { recordings } = await call('GET', '/recording/user/list?includeNotes=1')
-  const [transcript, ...others] = recordings.filter(({ name }: Any) => name === 'Launch')
-  expect(others).toEqual([])
-  const { segments } = await call('GET', `/recording/${transcript.id}/transcript`)
-  expect(segments.map(({ text }: Any) => text)).toEqual(Array(3).fill('Welcome to the show.'))
-})
+test.each(['webinar', 'livestream'])(
+  'the transcript of a %s holds what its audience has heard, and nothing that the hosts said before or after it',
+  async (session_type) => {
+    const call = async (method: string, path: string, body?: object) =>
+      (await live.platform.call(method, `/api${path}`, { token: await live.platform.signIn(), body })).body
+    const event = { title: 'Launch', room_id: 'demo', session_type, scheduled_start: new Date() }
+    const { id: scheduledMeetingId } = await call('POST', '/entities/scheduled-meeting', event)
+    const hana = await live.host({ join: { scheduledMeetingId } }).enter()
+    const setOnAir = async (isOnAir: boolean) => {
+      if (session_type === 'livestream') {
+        hana.tell('meeting-state:livestream-update', { isLiveStreaming: isOnAir })
+        await hana.next('meeting-state:livestream-changed')
+      } else if (isOnAir) await hana.ask('meeting-state:session-update', { webinarStarted: true })
+      else await call('POST', '/agora/force-end-meeting/demo', { webinarEnd: true })
+    }
+    await store(hana, hana, 1, 'Gus gets no refund.')
+    await live.moveClock(2_000)
+    await setOnAir(true)
+    await store(hana, hana, 2, 'Welcome to the show.')
+    await store(hana, hana, 3, 'Here we are.')
+    const startMs = Date.now() + 2_000
+    await live.moveClock(4_000)
+    await setOnAir(false)
+    await live.moveClock(6_000)
+    await store(hana, hana, 4, 'Goodbye.', { startMs })
+    await store(hana, hana, 5, 'That was a bore.')
+    await hana.ask('meeting-state:end', { launchedAt: null })
+    const { recordings } = await call('GET', '/recording/user/list?includeNotes=1')
+    const [transcript, ...others] = recordings.filter(({ name }: Any) => name === 'Launch')
+    expect(others).toEqual([])
+    const { segments } = await call('GET', `/recording/${transcript.id}/transcript`)
+    const texts = segments.map(({ text }: Any) => text)
+    expect(texts).toEqual(['Welcome to the show.', 'Here we are.', 'Goodbye.'])
+  },
+)
 
 test('a transcript holds what was heard, when it was heard: muted people and co-hosts add nothing to it', async () => {
   const [hana, gus, cora] = [

@@ -49,8 +49,10 @@ export function speechRoutes(api: FastifyInstance, live: LivePlatform) {
   const speech = speechOf(platform)
 
   api.post('/agora/stt/ensure-auto', (request) => {
-    const agentId = speech.startAgent(needPlace(live, request).room)
-    if (agentId) return { success: true, agentId }
+    const { room, state } = needPlace(live, request)
+    const agent = speech.agentOf(room, state)
+    const agentId = bodyOf(request).flag('isResumed') ? agent.resume() : agent.start()
+    if (agentId || !state.hostControls.transcriptionOff) return { success: true, agentId }
     const error = text('Transcription is off for this session.')
     throw new Refusal(403, error, { code: 'TRANSCRIPTION_OFF', error })
   })

@@ -109,12 +109,12 @@ export function takeFirstWords(platform: Platform, recordingId: string): void {
   for (const { id } of said) records.of(SEGMENTS).update(id, { recordingId })
 }
 
-/** A sentence arrives after it was said, the last one of a webinar only after its end. */
+/** A sentence arrives after it was said, the last one of a show only after that is off air. */
 function isSaidBackstage(state: RoomState, { startMs }: SpokenSegment): boolean {
-  const { sessionType, webinarLaunchedAt, webinarEndedAt, onAirSince } = state
+  const { sessionType, webinarLaunchedAt, webinarEndedAt, onAirSince, offAirSince } = state
   if (sessionType === 'meeting') return false
   return isRehearsal(state)
-    ? startMs >= (webinarEndedAt ?? 0)
+    ? startMs >= (webinarEndedAt ?? offAirSince ?? 0)
     : startMs < (webinarLaunchedAt ?? onAirSince ?? 0)
 }
 

@@ -7,6 +7,8 @@ import type { CaptionSegment } from './lines/captionLines'
 /** This person's captions. */
 export interface CaptionsState {
   isOn: boolean
+  /** They have been switched on, and no agent has started for that yet. */
+  isAskedFor: boolean
   /** The page is asking the server to start the agent. */
   isStarting: boolean
   isPanelOpen: boolean
@@ -26,6 +28,7 @@ export interface CaptionsState {
 export const captionsOf = studioPart(() =>
   createLiveRecord<CaptionsState>({
     isOn: false,
+    isAskedFor: false,
     isStarting: false,
     isPanelOpen: false,
     lines: [],

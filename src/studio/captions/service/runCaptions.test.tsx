@@ -5,6 +5,9 @@ import { StudioContext } from '../../state/useStudio'
 import { createTestStudio } from '../../testing/createTestStudio'
 import { captionsOf } from '../captionsOf'
 import Captions from './runCaptions'
+import { startStudioCaptions } from './switchCaptions'
+
+const passTo = (channel: string) => ({ requestedChannel: channel, channel, token: 't', appId: null })
 
 it.each([
   [
@@ -26,8 +29,23 @@ it.each([
   await Promise.resolve()
   expect(captions.get()).toMatchObject(expected)
 
-  const pass = { requestedChannel: 'demo-b1', channel: 'demo-b1', token: 't', appId: null }
-  studio.mediaAccess.set({ at: 'granted', pass })
+  studio.mediaAccess.set({ at: 'granted', pass: passTo('demo-b1') })
   await vi.waitFor(() => expect(captions.get()).toMatchObject({ isStarting: false, failure: null }))
   expect(sent.map(({ body }) => body)).toMatchObject([{ channelName: 'demo-b1' }])
+})
+
+it('asks anew for an agent that a host has stopped only when captions are switched on', async () => {
+  const sent = fakeApi({ 'POST /agora/stt/ensure-auto': () => ({ agentId: 'a' }) })
+  const { studio } = createTestStudio()
+  studio.mediaAccess.set({ at: 'granted', pass: passTo('demo') })
+  startStudioCaptions(studio)
+  render(
+    <StudioContext value={studio}>
+      <Captions />
+    </StudioContext>,
+  )
+  await vi.waitFor(() => expect(captionsOf(studio).get().isStarting).toBe(false))
+  studio.mediaAccess.set({ at: 'granted', pass: passTo('demo-b1') })
+  await vi.waitFor(() => expect(sent).toHaveLength(2))
+  expect(sent.map(({ body }) => (body as { isResumed?: boolean }).isResumed)).toEqual([false, true])
 })

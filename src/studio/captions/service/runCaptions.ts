@@ -17,9 +17,12 @@ const NOT_STARTED = text('Could not start the caption service. Try again in a mo
 async function ensureAgent(studio: Studio, channel: string, signal: AbortSignal): Promise<string | null> {
   if (!channel) return text('Join the room fully before turning on captions.')
   const { mediaUid: agoraUid, participantId, room } = studio.entry.get()
+  const isResumed = !captionsOf(studio).get().isAskedFor
   try {
-    const request = { agoraUid, participantId, roomKey: room.key, signal }
-    return (await ensureSilentTranscriptionWithRetry(channel, request))?.agentId ? null : NOT_STARTED
+    const request = { agoraUid, participantId, roomKey: room.key, isResumed, signal }
+    const agent = await ensureSilentTranscriptionWithRetry(channel, request)
+    // The captions' health says that a host has stopped the agent.
+    return agent?.agentId || isResumed ? null : NOT_STARTED
   } catch (error) {
     if (!signal.aborted) logger.warn('Caption STT ensure failed after retries:', error)
     return (error instanceof Error && error.message) || NOT_STARTED
@@ -54,7 +57,8 @@ function runCaptions(studio: Studio, signal: AbortSignal): void {
     // Between two channels there is none for a moment.
     if (!channel && studio.session.get().hasBeenInside) return
     const failure = await ensureAgent(studio, channel, wanted)
-    if (!wanted.aborted) captions.patch({ isStarting: false, failure })
+    if (wanted.aborted) return
+    captions.patch({ isStarting: false, failure, ...(!failure && { isAskedFor: false }) })
   }
   watch(studio.mediaAccess, requestedChannelOf, (channel) => void start(channel), signal)
 }

@@ -11,12 +11,12 @@ function choiceOwner(studio: Studio): [roomKey: string, sessionId: string, scope
 /** Switches this person's captions on, also after a reload during this session. */
 export function startStudioCaptions(studio: Studio): void {
   saveRoomCaptionsChoice(...choiceOwner(studio), true)
-  captionsOf(studio).patch({ isOn: true })
+  captionsOf(studio).patch({ isOn: true, isAskedFor: true })
 }
 
 export function stopStudioCaptions(studio: Studio): void {
   saveRoomCaptionsChoice(...choiceOwner(studio), false)
-  captionsOf(studio).patch({ isOn: false, isStarting: false, lines: [], failure: null })
+  captionsOf(studio).patch({ isOn: false, isAskedFor: false, isStarting: false, lines: [], failure: null })
 }
 
 /** Switches captions on where this person has left them so in this session. */

@@ -20,6 +20,8 @@ interface AgentRequest {
    * proves that the caller is inside.
    */
   roomKey?: string
+  /** Captions were on before, as after a reload: that brings back no agent that a host has stopped. */
+  isResumed?: boolean
 }
 
 /**
@@ -28,7 +30,7 @@ interface AgentRequest {
  */
 async function ensureSilentTranscription(
   channel: string,
-  { signal, timeoutMs = 15_000, agoraUid, participantId, roomKey }: AgentRequest = {},
+  { signal, timeoutMs = 15_000, agoraUid, participantId, roomKey, isResumed }: AgentRequest = {},
 ): Promise<AnyRecord | null> {
   const channelName = channel.trim()
   if (!channelName) return null
@@ -36,7 +38,7 @@ async function ensureSilentTranscription(
     readStorageItem('sessionStorage', ROOM_PASSWORD_KEY_PREFIX + channelName) ?? undefined
   const request = requestJson('/agora/stt/ensure-auto', {
     method: 'POST',
-    body: { channelName, agoraUid: agoraUid?.toString(), participantId, roomPasswordToken },
+    body: { channelName, agoraUid: agoraUid?.toString(), participantId, roomPasswordToken, isResumed },
     headers: admissionGrantHeaders(roomKey ?? channelName),
     signal,
     timeoutMs: timeoutMs > 0 ? timeoutMs : null,
