@@ -198,6 +198,8 @@ test('those who were there read the recap, without the private requests of other
         result: 'Secret',
         outcome: 'done',
       },
+      // The platform was restarted before a host had answered.
+      { source: 'chat', askerName: 'Cole', at: 2, text: 'Mute everyone', outcome: 'waiting' },
     ],
   })
   closeOxaSession(platform, 'visit', startedAt)
@@ -206,6 +208,7 @@ test('those who were there read the recap, without the private requests of other
     JSON.stringify((await ask('GET', '/oxa/sessions?meetingId=room', token)).body.data)
   expect(await read(colleague)).toContain('Secret')
   expect(await read(host)).toMatch(/^(?!.*Secret).*I noted 1 action item/)
+  expect((await ask('GET', '/oxa/sessions/visit')).body.data.commands[1].outcome).toBe('unanswered')
   expect((await ask('GET', '/oxa/recaps', colleague)).body.data).toMatchObject([
     { meetingKey: 'room:run', actionItems: 1 },
   ])

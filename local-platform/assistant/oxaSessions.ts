@@ -1,4 +1,10 @@
-import type { OxaCommand, OxaRecap, OxaRecapDigest, OxaSessionRecap } from '@protocol/oxa/records'
+import type {
+  OxaCommand,
+  OxaCommandOutcome,
+  OxaRecap,
+  OxaRecapDigest,
+  OxaSessionRecap,
+} from '@protocol/oxa/records'
 import type { OxaWorkspace } from '@protocol/oxa/workspace'
 import { mayMailAccount } from '../accounts/invites/mailLimits'
 import { USERS } from '../accounts/users/users'
@@ -216,6 +222,12 @@ export function listRecapDigests(ground: Ground, userId: string): OxaRecapDigest
     }))
 }
 
+/** A request that the end of the visit, or a restart of the platform, has cut off gets no other outcome. */
+const LAST_OUTCOMES: Partial<Record<OxaCommandOutcome, OxaCommandOutcome>> = {
+  waiting: 'unanswered',
+  running: 'unconfirmed',
+}
+
 /**
  * The record as one reader gets it. Of other people's private requests it only shows who asked, and
  * when.
@@ -230,7 +242,7 @@ export function showOxaSession(session: StoredOxaSession, userId: string): OxaSe
       source,
       askerName,
       at,
-      outcome,
+      outcome: (endedAt && LAST_OUTCOMES[outcome]) || outcome,
       ...(isPrivate ? { text: '' } : { text, steps, result, resultLine }),
     }
   })
