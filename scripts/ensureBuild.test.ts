@@ -1,22 +1,28 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
 import { keepAssetsOfOpenPages } from './ensureBuild'
 
-it('keeps what pages of the replaced build still load, but nothing of the builds before', () => {
+it('keeps for a day what pages of replaced builds still load, however many builds have followed', () => {
   const root = mkdtempSync(join(tmpdir(), 'build-'))
-  const [replaced, next] = ['replaced', 'next'].map((name) => join(root, name)) as [string, string]
-  const build = (folder: string, ...assets: string[]) => {
+  const build = (name: string, assets: readonly string[], replacedAtMs = {}) => {
+    const folder = join(root, name)
     mkdirSync(join(folder, 'assets'), { recursive: true })
-    for (const name of assets) writeFileSync(join(folder, 'assets', name), '')
+    for (const asset of assets) writeFileSync(join(folder, 'assets', asset), '')
+    writeFileSync(join(folder, '.stamp.json'), JSON.stringify({ startedAtMs: 0, replacedAtMs }))
+    return folder
   }
-  build(replaced, 'page-1.js', 'poll-2.js', 'shared.js')
-  utimesSync(join(replaced, 'assets', 'page-1.js'), 1_000, 1_000)
-  writeFileSync(join(replaced, '.stamp.json'), JSON.stringify({ startedAtMs: 2_000_000 }))
-  build(next, 'poll-3.js', 'shared.js')
-
-  keepAssetsOfOpenPages(replaced, next)
-  expect(readdirSync(join(next, 'assets')).toSorted()).toEqual(['poll-2.js', 'poll-3.js', 'shared.js'])
+  const hour = 3_600_000
+  let served = build('first', ['poll-1.js', 'shared.js'])
+  const listAfter = (name: string, atMs: number) => {
+    const next = build(name, [`poll-${name}.js`, 'shared.js'])
+    const replacedAtMs = keepAssetsOfOpenPages(served, next, atMs)
+    served = build(name, [], replacedAtMs)
+    return readdirSync(join(served, 'assets')).toSorted()
+  }
+  expect(listAfter('2', 500 * hour)).toEqual(['poll-1.js', 'poll-2.js', 'shared.js'])
+  expect(listAfter('3', 501 * hour)).toEqual(['poll-1.js', 'poll-2.js', 'poll-3.js', 'shared.js'])
+  expect(listAfter('4', 524.5 * hour)).toEqual(['poll-2.js', 'poll-3.js', 'poll-4.js', 'shared.js'])
   rmSync(root, { recursive: true })
 })

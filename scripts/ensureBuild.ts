@@ -5,6 +5,8 @@ import { join, resolve } from 'node:path'
 /** All files that influence the build. */
 const SOURCES = ['src', 'protocol', 'public', 'scripts', 'index.html', 'vite.config.ts', 'package-lock.json']
 const STAMP_FILE = '.stamp.json'
+/** Longer than any meeting lasts. */
+const OPEN_PAGES_MS = 24 * 3_600_000
 
 interface BuildOptions {
   /** Adds developers' pages such as `/__kit`. */
@@ -13,6 +15,8 @@ interface BuildOptions {
 
 interface Stamp extends BuildOptions {
   startedAtMs: number
+  /** The assets that are only left of earlier builds, and when each was replaced. */
+  replacedAtMs?: Record<string, number>
 }
 
 /**
@@ -28,15 +32,17 @@ export function ensureBuild(folder: string, options: BuildOptions): void {
   }
   console.log('Building the web application …')
   const draft = `${folder}.draft`
-  const stamp: Stamp = { ...options, startedAtMs: Date.now() }
+  const startedAtMs = Date.now()
   if (!buildPages(draft, options)) {
     rmSync(draft, { recursive: true, force: true })
     if (hasBuild) console.error('\nThe build failed. HALVO_KEEP_BUILD=1 goes on with the previous one.')
     process.exit(1)
   }
+  // Nobody meets on a build for tests. A removal that was interrupted may have left only a part of the old build.
+  const hasOpenPages = !options.hasDevPages && existsSync(join(folder, 'assets'))
+  const replacedAtMs = hasOpenPages ? keepAssetsOfOpenPages(folder, draft, Date.now()) : {}
+  const stamp: Stamp = { ...options, startedAtMs, replacedAtMs }
   writeFileSync(join(draft, STAMP_FILE), JSON.stringify(stamp))
-  // A removal that was interrupted may have left only a part of the old build.
-  if (existsSync(join(folder, 'assets'))) keepAssetsOfOpenPages(folder, draft)
   rmSync(folder, { recursive: true, force: true })
   renameSync(draft, folder)
 }
@@ -47,17 +53,21 @@ const readStamp = (folder: string): Stamp | null => {
 }
 
 /**
- * Moves the assets of the old build into the new one. People in a meeting keep their page, which
- * may only load a poll or a contract when one is shared. Assets that the old build had itself taken
- * over are removed.
+ * Moves the assets of the old build into the new one, and what it still had of builds that were
+ * replaced within a day. People in a meeting keep their page, which may only load a poll or a
+ * contract when one is shared. Returns when each of these assets was replaced.
  */
-export function keepAssetsOfOpenPages(replaced: string, next: string): void {
-  const builtAtMs = readStamp(replaced)?.startedAtMs ?? 0
+export function keepAssetsOfOpenPages(replaced: string, next: string, nowMs: number): Record<string, number> {
+  const earlier = readStamp(replaced)?.replacedAtMs ?? {}
+  const kept: Record<string, number> = {}
   for (const name of readdirSync(join(replaced, 'assets'))) {
-    const from = join(replaced, 'assets', name)
+    const { [name]: replacedAtMs = nowMs } = earlier
     const to = join(next, 'assets', name)
-    if (!existsSync(to) && statSync(from).mtimeMs >= builtAtMs) renameSync(from, to)
+    if (existsSync(to) || replacedAtMs < nowMs - OPEN_PAGES_MS) continue
+    renameSync(join(replaced, 'assets', name), to)
+    kept[name] = replacedAtMs
   }
+  return kept
 }
 
 function isCurrent(folder: string, { hasDevPages }: BuildOptions): boolean {
