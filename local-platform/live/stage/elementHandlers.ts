@@ -37,7 +37,7 @@ import { countVote, findChosen, type Vote, voteMarkOf, votesOf } from './countVo
 import { needPresenter, renewDeck } from './deckHandlers'
 import { isTimeUp } from './isTimeUp'
 import { needStage } from './needStage'
-import { renewElement, ROOM_SLOTS } from './renewElement'
+import { isShownOn, renewElement, ROOM_SLOTS } from './renewElement'
 import { webPageToken } from './webPageHandlers'
 import { withWonCode } from './wonCode'
 
@@ -216,7 +216,8 @@ function putOnStage(
   if (PRESENTER_KEY_ELEMENT_TYPES.includes(element.type)) {
     element._presenterKey = presenterKeyFor(caller, shown, takeOver === true)
   }
-  element._shownAt = shown?._shownAt ?? caller.live.platform.clock.now()
+  const isEdited = shown && isShownOn(shown, sent)
+  element._shownAt = (isEdited && shown._shownAt) || caller.live.platform.clock.now()
   if (element.type === STREAM_OVERLAYS_ELEMENT_TYPE)
     element = datedOverlays(shown, element, caller.live.platform.clock.now())
   if (element.type === 'presentation') element = renewDeck(shown, element, takeOver === true)

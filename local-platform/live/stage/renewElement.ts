@@ -46,7 +46,8 @@ function withoutVotes(element: StageElement): StageElement {
   return { ...element, data: { ...data, options: Array.isArray(options) ? options.map(uncounted) : options } }
 }
 
-const isShownOn = (shown: StageElement, incoming: StageElement) =>
+/** Whether the element has only been edited: its next question, or a new start, is another showing. */
+export const isShownOn = (shown: StageElement, incoming: StageElement) =>
   shown.id === incoming.id &&
   startOf(shown) === startOf(incoming) &&
   !(incoming.type === 'poll' && isNextQuestion(shown.data, incoming.data))

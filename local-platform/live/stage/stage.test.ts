@@ -140,12 +140,16 @@ it('asks everybody the next question of a poll, and counts no votes for the last
     const data = { question, options: texts.map((text) => ({ text })) }
     await show(hana, { id: 'e1', type: 'poll', data })
     const answer = await gus.ask('meeting-state:poll-vote', { elementId: 'e1', optionIndices: [0] })
-    const [{ data: shown }] = (await hana.snapshot()).body.snapshot.activeElements
+    const [{ data: shown, _shownAt }] = (await hana.snapshot()).body.snapshot.activeElements
+    shownAt.push(_shownAt)
     return [answer.ok, ...shown.options.map(({ votes = 0 }: Any) => votes)]
   }
+  const shownAt: number[] = []
   expect(await votesAfter('Tee or coffee?', 'Tee', 'Coffee')).toEqual([true, 1, 0])
   expect(await votesAfter('Tea or coffee?', 'Tea', 'Coffee')).toEqual([false, 1, 0])
   expect(await votesAfter('Which day?', 'Monday', 'Friday')).toEqual([true, 1, 0])
+  expect(shownAt[1], 'an edit covers nothing that has come meanwhile').toBe(shownAt[0])
+  expect(shownAt[2]).toBeGreaterThan(shownAt[0]!)
 })
 
 it('never shows who has voted for what in an anonymous poll, even to hosts, and still counts each person once', async () => {

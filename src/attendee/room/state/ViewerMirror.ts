@@ -1,4 +1,5 @@
 import type { ViewerJoinAck, ViewerState } from '@protocol/room/viewers'
+import { inOrderShown } from '@/elements/layer/isAnsweredKind'
 import { createLive } from '@/lib/live/Live'
 import { INITIAL_ROOM_STATE, type RoomState } from '@/realtime/room/client/state/RoomState'
 import { RoomStore } from '@/realtime/room/client/state/RoomStore'
@@ -79,10 +80,6 @@ export class ViewerMirror {
     const shown = this.store.get().stages['']?.elements ?? []
     const keep = (element: (typeof shown)[number]) =>
       shown.find((other) => other.id === element.id && isSame(other, element)) ?? element
-    // In the order in which they came on stage: a later card lies above the earlier ones.
-    const inOrder = [...elements, ...polls].toSorted(
-      (one, other) => (one._shownAt ?? 0) - (other._shownAt ?? 0),
-    )
-    setStage(this, '', { elements: inOrder.map(keep) })
+    setStage(this, '', { elements: inOrderShown([...elements, ...polls]).map(keep) })
   }
 }

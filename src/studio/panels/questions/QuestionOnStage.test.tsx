@@ -25,7 +25,7 @@ vi.mock('@/audience/questions/stage/StageQuestionCard', async (importOriginal) =
 
 afterEach(cleanup)
 
-test('a question on stage makes room for the poll that comes after it, and comes back', () => {
+test('a question on stage makes room for the poll that comes after it, and comes back; an earlier poll stays earlier when it is edited', () => {
   const question = { id: 'q1', type: QA_STAGE_ELEMENT_TYPE, data: { id: 'q1', question: 'Do you ship?' } }
   const poll = { id: 'p1', type: 'poll', data: {} }
   const { studio, room } = createTestStudio({ as: 'guest', room: { activeElements: [poll, question] } })
@@ -39,6 +39,15 @@ test('a question on stage makes room for the poll that comes after it, and comes
   act(() => room.patch({ activeElements: [question, poll] }))
   expect(isLeaving()).toBe(true)
   act(() => room.patch({ activeElements: [question] }))
+  expect(isLeaving()).toBe(false)
+  act(() =>
+    room.patch({
+      activeElements: [
+        { ...question, _shownAt: 2 },
+        { ...poll, _shownAt: 1 },
+      ],
+    }),
+  )
   expect(isLeaving()).toBe(false)
 })
 
