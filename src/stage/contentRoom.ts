@@ -10,10 +10,12 @@ interface ContentRoom {
   taken: { top?: string; bottom?: string }
   /** Where cards lie over the stage, in its own pixels. Slides and shared screens keep clear of them. */
   cards: readonly Box[]
+  /** What the audience's question takes of the stage's foot. */
+  questionPx: number
   /** Where the buttons stand that turn the gallery's pages. Cards keep clear of them. */
   pager: { right?: number; bottom?: number } | null
-  /** Somebody is alone on a phone's stage, and can stand beside a card. */
-  isAlone: boolean
+  /** A phone's stage has only people, who can stand beside a card. */
+  makesRoom: boolean
   /** A scene has arranged the stage, and its pictures are too small to carry cards. */
   hasScene: boolean
   /** Since when a contract lies over the stage, by the room's clock; null without one. */
@@ -37,8 +39,9 @@ export const contentRoom = createLiveRecord<ContentRoom>({
   box: null,
   taken: {},
   cards: [],
+  questionPx: 0,
   pager: null,
-  isAlone: false,
+  makesRoom: false,
   hasScene: false,
   contractSince: null,
   boardSince: null,

@@ -234,10 +234,10 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const isGalleryHidden = staying.some(({ type }) => rendererOf(type)?.place === 'content')
   const isNarrowBesideSlides =
     !isUpright && stageSize.width < ROOMY_WIDTH_PX && staying.some(({ type }) => BESIDE_PEOPLE.includes(type))
-  const isAlone = useLive(contentRoom, (room) => room.isAlone)
+  const makesRoom = useLive(contentRoom, (room) => room.makesRoom)
   const isMeasured = stageSize.width > 0
   const fitsBesideSpeaker = (kind: string) => kind === 'poll' || stageSize.width >= ROOM_FOR_TWO_PX
-  const isBesideSpeaker = (kind: string) => isAlone && isMeasured && !isUpright && fitsBesideSpeaker(kind)
+  const isBesideSpeaker = (kind: string) => makesRoom && isMeasured && !isUpright && fitsBesideSpeaker(kind)
   const shareOf = (kind: string) => ({
     isUpright,
     place: placeOf(kind, drawn, {

@@ -9,11 +9,18 @@ const meet = (one: Box, other: Box) =>
   one.y < other.y + other.height &&
   other.y < one.y + one.height
 
+/** Whether a card lies over the middle of somebody's picture, where the face is. */
+export function hidesFace({ x, y, width, height }: Box, cards: readonly Box[]): boolean {
+  const face = { x: x + width * 0.3, y: y + height * 0.2, width: width * 0.4, height: height * 0.6 }
+  return cards.some((card) => meet(face, card))
+}
+
 /**
  * The part of an area where a picture is largest without a card on it, or the whole area if that is
- * too small. `foot` is the height of controls under the picture.
+ * too small. `foot` is the height of controls under the picture, `leastShare` of its usual width what
+ * it must keep.
  */
-export function clearOf(area: Box, cards: readonly Box[], foot = 0): Box {
+export function clearOf(area: Box, cards: readonly Box[], foot = 0, leastShare = LEAST_SHARE): Box {
   const pictureWidth = ({ width, height }: Box) => fitAspectBox(width, height - foot).width
   const obstacles = cards.filter((card) => meet(area, card))
   if (obstacles.length === 0) return area
@@ -29,5 +36,5 @@ export function clearOf(area: Box, cards: readonly Box[], foot = 0): Box {
     (one, other) => (one && pictureWidth(one) >= pictureWidth(other) ? one : other),
     null,
   )
-  return best && pictureWidth(best) >= LEAST_SHARE * pictureWidth(area) ? best : area
+  return best && pictureWidth(best) >= leastShare * pictureWidth(area) ? best : area
 }

@@ -4,12 +4,12 @@ import { useElementSize } from '@/lib/look/useElementSize'
 import type { SubscriptionBudget } from '@/realtime/engine/subscriptions/budget'
 import { SINGLE_TILE_MARK } from '../chrome'
 import { contentRoom, takenEdges } from '../contentRoom'
-import { type Box, containedIn, DEFAULT_TILE_ASPECT, type Size } from '../geometry/boxes'
+import { type Box, DEFAULT_TILE_ASPECT } from '../geometry/boxes'
 import { clearOf } from '../geometry/clearOf'
 import type { SceneCanvasItem } from '../rules/scenes/sceneCanvas'
 import type { StageParticipant } from '../tile/StageSurroundings'
 import { PAGER_PX } from './arrangement/arrangeGallery'
-import { PANE_RATIO, type PlacedTile, type StageScreen } from './arrangement/Arrangement'
+import { PANE_RATIO, type StageScreen } from './arrangement/Arrangement'
 import { arrangeStage } from './arrangement/arrangeStage'
 import { tilesInView } from './arrangement/tilesInView'
 import { useTileAspects } from './arrangement/useTileAspects'
@@ -46,14 +46,11 @@ interface ArrangedStageProps {
 }
 
 /** Arranges a resolved stage for its size, and keeps what the viewer sets by hand: page, scroll and pane width. */
-function useArrangement({
-  resolution,
-  screen,
-  sceneItems,
-  content,
-  budget,
-  paneRatioResetToken,
-}: ArrangedStageProps) {
+function useArrangement(
+  { resolution, screen, sceneItems, content, budget, paneRatioResetToken }: ArrangedStageProps,
+  cards: readonly Box[],
+  questionPx: number,
+) {
   const [size, stageRef] = useElementSize()
   const [aspects, measureAspect] = useTileAspects()
   const [page, setPage] = useState(0)
@@ -69,18 +66,33 @@ function useArrangement({
 
   const arrangement = useMemo(() => {
     const aspectOf = ({ id }: StageParticipant) => aspects.get(id) ?? DEFAULT_TILE_ASPECT
+    const question = { x: 0, y: size.height - questionPx, width: size.width, height: questionPx }
     const facts = {
       size,
       aspectOf,
       hasContent,
       sceneItems,
+      cards: questionPx > 0 ? [...cards, question] : cards,
       page,
       pageSize,
       paneRatio,
       previousRowsKey: rowsKey,
     }
     return arrangeStage({ ...resolution, ...screen, ...facts })
-  }, [resolution, screen, size, aspects, hasContent, sceneItems, page, pageSize, paneRatio, rowsKey])
+  }, [
+    resolution,
+    screen,
+    size,
+    aspects,
+    hasContent,
+    sceneItems,
+    cards,
+    questionPx,
+    page,
+    pageSize,
+    paneRatio,
+    rowsKey,
+  ])
   if (arrangement.rowsKey !== rowsKey) setRowsKey(arrangement.rowsKey)
   const inView = useMemo(() => tilesInView(arrangement, size, scrolledPx), [arrangement, size, scrolledPx])
   const setPaneRatio = (ratio: number) => setPane({ ratio, token: paneRatioResetToken })
@@ -120,33 +132,29 @@ function usePagerReport(hasPager: boolean, isBeside: boolean) {
   }, [hasPager, isBeside])
 }
 
-/** Tells the cards that a scene has arranged the stage, or that one person has it to themselves. */
-function usePeopleReport(hasScene: boolean, isAlone: boolean) {
+/** Tells the cards that a scene has arranged the stage, or that a phone's has only people. */
+function usePeopleReport(hasScene: boolean, makesRoom: boolean) {
   useLayoutEffect(() => {
-    if (!hasScene && !isAlone) return undefined
-    contentRoom.patch({ hasScene, isAlone })
-    return () => contentRoom.patch({ hasScene: false, isAlone: false })
-  }, [hasScene, isAlone])
-}
-
-/** On a phone a poll would lie over the face of whoever is alone on stage, as speakers of webinars are. */
-function besideCards(placed: PlacedTile, stage: Size, cards: readonly Box[]): PlacedTile {
-  const { x, y, width, height } = placed.box
-  const edge = Math.min(x, y)
-  const area = { x: edge, y: edge, width: stage.width - 2 * edge, height: stage.height - 2 * edge }
-  return { ...placed, box: containedIn(clearOf(area, cards), width / height) }
+    if (!hasScene && !makesRoom) return undefined
+    contentRoom.patch({ hasScene, makesRoom })
+    return () => contentRoom.patch({ hasScene: false, makesRoom: false })
+  }, [hasScene, makesRoom])
 }
 
 /** Draws a resolved stage, and tells the media engine which pictures that takes. */
 export function ArrangedStage(props: ArrangedStageProps) {
   const { resolution, screen, pinnedId } = props
-  const { arrangement, size, stageRef, ...view } = useArrangement(props)
-  const { separator, pages, sceneBoxes } = arrangement
-  const [first, ...others] = view.inView
-  const isAlone = screen.isPhoneStage && others.length === 0 && !arrangement.content && !sceneBoxes
-  const makesRoom = isAlone || props.pictureFoot !== null
-  const cards = useLive(contentRoom, (room) => (makesRoom ? room.cards : NO_CARDS))
-  const inView = first && isAlone && cards.length > 0 ? [besideCards(first, size, cards)] : view.inView
+  // On a phone, cards would lie over the faces of those who speak.
+  const makesRoom = screen.isPhoneStage && !props.content && props.sceneItems.length === 0
+  const questionPx = useLive(contentRoom, (room) => (makesRoom ? room.questionPx : 0))
+  const keepsClear = makesRoom || props.pictureFoot !== null
+  const cards = useLive(contentRoom, (room) => (keepsClear ? room.cards : NO_CARDS))
+  const { arrangement, inView, size, stageRef, ...view } = useArrangement(
+    props,
+    makesRoom ? cards : NO_CARDS,
+    questionPx,
+  )
+  const { separator, pages } = arrangement
   const content = arrangement.content && {
     ...arrangement.content,
     box: clearOf(arrangement.content.box, cards, props.pictureFoot ?? 0),
@@ -161,7 +169,7 @@ export function ArrangedStage(props: ArrangedStageProps) {
   const frameRef = useRef<HTMLDivElement>(null)
   useContentReport(content?.box, frameRef, props.onContentPlaced)
   usePagerReport(!!pages, screen.isCompactPhone)
-  usePeopleReport(!!sceneBoxes, isAlone)
+  usePeopleReport(!!arrangement.sceneBoxes, makesRoom)
   const canReport = size.width > 0 && !resolution.resolutionError
   useVisibleVideoReport(canReport ? listVisibleVideos(shown) : null, props.onVisibleVideoUidsChange)
 

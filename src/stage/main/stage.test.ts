@@ -132,6 +132,24 @@ describe.each(Object.entries(SCREENS))('on the screen "%s"', (_, screen) => {
   )
 })
 
+it.each([
+  ['a poll in the middle', 3, { x: 16, y: 220, width: 346, height: 260 }],
+  ['an offer that leaves a strip', 3, { x: 60, y: 100, width: 310, height: 450 }],
+  ['an offer over a gallery with pages', 8, { x: 0, y: 300, width: 378, height: 360 }],
+])('on a phone, nobody stands under %s', (_, count, card) => {
+  const { tiles } = draw({ participants: people(count) }, { ...PHONE, cards: [card] })
+  expect(tiles).toHaveLength(Math.min(count, PHONE.pageSize))
+  for (const { box } of tiles) {
+    expect(box.width).toBeGreaterThan(50)
+    expect(box.y + box.height <= card.y || box.y >= card.y + card.height).toBe(true)
+  }
+})
+
+it('a card in a corner, which hides no face, leaves people as large as they are', () => {
+  const card = { x: 290, y: 0, width: 88, height: 40 }
+  expect(draw({}, { ...PHONE, cards: [card] }).tiles).toEqual(draw({}, PHONE).tiles)
+})
+
 describe('the pictures that are asked for', () => {
   const wishes = (stage: ReturnType<typeof draw>, scrolledPx = 0) =>
     listVisibleVideos({

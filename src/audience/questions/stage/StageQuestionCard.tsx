@@ -1,17 +1,21 @@
 import { Eye, MessageCircleQuestion, Radio, X } from 'lucide-react'
-import { useEffect } from 'react'
+import { useEffect, useLayoutEffect } from 'react'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
+import { useElementSize } from '@/lib/look/useElementSize'
 import { useLingering } from '@/lib/motion/useLingering'
 import { readOut } from '@/lib/platform/readOut'
+import { contentRoom } from '@/stage/contentRoom'
 import type { StageQuestion } from './stageQuestion'
 
 const DEFAULT_OFFSET_PX = 96
 const SMALLEST_HEIGHT_PX = 160
 const MARGIN_PX = 16
 const RISE_MS = 300
+/** Between the card and the stage's foot. */
+const FOOT_GAP_PX = 12
 
 interface StageQuestionCardProps {
   /** Keep it the same object while it is the same question. */
@@ -33,6 +37,17 @@ function placementOf(wanted = DEFAULT_OFFSET_PX) {
     bottom: `min(${offset}px, 100dvh - ${SMALLEST_HEIGHT_PX + MARGIN_PX}px)`,
     maxHeight: `max(${SMALLEST_HEIGHT_PX}px, 100dvh - ${offset + MARGIN_PX}px)`,
   }
+}
+
+/** Tells the stage how much of its foot the card takes. Returns the card's ref. */
+function useHeightReport(isShown: boolean): (card: HTMLElement | null) => void {
+  const [{ height }, measure] = useElementSize()
+  const questionPx = isShown && height > 0 ? height + FOOT_GAP_PX : 0
+  useLayoutEffect(() => {
+    contentRoom.patch({ questionPx })
+    return () => contentRoom.patch({ questionPx: 0 })
+  }, [questionPx])
+  return measure
 }
 
 function PhaseBadge({ isStaged }: { isStaged: boolean }) {
@@ -62,6 +77,7 @@ export function StageQuestionCard({
 }: StageQuestionCardProps) {
   const t = useTranslation()
   const { shown, isLeaving } = useLingering(question, RISE_MS)
+  const measure = useHeightReport(shown !== null && !isLeaving)
   const live = phase === 'live' ? question?.question : undefined
   useEffect(() => {
     if (live) readOut(`${t('Question from Audience')}: ${live}`)
@@ -70,6 +86,7 @@ export function StageQuestionCard({
   const isStaged = phase === 'staged'
   return (
     <section
+      ref={measure}
       aria-label={t('Question from Audience')}
       inert={isLeaving}
       style={placementOf(bottomOffsetPx)}

@@ -52,6 +52,8 @@ export interface ArrangementFacts extends StageScreen, Omit<StageResolution, 're
   /** There is a share, whiteboard, medium or panel for this kind of stage. */
   hasContent: boolean
   sceneItems: readonly SceneCanvasItem[]
+  /** The cards over a phone's stage that people keep clear of. */
+  cards?: readonly Box[]
   page: number
   pageSize: number
   paneRatio: number

@@ -4,15 +4,18 @@ import { clamp } from '@/lib/numbers'
  * and no picture starts again.
  */
 import { type Box, containedIn, DEFAULT_TILE_ASPECT as WIDE } from '../../geometry/boxes'
+import { clearOf, hidesFace } from '../../geometry/clearOf'
 import type { SceneCanvasItem } from '../../rules/scenes/sceneCanvas'
 import type { StageKind } from '../resolveStage'
-import { arrangeEquals, arrangeGallery, gapOf } from './arrangeGallery'
+import { arrangeEquals, arrangeGallery, gapOf, PAGER_PX } from './arrangeGallery'
 import { type Arrangement, type ArrangementFacts, PANE_RATIO, type PlacedTile } from './Arrangement'
 import { arrangeStrip, type StripShape } from './arrangeStrip'
 
 const MARGIN_PX = { phone: 6, other: 12 }
 const FILMSTRIP_PX = { phone: 96, low: 128, below: 160, beside: 288 }
 const SHARE_STRIP_PX = 96
+/** Beside a card, several people stand in a row, which may be lower than the picture of one. */
+const LOWEST_ROW = 0.33
 /** A stage lower than this takes the lower filmstrip. */
 const ROOMY_HEIGHT_PX = 700
 const PIP = { widthShare: 0.22, leastWidthPx: 132, marginPx: 12 }
@@ -184,5 +187,12 @@ export function arrangeStage(facts: ArrangementFacts): Arrangement {
     width: facts.size.width - 2 * margin,
     height: facts.size.height - 2 * margin,
   }
-  return area.width > 0 && area.height > 0 ? ARRANGEMENTS[facts.stageKind](area, facts) : { tiles: [] }
+  if (area.width <= 0 || area.height <= 0) return { tiles: [] }
+  const arrange = ARRANGEMENTS[facts.stageKind]
+  const arranged = arrange(area, facts)
+  const { cards = [] } = facts
+  const isCovered = arranged.tiles.some(({ box }) => hidesFace(box, cards))
+  if (!isCovered) return arranged
+  const lowest = arranged.tiles.length > 1 ? LOWEST_ROW : undefined
+  return arrange(clearOf(area, cards, arranged.pages ? PAGER_PX : 0, lowest), facts)
 }
