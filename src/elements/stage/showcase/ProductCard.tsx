@@ -78,7 +78,7 @@ function BuyButton({ product, showcase: { branding }, onBuy }: ProductProps & { 
       disabled={inventory === 0}
       onClick={onBuy}
       style={showcaseButtonStyle(branding)}
-      className="focus-ring mt-1 flex min-h-11 items-center justify-center gap-2 rounded-lg px-3 py-2 text-sm font-semibold transition enabled:hover:brightness-110 disabled:opacity-50"
+      className="showcase-buy focus-ring mt-1 flex min-h-11 items-center justify-center gap-2 rounded-lg px-3 py-2 text-sm font-semibold transition enabled:hover:brightness-110 disabled:opacity-50"
     >
       <Icon aria-hidden className="size-4 shrink-0" />
       {inventory === 0 ? t('Sold Out') : t(ctaText || (isMessage ? 'Message Host' : 'Buy Now'))}
