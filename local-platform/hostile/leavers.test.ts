@@ -4,6 +4,7 @@ import { readMessages } from '../testMailbox'
 import {
   findKept,
   gatherEverything,
+  holdWebinar,
   listChanging,
   listTelling,
   meet,
@@ -66,12 +67,13 @@ it('a co-host from outside keeps nothing after the host has removed them', { tim
   const people = { co_host_emails: [email], presenter_emails: [email], invitees: [{ email }] }
   const show = await host.ask('POST', '/entities/scheduled-meeting', { ...plan, ...people })
   await host.ask('POST', `/rooms/${roomId}/cohost-invites`, { email })
+  const held = await holdWebinar(meeting)
   const pages = await openPages(meeting)
 
   await host.ask('POST', '/meeting/update-cohost', { action: 'demote', meetingId: roomId, targetUserId })
   const nobody = { co_host_emails: [], presenter_emails: [], invitees: [] }
-  await host.ask('PUT', `/entities/scheduled-meeting/${show.id}`, nobody)
+  for (const { id } of [show, held]) await host.ask('PUT', `/entities/scheduled-meeting/${id}`, nobody)
   const mailsBefore = (await readMessages(test.platform, email)).length
-  const { heard, mails, read } = await findKept(meeting, pages, { sessions: [show] })
+  const { heard, mails, read } = await findKept(meeting, pages, { sessions: [show], held })
   expect({ heard, read, mails: mails.slice(0, -mailsBefore) }).toEqual({ heard: [], read: [], mails: [] })
 })

@@ -11,6 +11,7 @@ import {
 import { startLiveTest } from '../live/startLiveTest'
 import type { Any, TestPage } from '../live/TestPage'
 import { readMessages } from '../testMailbox'
+import { NOT_SHARED, RECORDINGS } from '../workspace/recordings/recordingRecords'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 import { type Asker, askEveryRoute, isWordIn, listChangingRoutes, pathAbout } from './askEverything'
 import { filledWith, protocolEvents } from './junk'
@@ -70,22 +71,55 @@ export type Meeting = Awaited<ReturnType<typeof meet>>
 
 interface Gathered {
   sessions: { id: string }[]
+  /** A webinar that is over. */
+  held?: { id: string }
   /** The signer of a contract that waits for its client. */
   signer?: TestSigner
   apiKey?: string
 }
 
+/** Holds a webinar with them as co-host, and records it. */
+export async function holdWebinar({ host, leaver }: Meeting) {
+  const plan = { title: 'Opening', session_type: 'webinar', scheduled_start: new Date() }
+  const people = { co_host_emails: [leaver.email], invitees: [{ email: leaver.email }] }
+  const event = await host.ask('POST', '/entities/scheduled-meeting', { ...plan, ...people })
+  const join = { scheduledMeetingId: event.id }
+  const page = await test.page('Host', { room: event.roomId, token: host.token, join }).enter()
+  await page.ask('meeting-state:session-update', { webinarStarted: true })
+  await page.ask('meeting-state:end')
+  test.platform.records.of(RECORDINGS).create({
+    ownerId: host.id,
+    eventId: event.id,
+    roomId: event.roomId,
+    name: 'Opening',
+    roomName: 'Opening',
+    sid: 'opening',
+    sessionId: 'opening',
+    sessionGroupId: 'opening',
+    status: 'completed',
+    startedAt: new Date().toISOString(),
+    participants: [],
+    folderId: null,
+    share: NOT_SHARED,
+    viewCount: 0,
+    transcriptStatus: 'none',
+  })
+  return event
+}
+
 /**
  * An admin enters themselves wherever a colleague can be named, and creates everything they can.
  */
-export async function gatherEverything({ host, leaver, room, roomId }: Meeting): Promise<Gathered> {
+export async function gatherEverything(meeting: Meeting): Promise<Gathered> {
+  const { host, leaver, room, roomId } = meeting
+  const held = await holdWebinar(meeting)
   const { email, ask, token } = leaver
   const people = { invitees: [{ email }], co_host_emails: [email], presenter_emails: [email] }
   const contact = { host_name: 'Ada', host_email: email, emailReplyTo: email }
   const plan = { title: 'Show', session_type: 'webinar', scheduled_start: START, ...contact, ...people }
   const show = await ask('POST', '/entities/scheduled-meeting', { ...plan, approval_mode: 'manual' })
-  const meeting = { title: 'Board', session_type: 'meeting', scheduled_start: START, room_id: room }
-  const board = await host.ask('POST', '/entities/scheduled-meeting', { ...meeting, invitees: [{ email }] })
+  const talk = { title: 'Board', session_type: 'meeting', scheduled_start: START, room_id: room }
+  const board = await host.ask('POST', '/entities/scheduled-meeting', { ...talk, invitees: [{ email }] })
   await ask('POST', `/webinar-speakers/${show.id}`, { name: 'Ada', email })
   await ask('POST', '/entities/webinar-registration', { webinarId: show.id, email, firstName: 'Ada' })
   await ask('POST', `/rooms/${roomId}/cohost-invites`, { email })
@@ -103,7 +137,7 @@ export async function gatherEverything({ host, leaver, room, roomId }: Meeting):
   const sent = { requestKey: randomUUID(), templateId, templateRevision, people: [client] }
   const { copyId } = await ask('POST', '/contracts-v1/send', { ...sent, observers: [{ name: 'Ada', email }] })
   const signer = await readTestSigner(sender, { copyId, roleId: template.recipients[0]!.roleId, ...client })
-  return { sessions: [show, board], signer, apiKey: data.key }
+  return { sessions: [show, board], held, signer, apiKey: data.key }
 }
 
 /** Sends every event that pages know, except those that end the page's part in the room. */
@@ -117,7 +151,7 @@ async function listenEverywhere(page: TestPage) {
 }
 
 /** The host holds another meeting and changes planned events. */
-async function liveOn({ host, room }: Meeting, { sessions, signer }: Gathered) {
+async function liveOn({ host, room }: Meeting, { sessions, held, signer }: Gathered) {
   const again = await test.page('Host', { room, token: host.token }).enter()
   await again.ask('meeting-state:chat-message', { message: { id: 'n', message: NEWS }, delivery: {} })
   const guest = await test.page(NEWS, { room }).connect()
@@ -128,6 +162,7 @@ async function liveOn({ host, room }: Meeting, { sessions, signer }: Gathered) {
     const changes = { title: NEWS, scheduled_start: '2037-03-03T14:00:00Z' }
     await host.ask('PUT', `/entities/scheduled-meeting/${id}`, changes)
   }
+  if (held) await host.ask('PUT', `/entities/scheduled-meeting/${held.id}`, { description: NEWS })
   if (!signer) return
   await signByTestLink(test.platform.origin, signer)
   await expect
