@@ -28,6 +28,7 @@ import {
   readSetting,
 } from './eventSettings'
 import { isHeld } from './followRooms'
+import { registrationsIn } from './registrations/registration'
 import { countFreeSeats } from './registrations/seats'
 
 /**
@@ -249,8 +250,13 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
     replay !== null && (!isShared(platform, replay) || publicityOf(platform, session) === 'closed')
   const isReplayOver = (toInstant(facts.replay_available_until) ?? Infinity) <= now
   if (isClosed || isReplayOver) facts.replay_share_token = ''
-  // Otherwise people would enter their address before they read that it is too late.
-  if (isReplayOver) facts.replay_status = 'unavailable'
+  const isForRegistrants = facts.replay_access === 'registration' && facts.replay_signup === false
+  const isForNobody =
+    isForRegistrants &&
+    !needsRegistration(platform, session) &&
+    registrationsIn(platform).count({ webinarId: session.id }) === 0
+  // Otherwise people would enter their address before they read that it opens nothing.
+  if (isReplayOver || (isForNobody && status === 'ended')) facts.replay_status = 'unavailable'
   return {
     ...facts,
     status,
