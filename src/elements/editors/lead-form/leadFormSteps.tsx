@@ -58,6 +58,7 @@ export function addressFaults({ type, formConfig, consent, submitBehavior }: Lea
   const faultOf = (address = '', isUsable: (address: string) => unknown = isWebAddress) =>
     address.trim() && !isUsable(address) ? text('Please enter an HTTP or HTTPS URL.') : ''
   return {
+    booking: type === 'calendar_booking' ? faultOf(formConfig.calendarUrl) : '',
     download: type === 'lead_magnet' ? faultOf(formConfig.downloadUrl) : '',
     privacy: consent.enabled ? faultOf(consent.privacyPolicyUrl) : '',
     redirect: faultOf(submitBehavior.redirectUrl, sanitizeRedirectUrl),
@@ -123,6 +124,7 @@ export function FormStep({ draft, patch, patchGroup }: LeadStepProps) {
       {draft.type === 'calendar_booking' && (
         <AddressField
           label={t('Booking page')}
+          fault={addressFaults(draft).booking}
           value={form.calendarUrl}
           onChange={(calendarUrl) =>
             patchGroup('formConfig', { calendarUrl, calendar_source: 'external_url' })
