@@ -221,7 +221,8 @@ it('writes a series that calendars can read, with a reminder, and at the same ti
       ...marks,
       ...series,
       title,
-      scheduledStart: '2027-03-08T14:00:00Z',
+      // Forms plan whole minutes, programs any moment.
+      scheduledStart: '2027-03-08T14:00:20.500Z',
       timezone: 'America/New_York',
       // Wrapping this long line would take a second for each guest.
       emailReplyTo: 'x'.repeat(400_000),

@@ -6,6 +6,7 @@ import ical, {
   ICalEventStatus,
   type ICalRepeatingOptions,
 } from 'ical-generator'
+import { MINUTE_MS } from '@protocol/durations'
 import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { createRecurrence, isRecurrenceFrequency, type RecurrenceFrequency } from '@/lib/time/recurrence'
 import { isoToZonedLocal, readZonedInstant } from '@/lib/time/wallClock'
@@ -28,9 +29,11 @@ const RULES: Record<RecurrenceFrequency, ICalRepeatingOptions> = {
 const REMINDER_SECONDS = 15 * 60
 
 /** First start and rule of a series; null for a single session. A series is written on the clocks of its zone. */
-function readSeries({ zone, series }: Schedule, start: number) {
+function readSeries({ zone, series }: Schedule, startMs: number) {
   const { recurringEvent, frequency, recurrenceEndDate, excludedDates } = series
   if (!recurringEvent || !isRecurrenceFrequency(frequency)) return null
+  // The excluded dates get the time of day in whole minutes, and calendars only match equal times.
+  const start = Math.floor(startMs / MINUTE_MS) * MINUTE_MS
   const timeOfDay = isoToZonedLocal(start, zone).slice(10)
   const onDay = (day: string) => readZonedInstant(day + timeOfDay, zone)
   const excluded = excludedDates.map(onDay).filter(Number.isFinite)
