@@ -65,7 +65,7 @@ describe('the public state of an event', () => {
     const { id } = await call(
       'POST',
       '/api/entities/scheduled-meeting',
-      { title: 'Quiet', ...secrets, ...replay },
+      { title: 'Quiet', session_type: 'webinar', ...secrets, ...replay },
       host,
     )
     const { webinar } = await call('GET', `/api/auth/webinar/${id}/public`)

@@ -20,7 +20,7 @@ import { withoutPlatformFields } from '../../workspace/entities/platformFields'
 import { type EventRecord, eventPagesIn, readFirstText, readFirst, sessionsIn } from '../eventRecords'
 import { readSchedule, readSetting, titleOf } from '../eventSettings'
 import { countSeatsLeft } from './pagesOfSession'
-import { announceSession, changeSessionAs, deleteDraft } from './sessionRoutes'
+import { announceSession, changeSessionAs, deleteDraft, isDeletable } from './sessionRoutes'
 import { type Planner, storeSession } from './storeSession'
 
 /** Of any rule. */
@@ -217,7 +217,7 @@ export function eventPageRoutes(api: FastifyInstance, platform: Platform) {
     const session = sessionsIn(platform).get(textOf(record.ownSessionId))
     platform.records.transaction(() => {
       eventPagesIn(platform).remove(record.id)
-      if (session?.status === 'draft') deleteDraft(platform, session)
+      if (session && isDeletable(platform, session)) deleteDraft(platform, session)
     })
     platform.events.announce('record.deleted', ownerId, { kind: 'event', id: record.id })
     return { success: true }

@@ -157,10 +157,13 @@ export function readSessionChanges(content: AnyRecord, stored: AnyRecord = {}): 
   const fields = Object.entries(withoutPlatformFields('scheduled-meeting', content))
   const named = Object.fromEntries(fields.map(([name, value]) => [toCamelCase(name), value]))
   const sent = withOnePrivacy(named, stored)
-  const blocks = typeOf({ ...stored, ...sent }) === 'webinar' ? 'all' : 'stale'
+  const sessionType = typeOf({ ...stored, ...sent })
+  const blocks = sessionType === 'webinar' ? 'all' : 'stale'
   const settings = { ...readSettings(sent), ...readPrivacy(sent, stored) }
   const changes = {
     ...writeWebinarSettings({ ...sent }, settings, stored, { blocks }),
+    // Programs may send none, or write it in another way than the forms.
+    sessionType,
     ...readInvitees(sent),
     ...readSeries(sent),
     ...readTimes(sent, stored),

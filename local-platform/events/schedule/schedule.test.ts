@@ -168,6 +168,24 @@ describe('sessions', () => {
     })
   })
 
+  it.each([undefined, 'Meeting'])(
+    'leads guests into a meeting whose type was sent as %s',
+    async (session_type) => {
+      const scheduled_start = new Date(Date.now() + 3_600_000).toISOString()
+      const { id, meetingLink } = await plan({
+        session_type,
+        room_id: 'demo',
+        title: 'Soon',
+        scheduled_start,
+      })
+      const { search } = new URL(meetingLink)
+      const { body } = await ask('GET', `/api/element/meeting-by-name${search}&name=demo`, undefined, '')
+      await change(id, { status: 'cancelled' })
+      expect(body).toMatchObject({ meeting: { planned: { scheduled_start } } })
+      expect(body.forward).toBeUndefined()
+    },
+  )
+
   it('calls a live stream what it is', async () => {
     const { id } = await plan({ session_type: 'live_stream' })
     await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'stream@x.io' })
@@ -308,6 +326,15 @@ describe('sessions', () => {
     expect((await change(id, { status: 'cancelled' })).status).toBe(409)
     expect((await change(id, { status: 'scheduled' })).body.status).toBe('cancelled')
     expect((await ask('DELETE', `${SESSIONS}/${id}`)).status).toBe(409)
+  })
+
+  it('deletes no draft for which people have registered, because only a cancellation is mailed to them', async () => {
+    const { id } = await plan({ session_type: 'webinar' })
+    await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Di', email: 'di@x.io' })
+    await change(id, { status: 'draft' })
+    expect((await ask('DELETE', `${SESSIONS}/${id}`)).status).toBe(409)
+    await change(id, { status: 'cancelled' })
+    expect((await mailsTo('di@x.io')).at(-1)?.subject).toBe('Cancelled: Sync')
   })
 
   it('gives a draft webinar a room, which an empty room id does not remove, and deletes both together', async () => {

@@ -9,6 +9,7 @@ import { type Caller, isOwnRecord } from '../../accounts/users/callers'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { sendList } from '../../ground/http/sendList'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
+import { noneOf } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
 import { changeRunning, shutDoor } from '../../live/people/controlHandlers'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
@@ -39,6 +40,7 @@ import {
 } from '../eventSettings'
 import { mailAllRegistrants } from '../mails/registrantMails'
 import { findEventState, findPublicState } from '../publicEvent'
+import { registrationsIn, TURNED_AWAY_STATUSES } from '../registrations/registration'
 import { replayViewersOf } from '../replays/replayAccess'
 import { hasNewTimes, sendInvitations } from './invitations'
 import { typeOf } from './readSessionChanges'
@@ -251,9 +253,19 @@ export function announceSession(
   return { ...showSession(platform, session), inviteEmailResults }
 }
 
-/** Deletes a session that was never published, with the room that was made for it. */
+/**
+ * Whether a session can be deleted. If people have registered before it became a draft again, only a
+ * cancellation tells them that it won't take place.
+ */
+export function isDeletable(platform: Platform, { id: webinarId, status, knownPlan }: EventRecord): boolean {
+  const registered = { webinarId, status: noneOf(TURNED_AWAY_STATUSES) }
+  const isExpected = !!knownPlan && registrationsIn(platform).count(registered) > 0
+  return status === 'draft' && !isExpected
+}
+
+/** Deletes a draft, with the room that was made for it. */
 export function deleteDraft(platform: Platform, session: EventRecord) {
-  if (session.status !== 'draft') throw conflict('Only drafts can be deleted. Cancel the event instead.')
+  if (!isDeletable(platform, session)) throw conflict('Only drafts can be deleted. Cancel the event instead.')
   const { records, events } = platform
   records.transaction(() => {
     sessionsIn(platform).remove(session.id)
