@@ -1,6 +1,7 @@
 import { listOf, numberOrNull, textOf } from '@protocol/fields'
 import { isViewerId } from '@protocol/room/viewers'
 import { EARLY_START_MS } from '@/public/model/event-state/nextRecurringOccurrence'
+import { toInstant } from '@/public/model/eventFields'
 import { USERS } from '../accounts/users/users'
 import type { PlatformEvent } from '../ground/events'
 import { noneOf } from '../ground/storage/conditions'
@@ -8,7 +9,8 @@ import { timeTogether } from '../live/doors/endedFor'
 import { liveOf } from '../live/live'
 import { provedEmailOf } from '../live/people/provedEmail'
 import { attendanceOf } from '../live/people/recognise'
-import { momentAt } from '../live/people/stays'
+import { momentAt, type RoomAttendance } from '../live/people/stays'
+import { findRoomRecord } from '../live/rooms/roomRecords'
 import type { RoomState } from '../live/rooms/roomState'
 import { hasHadAudience, isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
 import type { Platform } from '../platform'
@@ -23,7 +25,7 @@ import {
   sessionsIn,
 } from './eventRecords'
 import { needsRegistration, nextStartOf, nounOf, readSchedule } from './eventSettings'
-import { listRuns, openNextMeeting } from './registrations/attendance'
+import { listRuns, NO_ATTENDANCE, openNextMeeting } from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
 import {
   findRegistration,
@@ -135,6 +137,26 @@ function endRun(platform: Platform, session: EventRecord, endedAtMs: number) {
   platform.events.announce('attendance.recorded', session.ownerId ?? '', { webinarId: session.id })
 }
 
+/**
+ * Before a meeting begins, forgets who was in its room: they have helped to try it out, or came to another call. Those
+ * who are still there attend the meeting from when they came.
+ */
+function forgetTrials(platform: Platform, webinarId: string) {
+  for (const registration of registrationsIn(platform).list({ webinarId, attendedLive: true })) {
+    const { firstJoinedAt, lastJoinedAt } = registration
+    const isSetByHost = !firstJoinedAt
+    if (isSetByHost) continue
+    if (!lastJoinedAt) noteAttendance(platform, registration, 'registered', NO_ATTENDANCE)
+    else
+      noteAttendance(platform, registration, 'active', {
+        firstJoinedAt: lastJoinedAt,
+        lastLeftAt: undefined,
+        totalDurationSeconds: undefined,
+        rejoinCount: undefined,
+      })
+  }
+}
+
 function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
   const roomId = textOf(data.roomId)
   const held = findHeldSession(platform, roomId)
@@ -145,10 +167,9 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
   openNextMeeting(platform, held)
   const startedAt = platform.clock.isoNow()
   const runStarts = [...listOf(held.runStarts), startedAt]
-  const earlierRuns = listRuns(sessionsIn(platform).need(held.id)).map((run) => ({
-    ...run,
-    endedAt: run.endedAt ?? startedAt,
-  }))
+  const runs = listRuns(sessionsIn(platform).need(held.id))
+  const earlierRuns = runs.map((run) => ({ ...run, endedAt: run.endedAt ?? startedAt }))
+  if (runs.length === 0) forgetTrials(platform, held.id)
   changeSession(platform, held, {
     status: 'scheduled',
     currentStatus: 'live',
@@ -168,6 +189,11 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
     if (registration?.webinarId === held.id && !registration.lastJoinedAt)
       followPerson(platform, stayed, true)
   }
+}
+
+interface RoomEnd {
+  roomId: string
+  endedAt: number
 }
 
 /**
@@ -195,15 +221,39 @@ function hasHadGuests({ attendance, identities, owners, seats }: RoomState): boo
   )
 }
 
+/** A patient who comes too early, or is sent to another room, leaves within this time. */
+const LOOK_MS = 3 * 60_000
+
+/** Whether an appointment was moved to another room during the visit, and its people have left because of that. */
+function goesOnElsewhere(
+  platform: Platform,
+  session: EventRecord,
+  people: readonly RoomAttendance[],
+  { roomId, endedAt }: RoomEnd,
+): boolean {
+  const movedAt = toInstant(session.movedAt)
+  if (movedAt === null || findRoomRecord(platform, readFirstText(session, 'room_id'))?.id === roomId)
+    return false
+  return people.every(({ stays }) => Math.abs((stays.at(-1)?.to?.at ?? endedAt) - movedAt) < LOOK_MS)
+}
+
 /**
- * Whether the doctor has opened a room for one patient, and seen only others, who came to
- * appointments of their own.
+ * Whether the patient for whom the doctor has opened a room is still expected: only others have come, for appointments
+ * of their own, or the visit goes on in another room.
  */
-function wasForOthers(platform: Platform, session: EventRecord, { attendance }: RoomState): boolean {
-  const patients = Object.values(attendance).filter(({ isHostOf }) => !isHostOf)
-  const isOfAnother = ({ appointmentId }: (typeof patients)[number]) =>
-    appointmentId !== undefined && appointmentId !== appointmentIdOf(session)
-  return isVisit(platform, session) && patients.length > 0 && patients.every(isOfAnother)
+function isPatientExpected(
+  platform: Platform,
+  session: EventRecord,
+  state: RoomState,
+  end: RoomEnd,
+): boolean {
+  if (findRoomRecord(platform, end.roomId)?.kind !== 'visit') return false
+  const patients = Object.values(state.attendance).filter(({ isHostOf }) => !isHostOf)
+  const own = patients.filter(
+    ({ appointmentId }) => appointmentId === undefined || appointmentId === appointmentIdOf(session),
+  )
+  const haveOthersCome = patients.length > 0 && own.length === 0
+  return haveOthersCome || goesOnElsewhere(platform, session, own, end)
 }
 
 /**
@@ -214,10 +264,11 @@ function wasHeld(
   platform: Platform,
   session: EventRecord,
   state: RoomState,
-  { isForAll, endedAt }: { isForAll: boolean; endedAt: number },
+  end: RoomEnd & { isForAll: boolean },
 ): boolean {
   const { converters, hasOwnStream, sessionId } = state
-  if (wasForOthers(platform, session, state)) return false
+  const { isForAll, endedAt } = end
+  if (isPatientExpected(platform, session, state, end)) return false
   const wasOnAir = state.sessionType !== 'meeting' || hasHadAudience(state) || converters || hasOwnStream
   if (wasOnAir) return true
   const startMs = nextStartOf(session, endedAt) ?? 0
@@ -250,7 +301,7 @@ function takeBackStart(platform: Platform, { data }: PlatformEvent) {
   const session = findHeldSession(platform, roomId)
   if (!state || session?.heldInRoomId !== roomId) return
   const wasOpenBefore = listOf(session.earlierRuns).length > 0
-  const end = { isForAll: data.isForAll === true, endedAt: endOf(platform, data) }
+  const end = { roomId, isForAll: data.isForAll === true, endedAt: endOf(platform, data) }
   if (wasOpenBefore || wasHeld(platform, session, state, end)) return
   const runStarts = listOf(session.runStarts).slice(0, -1)
   // For a series, restores the end of the previous meeting.
@@ -258,28 +309,22 @@ function takeBackStart(platform: Platform, { data }: PlatformEvent) {
   const startedAt = endedAt && runStarts.at(-1)
   const before = { currentStatus: 'scheduled', startedAt, endedAt, runStarts, heldInRoomId: undefined }
   changeSession(platform, session, before)
-  // `endRun` ends the stays only of sessions that were held.
-  for (const registration of registrationsIn(platform).list({ webinarId: session.id })) {
-    if (registration.lastJoinedAt)
-      noteAttendance(platform, registration, 'left', endStay(registration, end.endedAt))
-  }
 }
-
-/** A patient who comes too early leaves again within this time. */
-const LOOK_MS = 3 * 60_000
 
 /**
  * Completes the appointments of patients who leave their visit, or are there when the session ends.
  * The room holds only the one that the doctor has opened.
  */
 function completeAppointments(platform: Platform, { data }: PlatformEvent) {
-  const room = liveOf(platform).rooms.byId(textOf(data.roomId))
+  const roomId = textOf(data.roomId)
+  const room = liveOf(platform).rooms.byId(roomId)
   const { state } = room ?? {}
   // Those who have left before may have got another date since.
   const present = Array.from(room?.participants.values() ?? [], ({ person }) => person.participantId)
   for (const id of data.participantId ? [textOf(data.participantId)] : present) {
-    const { appointmentId = '', stays = [], isHostOf } = (state && attendanceOf(state, id)) ?? {}
-    const session = isHostOf ? null : findAppointment(platform, appointmentId)
+    const attendance = state && attendanceOf(state, id)
+    if (!attendance || attendance.isHostOf) continue
+    const session = findAppointment(platform, attendance.appointmentId)
     if (
       !session ||
       !isVisit(platform, session) ||
@@ -287,8 +332,10 @@ function completeAppointments(platform: Platform, { data }: PlatformEvent) {
       ['draft', 'cancelled'].includes(readFirstText(session, 'status'))
     )
       continue
-    // Somebody who comes on the wrong day, or tries their link in the morning, is sent away, and expected at their time.
+    const { stays } = attendance
     const endedAtMs = endOf(platform, data)
+    if (goesOnElsewhere(platform, session, [attendance], { roomId, endedAt: endedAtMs })) continue
+    // Somebody who comes on the wrong day, or tries their link in the morning, is sent away, and expected at their time.
     const earlyMs = (readSchedule(session).startMs ?? 0) - endedAtMs
     const hasOnlyLookedIn = timeTogether(stays, [{ from: momentAt(0), to: momentAt(endedAtMs) }]) < LOOK_MS
     if (earlyMs > EARLY_START_MS || (earlyMs > 0 && hasOnlyLookedIn)) continue
@@ -297,6 +344,8 @@ function completeAppointments(platform: Platform, { data }: PlatformEvent) {
       currentStatus: 'ended',
       startedAt: new Date(stays[0]?.from.at ?? platform.clock.now()).toISOString(),
       endedAt: new Date(endedAtMs).toISOString(),
+      // The doctor may have opened another room for it, before it was moved to this one.
+      heldInRoomId: undefined,
     })
   }
 }
@@ -359,6 +408,17 @@ function followPerson(platform: Platform, data: PlatformEvent['data'], hasJoined
   })
 }
 
+/** Ends the stays of people who have registered for a session that the room didn't hold. `endRun` ends all others. */
+function endOtherStays(platform: Platform, { data }: PlatformEvent) {
+  const roomId = textOf(data.roomId)
+  for (const { person } of liveOf(platform).rooms.byId(roomId)?.participants.values() ?? []) {
+    const here = { ...data, participantId: person.participantId }
+    const { webinarId = '' } = findAttendee(platform, here) ?? {}
+    if (webinarId && sessionsIn(platform).get(webinarId)?.heldInRoomId !== roomId)
+      followPerson(platform, here, false)
+  }
+}
+
 /**
  * After a restart, the audience of a webinar has no seats. People who go on watching get a new seat
  * and are counted again, so their earlier stays end here.
@@ -377,7 +437,10 @@ function endStaysBeforeRestart(platform: Platform) {
 export function followRooms(platform: Platform) {
   const { events } = platform
   endStaysBeforeRestart(platform)
-  events.on('room.ending', (event) => takeBackStart(platform, event))
+  events.on('room.ending', (event) => {
+    takeBackStart(platform, event)
+    endOtherStays(platform, event)
+  })
   events.on(['participant.left', 'room.ending'], (event) => completeAppointments(platform, event))
   events.on(['room.event-changed', 'room.ended'], (event) => followRoom(platform, event))
   events.on(['participant.joined', 'participant.left'], ({ name, data }) =>

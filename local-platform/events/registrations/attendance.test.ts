@@ -219,3 +219,47 @@ it('counts a co-host and a speaker as attending who have also registered, and co
     ['sam@example.com', 'attended'],
   ])
 })
+
+it.each(['the class is only tried out', 'the host has another call'])(
+  'counts nobody as attending who was in the room before the meeting, while %s',
+  async (earlier) => {
+    const { platform } = live
+    const token = await platform.signIn()
+    const plan = { title: 'Class', session_type: 'meeting', room_id: 'demo', require_registration: true }
+    const body = { ...plan, scheduled_start: new Date(Date.now() + 2 * HOUR_MS).toISOString() }
+    const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+    for (const firstName of ['ann', 'bob', 'cid']) {
+      const person = { meetingId: id, firstName, email: `${firstName}@example.com` }
+      await platform.call('POST', '/api/auth/pre-register', { body: person })
+    }
+    async function meet(names: readonly string[], afterHours: number, lengthInHours: number, join: object) {
+      await live.moveClock(afterHours * HOUR_MS)
+      const hana = await live.host({ join }).enter()
+      for (const name of names) {
+        const [mail] = await readMessages(platform, `${name}@example.com`)
+        const registrationToken = /[?&]r=(\S+)/.exec(mail?.text ?? '')?.[1]
+        await live.page(name, { door: { registrationToken, registrationDevice: name } }).enter()
+      }
+      await live.moveClock((afterHours + lengthInHours) * HOUR_MS)
+      await hana.ask('meeting-state:end')
+      const path = `/api/entities/webinar-registration?folder_id=${id}&sort=email`
+      const { body: people } = await platform.call('GET', path, { token })
+      return people.map(({ status, totalDurationSeconds = 0 }: Record<string, unknown>) => [
+        status,
+        Math.round(Number(totalDurationSeconds) / 60),
+      ])
+    }
+    const join = { scheduledMeetingId: id }
+    const isTrial = earlier.startsWith('the class')
+    expect(await meet(['ann', 'bob'], 0, 0.1, isTrial ? join : {})).toEqual([
+      ['left', 6],
+      ['left', 6],
+      ['registered', 0],
+    ])
+    expect(await meet(['bob', 'cid'], 2, 0.5, join)).toEqual([
+      ['no_show', 0],
+      ['attended', 30],
+      ['attended', 30],
+    ])
+  },
+)

@@ -39,6 +39,11 @@ const ATTENDANCE_FIELDS = [
   'tookPart',
 ] as const satisfies (keyof Attendance)[]
 
+/** The attendance of somebody who hasn't been there. */
+export const NO_ATTENDANCE: Partial<Attendance> = Object.fromEntries(
+  ATTENDANCE_FIELDS.map((name) => [name, undefined]),
+)
+
 /** A longer break than this begins a new meeting of a series. */
 const LONGEST_BREAK_MS = 6 * 3_600_000
 
@@ -52,7 +57,6 @@ export function openNextMeeting(platform: Platform, session: EventRecord) {
   if (platform.clock.now() - Date.parse(meetingEndedAt) < LONGEST_BREAK_MS) return
   const { id: webinarId, ownerId } = session
   const earlier = platform.records.of(EARLIER)
-  const untouched = Object.fromEntries(ATTENDANCE_FIELDS.map((name) => [name, undefined]))
   const undecided = { status: 'registered', manualStatusOverride: undefined, lastStatusReason: undefined }
   const registrations = registrationsIn(platform)
   platform.records.transaction(() => {
@@ -62,7 +66,7 @@ export function openNextMeeting(platform: Platform, session: EventRecord) {
       const attendance = Object.fromEntries(ATTENDANCE_FIELDS.map((name) => [name, registration[name]]))
       const { id: registrationId } = registration
       earlier.create({ ...attendance, ownerId, webinarId, registrationId, meetingEndedAt })
-      registrations.update(registrationId, { ...untouched, ...undecided })
+      registrations.update(registrationId, { ...NO_ATTENDANCE, ...undecided })
     }
     raiseVersion(platform, { webinarId, ownerId }, 'attendance')
     sessionsIn(platform).update(webinarId, { earlierEndedAt: meetingEndedAt })

@@ -322,7 +322,8 @@ function noteEarlierRoom(platform: Platform, session: EventRecord, roomId: strin
     (id) => findRoomRecord(platform, id)?.id,
   )
   if (!before || before === after) return {}
-  return { earlierRoomIds: [...new Set([before, ...listOf(session.earlierRoomIds)])].slice(0, 5) }
+  const earlierRoomIds = [...new Set([before, ...listOf(session.earlierRoomIds)])].slice(0, 5)
+  return { earlierRoomIds, movedAt: platform.clock.isoNow() }
 }
 
 /** Remembers earlier titles, because older links contain them. */

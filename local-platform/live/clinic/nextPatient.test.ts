@@ -9,6 +9,7 @@ import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { saveTestTemplate } from '../../contracts/testing/sendTestContract'
 import { readMessages } from '../../testMailbox'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
 import type { Any, PageSettings, TestPage } from '../TestPage'
@@ -366,6 +367,42 @@ it('expects a patient again who was given a later date for the same appointment 
   await doctor.ask('meeting-state:end')
   expect((await test.platform.call('GET', path, { token })).body.status).toBe('scheduled')
 })
+
+it.each([
+  ['the doctor has opened', 1, 'scheduled', 'ROOM_NOT_STARTED'],
+  ['the doctor has opened', 10, 'completed', 'visit_ended'],
+  ['the doctor has opened', -10, 'completed', 'visit_ended'],
+  ['the patient has come for', 1, 'scheduled', 'ROOM_NOT_STARTED'],
+  ['the patient has come for', 10, 'completed', 'visit_ended'],
+])(
+  'notes an appointment that %s, and whose patient leaves %s minutes after its move to another room, as %s',
+  async (opening, minutes, status, codeElsewhere) => {
+    const { records } = test.platform
+    const token = await test.platform.signIn('klara@example.com')
+    const { scheduledMeetingId, invite } = await planAppointment('Pia')
+    const isOpened = opening.startsWith('the doctor')
+    const { seePatient, doctor } = await openConsultingHours(isOpened ? { scheduledMeetingId } : {})
+    const pia = await seePatient('Pia', undefined, invite)
+    const leave = async () => {
+      pia.tell('meeting-state:leave', { leftOnPurpose: true })
+      await doctor.next('meeting-state:participant-left')
+    }
+    if (minutes < 0) await leave()
+    await test.moveClock(10 * 60_000)
+    const { ownerId } = records.of(ROOMS).find({ roomPermalink: room })!
+    records.of(ROOMS).create({ ownerId, name: 'Lakeside', roomPermalink: 'lakeside', kind: 'visit' })
+    const path = `/api/entities/scheduled-meeting/${scheduledMeetingId}`
+    const moved = await test.platform.call('PUT', path, { token, body: { room_id: 'lakeside' } })
+    const inviteThere = moved.body.meetingLink.split('#visitInvite=')[1]
+    await test.moveClock((10 + Math.abs(minutes)) * 60_000)
+    if (minutes > 0) await leave()
+    await doctor.ask('meeting-state:end')
+    expect((await test.platform.call('GET', path, { token })).body.status).toBe(status)
+    const doorHeaders = { 'X-Halvo-Visit-Invite': inviteThere }
+    const door = await test.page('Pia', { room: 'lakeside', doorHeaders }).askDoor()
+    expect(door.body.code).toBe(codeElsewhere)
+  },
+)
 
 it.each([
   [1, 'they leave', 'scheduled'],
