@@ -13,14 +13,15 @@ export const pickItems = (workspace: OxaWorkspace, stays: readonly Stay[]): OxaW
 
 /**
  * Entries that were written at the right time and not changed at another. A title is included if an
- * entry below it is.
+ * entry below it is; the board's, which people change, only if it is from that time, too.
  */
 export function pickFrom(workspace: OxaWorkspace, isOfTime: Check): OxaWorkspace {
   const isPicked = ({ id, rewrittenId = id }: { id: string; rewrittenId?: string }) =>
     isOfTime(id) && isOfTime(rewrittenId)
   const { board, notes, todos, diagrams, plan } = workspace
   const [stickyNotes, items] = [board.notes.filter(isPicked), plan.items.filter(isPicked)]
-  const { title } = stickyNotes.length > 0 ? board : EMPTY_OXA_WORKSPACE.board
+  const isTitleOfTime = !board.titledId || isOfTime(board.titledId)
+  const { title } = stickyNotes.length > 0 && isTitleOfTime ? board : EMPTY_OXA_WORKSPACE.board
   const isUsed = ({ id }: { id: string }) => stickyNotes.some(({ sectionId }) => sectionId === id)
   return {
     ...workspace,

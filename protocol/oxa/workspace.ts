@@ -42,6 +42,8 @@ export interface OxaBoardNote extends OxaEntry {
 
 export interface OxaBoard {
   title: string
+  /** When somebody last changed the title, as an id of the same order as those of entries. */
+  titledId?: string
   sections: readonly OxaBoardSection[]
   notes: readonly OxaBoardNote[]
 }

@@ -84,9 +84,10 @@ const updateNote: Edit = (workspace, args, { newId }) =>
     return [changed]
   })
 
-const renameBoard: Edit = ({ board }, args) => {
+const renameBoard: Edit = ({ board }, args, { newId }) => {
   const title = typed(args.title, 'boardTitle')
-  return title ? { board: { ...board, title } } : 'title_required'
+  if (title === board.title) return 'nothing_changed'
+  return title ? { board: { ...board, title, titledId: newId() } } : 'title_required'
 }
 
 const updateBlocks: Edit = ({ notes }, args, { now, newId, isAssistant = false }) => {

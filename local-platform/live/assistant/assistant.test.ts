@@ -544,16 +544,26 @@ describe('of people who were there only for a time', () => {
     const ann = await test.page('Ann', { token }).enter()
     await hana.ask('meeting-state:session-update', { sessionName: 'Interview: Ann' })
     await note(ann, 'Send the portfolio')
+    await ann.ask('oxa:edit', { op: 'board_add', args: { text: 'Knows the trade' } })
+    const callBoard = (title: string) => hana.ask('oxa:edit', { op: 'board_title', args: { title } })
+    await callBoard('Ann’s strengths')
     await ann.ask('meeting-state:leave', { leftOnPurpose: true })
     await hana.ask('meeting-state:session-update', { sessionName: 'Interview: Bea' })
-    await test.page('Bea').enter()
+    const bea = await test.page('Bea').enter()
     await note(hana, 'Hire Bea')
+    await hana.ask('oxa:edit', { op: 'board_add', args: { text: 'Is quick' } })
+    expect((await workspaceOf(bea)).board.title).toBe('Oxa Board')
+    await callBoard('Bea’s strengths')
+    expect((await workspaceOf(bea)).board.title).toBe('Bea’s strengths')
     await hana.ask('meeting-state:end')
     const titleFor = async (reader: string) => {
       const [{ title, roomName }] = (await call('GET', '/oxa/recaps', { token: reader })).data
       return [title, roomName]
     }
     expect(await titleFor(token)).toEqual(['Interview: Ann', 'Interview: Ann'])
+    const [{ id }] = (await call('GET', '/oxa/recaps', { token })).data
+    const { board } = (await call('GET', `/oxa/sessions/${id}`, { token })).data.workspace
+    expect(board).toMatchObject({ title: 'Oxa Board', notes: [{ text: 'Knows the trade' }] })
     expect(await titleFor(await test.platform.signIn())).toEqual(['Interview: Bea', 'Interview: Bea'])
   })
 
