@@ -48,6 +48,8 @@ export interface HostControls {
   recordingOff?: boolean
   /** The running event is recorded automatically from its start. */
   recordsByItself?: boolean
+  /** When the patient came whose visit is recorded automatically. Those before them had recordings of their own. */
+  recordsSince?: number
   /** Only the host may record, co-hosts may not. */
   recordingByHostOnly?: boolean
   /** Only those who run the room have the list of people. */
@@ -347,8 +349,8 @@ export interface MeetingSnapshot extends StageSurface {
   featuredComment: ChatRecord | null
   featuredCommentUpdatedAt: number
   recording: RecordingState
-  /** What went wrong with the recording, and when. */
-  recordingFailure?: { at: number; message?: string } | null
+  /** Why the last recording ended by itself, and when. `isPlanned` if nothing went wrong. */
+  recordingFailure?: { at: number; message?: string; isPlanned?: true } | null
   /** When live captions could not start with the recording. */
   sttSkipped?: { at: number } | null
   isLiveStreaming: boolean

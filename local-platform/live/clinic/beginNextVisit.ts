@@ -12,6 +12,7 @@ import {
   noteVisit,
   shutOutFormerPatients,
 } from './currentVisit'
+import { followAppointment } from './followAppointment'
 import { listPatients } from './handoffs'
 
 /**
@@ -20,7 +21,7 @@ import { listPatients } from './handoffs'
  */
 export function callAfterRoom({ rooms }: LivePlatform, room: LiveRoom) {
   const record = rooms.find(room.id)?.record
-  if (!room.state || !record || room.state.isNamedForNext) return
+  if (!room.state || !record || room.state.namedForNext) return
   room.state.sessionName = record.name
   tellSession(room, room.state)
 }
@@ -33,6 +34,7 @@ export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Part
   beginNextTalk(live, room, room.state)
   shutOutFormerPatients(platform, room, room.state, room.state.currentVisit?.people)
   callAfterRoom(live, room)
+  followAppointment(live, room, patient)
   clearForNextGuest(live, room)
   room.tell('telehealth:handoff-changed', undefined)
 }

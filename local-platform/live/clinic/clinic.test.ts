@@ -10,7 +10,7 @@ import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { wordsOf } from '../../workspace/recordings/words/recordingWords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
-import type { TestPage } from '../TestPage'
+import type { PageSettings, TestPage } from '../TestPage'
 import { HANDOFFS } from './handoffs'
 
 const test = startLiveTest()
@@ -22,14 +22,14 @@ const callAs = async (email: string, path: string) =>
   test.platform.call('GET', path, { token: await test.platform.signIn(email) })
 
 /** A doctor in the room, with what they can do there. */
-async function openVisit() {
+async function openVisit({ join = {} }: PageSettings = {}) {
   const { call, signIn } = test.platform
   await call('PUT', '/api/telehealth/handoff-email', {
     token: await signIn('klara@example.com'),
     body: { customEmail: DESK },
   })
   const token = await signIn('dorian@example.com')
-  const doctor = await test.page('Dorian', { room, token }).enter()
+  const doctor = await test.page('Dorian', { room, token, join }).enter()
   const lobby = await test.page('Lobby', { room }).connect()
   lobby.tell('host-join', { hostId: doctor.participantId, authToken: token })
   await lobby.next('waiting-room-update')
@@ -1035,6 +1035,85 @@ it.each(['the one before says goodbye', 'the next one looks in too early'])(
     expect(saved.map(({ name }) => name)).toEqual(['For Rita', isEarly ? 'For Rita' : 'For Otto'])
   },
 )
+
+it.each(['For Rita', 'Rita’s knee'])(
+  'calls the recording of a patient %s, whatever the doctor calls the session for the next one',
+  async (name) => {
+    const [browsers, { doctor, letIn }] = [fakeBrowsers(), await openVisit()]
+    const { sessionId } = (await doctor.snapshot()).body.snapshot
+    const record = (action: string, more: object = {}) => {
+      const body = { meetingId: room, ...more }
+      return test.platform.call('POST', `/api/recording/${action}`, { token: doctor.settings.token, body })
+    }
+    const rename = (sessionName: string) => doctor.ask('meeting-state:session-update', { sessionName })
+    const [openFirst, openNext] = [
+      await planForMaria('rita@example.com', 'For Rita'),
+      await planForMaria('otto@example.com', 'For Otto'),
+    ]
+    const rita = await letIn(test.page('Rita', openFirst().settings))
+    await record('start')
+    await record('ready', { readyToken: browsers[0]?.readyToken })
+    browsers[0]?.captures(1)
+    if (name !== 'For Rita') await rename(name)
+    rita.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+    for (const next of ['Otto', 'Otto’s back']) await rename(next)
+    const otto = await letIn(test.page('Otto', openNext().settings))
+    expect((await otto.snapshot()).body.snapshot.sessionName).toBe('Otto’s back')
+    await test.moveClock(5 * 60_000)
+    browsers[0]?.captures(1)
+    await doctor.ask('meeting-state:end')
+    const saved = await vi.waitUntil(() => {
+      const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+      return all.every(({ status }) => status === 'completed') && all
+    }, 20_000)
+    expect(saved.map((one) => one.name)).toEqual([name, 'Otto’s back'])
+  },
+)
+
+it('records by itself the visits whose own appointments ask for it, whichever the doctor has opened', async () => {
+  const { call, signIn, records } = test.platform
+  const token = await signIn('dorian@example.com')
+  const planned = await Promise.all(
+    [true, false, true].map(async (auto_record, index) => {
+      const body = { title: `Visit ${index}`, room_id: room, auto_record, scheduled_start: new Date() }
+      const { id, meetingLink } = (await call('POST', '/api/entities/scheduled-meeting', { token, body }))
+        .body
+      return { id, invite: meetingLink.split('#visitInvite=')[1] }
+    }),
+  )
+  const browsers = fakeBrowsers()
+  const join = { scheduledMeetingId: planned[0]?.id }
+  const { doctor, letIn } = await openVisit({ join })
+  const read = async () => (await doctor.snapshot()).body.snapshot
+  const { sessionId, hostControls } = await read()
+  expect(hostControls.recordsByItself).toBe(true)
+  const record = (action: string, more: object = {}) =>
+    call('POST', `/api/recording/${action}`, { token, body: { meetingId: room, ...more } })
+  await record('start')
+  await record('ready', { readyToken: browsers[0]?.readyToken })
+  const see = async (index: number) => {
+    const visitInvite = planned[index]?.invite
+    const doorHeaders = { 'X-Halvo-Visit-Invite': visitInvite }
+    const patient = await letIn(test.page(`Patient ${index}`, { room, doorHeaders, join: { visitInvite } }))
+    const { recording, hostControls: controls } = await read()
+    await test.moveClock((index + 1) * 5 * 60_000)
+    browsers[0]?.captures(1)
+    patient.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+    return [recording.isRecording, controls.recordsByItself ?? false]
+  }
+  expect(await see(0)).toEqual([true, true])
+  expect(await see(1)).toEqual([false, false])
+  expect((await read()).recordingFailure).toMatchObject({ isPlanned: true })
+  expect(await see(2), 'the doctor’s page starts it').toEqual([false, true])
+  expect(
+    records
+      .of(RECORDINGS)
+      .list({ sessionId })
+      .map(({ participants }) => participants),
+  ).toEqual([[{ name: 'Dorian' }, { name: 'Patient 0' }]])
+})
 
 it('stores what each patient said in one sitting separately, even if nobody has recorded it', async () => {
   const { doctor, letIn, invited } = await openVisit()

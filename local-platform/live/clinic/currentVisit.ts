@@ -179,6 +179,10 @@ export function goOnWithout(
   })
 }
 
+/** Whether a patient has gone, and the next one hasn't come. */
+export const isBetweenPatients = (platform: Platform, room: LiveRoom): boolean =>
+  room.state?.currentVisit !== undefined && !listPatients(platform, room).some(({ socket }) => socket)
+
 /** When the running visit began. 0 for the first one of a sitting, and where no patients come. */
 export const visitStartOf = ({ state }: LiveRoom): number => state?.currentVisit?.since ?? 0
 

@@ -7,6 +7,7 @@ import { isAfterSession } from '../../events/isAfterSession'
 import { returnToBreakout } from '../breakouts/breakoutAssignments'
 import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
 import { noteVisitor } from '../clinic/currentVisit'
+import { followAppointment } from '../clinic/followAppointment'
 import { requestFor } from '../clinic/handoffs'
 import { isForVisits } from '../clinic/isForPatients'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
@@ -110,16 +111,19 @@ export function joinRoom(
   if (!isNewSession && state.eventId !== eventBefore)
     takeSettings({ live, room, state, participant, id: participantId })
   if (!before) muteOnEntry(state, participant)
+  let isNextVisit = false
   if (isVisit) {
     const visitBefore = companyIn(state)?.since
     for (const former of noteVisitor(live.platform, room, state, { participant, at, appointmentId }))
       leaveRoom(live, room, former, 'connection_lost')
     const visitNow = companyIn(state)?.since
-    if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room, participant)
-    // The doctor may have opened the room for another patient, whose name must not show.
+    isNextVisit = visitBefore !== undefined && visitBefore !== visitNow
+    if (isNextVisit) beginNextVisit(live, room, participant)
     const isFirst = visitBefore === undefined && visitNow !== undefined && isForVisits(live.platform, room)
     const isOwnEvent = findAppointment(live.platform, appointmentId)?.id === state.eventId
+    // The doctor may have opened the room for another patient, whose name must not show.
     if (isFirst && state.eventId && !isOwnEvent) callAfterRoom(live, room)
+    if (isFirst && !isOwnEvent) followAppointment(live, room, participant)
   }
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)
@@ -130,7 +134,7 @@ export function joinRoom(
   const isRenamed = !standing && isNextGuest && Boolean(nextName)
   if (isRenamed) Object.assign(state, { sessionName: nextName, nextSessionName: undefined })
   if (isRenamed || (talkBefore && beginsTalk)) tellSession(room, state)
-  if (beginsTalk) state.isNamedForNext = undefined
+  if (beginsTalk || isNextVisit) state.namedForNext = undefined
   room.subscribe(participant)
   // Somebody else may have become the host, because the one before has had to make room for this guest.
   const wasMovedHere = state.hostId === participantId && hostBefore !== participantId
@@ -180,7 +184,7 @@ function nameForNextGuest(
   room: LiveRoom,
   state: RoomState,
 ): string | null {
-  if (state.isNamedForNext) return null
+  if (state.namedForNext) return null
   const event = sessionsIn(platform).get(state.eventId ?? '')
   const roomName = rooms.find(room.id)?.record.name ?? null
   // An event with a single guest is called after them, however soon they are gone. A patient's may

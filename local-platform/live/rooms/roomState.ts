@@ -168,8 +168,11 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
    * there.
    */
   nextSessionName?: string
-  /** A host has named the session after one guest had gone: so it is called with the next one. */
-  isNamedForNext?: true
+  /**
+   * A host has named the session after one guest had gone: so it is called with the next one. What was
+   * recorded before has the name of before.
+   */
+  namedForNext?: { at: number; nameBefore: string }
   /** For an event that came into a running session: when the talk began that went on then. */
   eventSince?: number
   /** By the registration's id. */

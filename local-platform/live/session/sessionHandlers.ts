@@ -3,6 +3,7 @@ import type { RoomNotices } from '@protocol/room/events'
 import { nameRunningRecording } from '../../workspace/recordings/capture/recordingLife'
 import { DOCTORS_DECIDE } from '../../workspace/rooms/doctorsDoor'
 import { tellNeighbors } from '../breakouts/breakoutAssignments'
+import { isBetweenPatients } from '../clinic/currentVisit'
 import { clearFormerGuests } from '../people/clearFormerGuests'
 import { countReaction, noteEngagement } from '../people/noteEngagement'
 import { isBetweenGuests, noteAudience } from '../people/talks'
@@ -96,8 +97,10 @@ export const sessionHandlers: Handlers = {
     if (!state) throw new Denied('state_unavailable')
     const name = shortText(sessionName, 200).trim()
     if (name) {
-      const isForNext = state.sessionType === 'meeting' && isBetweenGuests(room)
-      Object.assign(state, { sessionName: name, isNamedForNext: isForNext || undefined })
+      const isBetween = isBetweenGuests(room) || isBetweenPatients(live.platform, room)
+      const isForNext = state.sessionType === 'meeting' && isBetween
+      const { namedForNext = { at: live.platform.clock.now(), nameBefore: state.sessionName } } = state
+      Object.assign(state, { sessionName: name, namedForNext: isForNext ? namedForNext : undefined })
       if (!isForNext) nameRunningRecording(live.platform, room, name)
     }
     if (isLaunch) {

@@ -2,6 +2,7 @@ import { text } from '@/lib/language/text'
 import { Refusal } from '../../ground/refusal'
 import { liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
+import type { Participant } from '../../live/rooms/participant'
 import type { Platform } from '../../platform'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { capturesOf } from './capture/captures'
@@ -10,6 +11,10 @@ import { removeForgottenTakes, saveLeftTakes } from './takes'
 
 const RESTART_MESSAGE = text(
   'The server was restarted, which ended the recording. What was recorded until then is saved.',
+)
+
+const UNRECORDED_MESSAGE = text(
+  'This visit is not recorded, because its appointment does not ask for it. You can start a recording yourself.',
 )
 
 interface StartWish {
@@ -29,8 +34,9 @@ export class Recorder {
     events.on('room.ending', ({ data }) => void this.#recordings.get(String(data.roomId))?.stop())
     events.on('room.event-changed', ({ data }) => this.#followEvent(String(data.roomId)))
     events.on('platform.reset', () => void this.#stopAll())
-    const { rooms, nextPatientCame, nextTalkBegins } = liveOf(platform)
+    const { rooms, nextPatientCame, unrecordedPatientCame, nextTalkBegins } = liveOf(platform)
     nextPatientCame.subscribe((room, patient) => this.of(room)?.beginNextVisit(patient))
+    unrecordedPatientCame.subscribe((room, patient) => this.#endBefore(room, patient))
     nextTalkBegins.subscribe((room) => this.of(room)?.beginNextTalk())
     rooms.followChanges((room) => this.of(room)?.followAudience())
     for (const room of rooms.all()) {
@@ -71,6 +77,16 @@ export class Recorder {
 
   #stopAll = (failure?: string) =>
     Promise.all([...this.#recordings.values()].map((recording) => recording.stop(failure)))
+
+  /** Ends the recording of the last visit, and tells the doctor that this one isn't recorded. */
+  #endBefore(room: LiveRoom, patient: Participant) {
+    const recording = this.of(room)
+    if (!recording || recording.at === 'saving' || !room.state) return
+    recording.beginNextVisit(patient)
+    const at = this.#platform.clock.now()
+    room.state.recordingFailure = { at, message: UNRECORDED_MESSAGE, isPlanned: true }
+    void recording.stop()
+  }
 
   #followEvent(roomId: string) {
     const recording = this.#recordings.get(roomId)

@@ -14,14 +14,22 @@ export const PRESETS = recordKind<Preset>('room-preset', [], MADE_BY_HAND)
 export const hasWaitingRoom = ({ content }: Preset): boolean =>
   recordOf(content.core_features).waiting_room === true
 
-/** Whether a room's preset has people wait until a host lets them in. */
-export function hasLobbyByPreset(
-  records: Pick<Records, 'of'>,
-  { ownerId, defaultTemplateId = '' }: Pick<Stored<Room>, 'ownerId' | 'defaultTemplateId'>,
-): boolean {
+type RoomWithPreset = Pick<Stored<Room>, 'ownerId' | 'defaultTemplateId'>
+
+function presetOf(records: Pick<Records, 'of'>, { ownerId, defaultTemplateId = '' }: RoomWithPreset) {
   const preset = records.of(PRESETS).get(defaultTemplateId)
-  return preset?.ownerId === ownerId && hasWaitingRoom(preset)
+  return preset?.ownerId === ownerId ? preset : null
 }
+
+/** Whether a room's preset has people wait until a host lets them in. */
+export function hasLobbyByPreset(records: Pick<Records, 'of'>, room: RoomWithPreset): boolean {
+  const preset = presetOf(records, room)
+  return preset !== null && hasWaitingRoom(preset)
+}
+
+/** Whether a room's preset has its sessions recorded automatically. */
+export const recordsByPreset = (records: Pick<Records, 'of'>, room: RoomWithPreset): boolean =>
+  recordOf(presetOf(records, room)?.content.advanced_settings).auto_record_on_start === true
 
 /** Whether people wait in a room until a host lets them in, by its own setting or by its preset. */
 export const hasLobby = ({ records }: { records: Pick<Records, 'of'> }, room: Stored<Room>): boolean =>

@@ -113,6 +113,12 @@ function findRecordedAppointment(
   )
 }
 
+/** How the session was called while this was recorded. Hosts may have named it for their next guest since. */
+function nameWhileRecorded({ sessionName, namedForNext }: RoomState, { startedAt }: StoredRecording): string {
+  const isNamedSince = namedForNext !== undefined && Date.parse(startedAt) < namedForNext.at
+  return isNamedSince ? namedForNext.nameBefore : sessionName
+}
+
 /**
  * Name and event of a visit's recording are those of its patient's appointment. The doctor may have
  * opened the room for another patient.
@@ -120,10 +126,11 @@ function findRecordedAppointment(
 function nameVisit(
   platform: Platform,
   room: LiveRoom,
-  { roomName }: StoredRecording,
+  recording: StoredRecording,
   appointmentId: string,
 ): Pick<Recording, 'name' | 'eventId'> {
-  const { sessionName = roomName } = room.state ?? {}
+  const { roomName } = recording
+  const sessionName = room.state ? nameWhileRecorded(room.state, recording) : roomName
   const session = findAppointment(platform, appointmentId)
   const isNamedByDoctor = sessionName !== roomName
   return {
@@ -286,7 +293,7 @@ export function stopRecording(
   // The host's guest isn't the one who had the appointment.
   const isOfOtherGuest =
     !!room.state?.eventId &&
-    room.state.sessionName === recording.roomName &&
+    nameWhileRecorded(room.state, recording) === recording.roomName &&
     (beganBeforeGuest || isOfOnlyTalk)
   const from = Math.max(companySince, Date.parse(recording.startedAt))
   const isOfSeveral = room.state?.talks?.some(
@@ -313,7 +320,7 @@ export function stopRecording(
     ...(isOfNext && { eventId: null, name: recording.roomName }),
     // Only now the guest is known for certain. The one for whom the host opened the room may not have
     // come.
-    ...(room.state && isOfOtherGuest && { name: room.state.sessionName }),
+    ...(isOfOtherGuest && { name: recording.roomName }),
     ...(appointmentId !== undefined && nameVisit(platform, room, recording, appointmentId)),
     ...end,
     ...guests,

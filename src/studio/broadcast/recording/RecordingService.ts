@@ -54,19 +54,20 @@ export function recordAutomatically(studio: Studio, signal: AbortSignal): void {
     const { snapshot, isLiveStreaming, recording: shared, hostControls } = room.get()
     const launchedAt = snapshot?.webinarLaunchedAt ?? 0
     const isOnAir = !role.get().isWebinarLike || launchedAt > 0 || isLiveStreaming
-    // A recording of the rehearsal doesn't count. One during the event does, so that after a host's
-    // stop nothing starts again, not even after a reload.
-    const wasRecorded = shared.isRecording || (shared.recordedAt ?? 0) > launchedAt
+    const since = Math.max(launchedAt, hostControls.recordsSince ?? 0)
+    // A recording of the rehearsal, or of the patient before, doesn't count. One during the event does,
+    // so that after a host's stop nothing starts again, not even after a reload.
+    const wasRecorded = shared.isRecording || (shared.recordedAt ?? 0) > since
     const isIdle =
       state.isStatusChecked && !state.start && !state.recoveryReason && !isRecordingStopping(state)
     const isDue = policy.get().startsByItself && role.get().isHost && isOnAir && !wasRecorded && isIdle
     // The room's next event may begin while the host stays, and is then recorded as well.
     const session = hostControls.recordsByItself ? (hostControls.__policySessionId ?? '') : ''
-    return { session, launchedAt, isDue }
+    return { session, since, isDue }
   }
-  const start = async ({ session, launchedAt, isDue }: ReturnType<typeof readDue>) => {
-    if (!isDue || tried.has(`${session} ${launchedAt}`)) return
-    for (const asked of [session, '']) tried.add(`${asked} ${launchedAt}`)
+  const start = async ({ session, since, isDue }: ReturnType<typeof readDue>) => {
+    if (!isDue || tried.has(`${session} ${since}`)) return
+    for (const asked of [session, '']) tried.add(`${asked} ${since}`)
     if (!(await startCloudRecording(studio))) return
     toast(translate('Recording started automatically'), {
       description: translate('This room is set to record. You can pause or stop at any time.'),

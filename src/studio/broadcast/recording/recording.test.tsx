@@ -223,6 +223,22 @@ it('records an event that asks for it, also where the preset of its room has no 
   expect(await hold({ __policySessionId: 'talk' })).toBe(2)
 })
 
+it('records the visit of each patient whose appointment asks for it, also after the one before was recorded', async () => {
+  const routes = { 'POST /recording/start': () => refusal(503) }
+  const { studio, room, sentTo } = await openStudio(routes, OFF)
+  const see = async (patient: object, recordedAt: number) => {
+    const hostControls = { ...DEFAULT_HOST_CONTROLS, __policySessionId: 'day', ...patient }
+    room.patch({ sessionType: 'meeting', recording: { ...OFF, recordedAt }, hostControls })
+    await pass(60_000)
+    return sentTo('start').length
+  }
+  recordAutomatically(studio, page.signal)
+  expect(await see({ recordsByItself: true, recordsSince: 10 }, 5)).toBe(1)
+  expect(await see({ recordsByItself: true, recordsSince: 10 }, 15), 'stopped by the doctor').toBe(1)
+  expect(await see({ recordsSince: 20 }, 15)).toBe(1)
+  expect(await see({ recordsByItself: true, recordsSince: 30 }, 15)).toBe(2)
+})
+
 it('warns of a recording without sound after ten seconds, until somebody is heard', async () => {
   const { studio, room, media, state } = await openStudio({})
   room.patch({ recording: RUNNING })

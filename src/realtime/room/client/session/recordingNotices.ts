@@ -8,6 +8,8 @@ import type { RoomCore } from '../RoomCore'
 
 /** Long, because a speaking host rarely looks up, and nothing is recorded until they do. */
 const FAILURE_SHOWN_MS = 60_000
+/** Shorter than a visit: the next one may be recorded. */
+const PLANNED_END_SHOWN_MS = 20_000
 
 const shownIn = new WeakMap<RoomCore, Set<string>>()
 
@@ -38,7 +40,8 @@ export function showRecordingNotices(room: RoomCore, snapshot: Partial<MeetingSn
       recordingFailure.message ||
         text('The recording stopped by itself. Start it again to record what follows.'),
     )
-    toast.error(translate('Recording Failed'), { description, duration: FAILURE_SHOWN_MS })
+    if (recordingFailure.isPlanned) toast.message(description, { duration: PLANNED_END_SHOWN_MS })
+    else toast.error(translate('Recording Failed'), { description, duration: FAILURE_SHOWN_MS })
   }
   if (sttSkipped && isFirstNotice(room, 'skipped-captions', sttSkipped.at)) {
     const description = translate(

@@ -1,0 +1,30 @@
+import { findAppointment } from '../../events/eventRecords'
+import { recordsByPreset } from '../../workspace/presets/presetRecord'
+import type { LivePlatform } from '../live'
+import { changeRunning } from '../people/controlHandlers'
+import { attendanceOf } from '../people/recognise'
+import { nextMoment } from '../people/talks'
+import type { LiveRoom } from '../rooms/liveRoom'
+import type { Participant } from '../rooms/participant'
+
+/**
+ * Whether a visit is recorded automatically is up to its patient's own appointment. The doctor may have opened the room
+ * for another one. What a doctor records by hand goes on from patient to patient.
+ */
+export function followAppointment(live: LivePlatform, room: LiveRoom, patient: Participant) {
+  const { platform, rooms } = live
+  const { state } = room
+  const record = rooms.find(room.id)?.record
+  const { appointmentId } = (state && attendanceOf(state, patient.person.participantId)) ?? {}
+  const appointment = findAppointment(platform, appointmentId)
+  if (!state || !record || !appointment) return
+  const wasAsked = state.hostControls.recordsByItself === true
+  const isRecordedByHand = state.recording.isRecording && !wasAsked
+  const { recordsByItself } = live.controlsOfEvent(appointment.id)
+  if (isRecordedByHand || (!wasAsked && !recordsByItself)) return
+  const recordsSince = nextMoment(live, state)
+  changeRunning(live, (one) => one === room, { recordsByItself, recordsSince })
+  const isRecordedAnyway =
+    recordsByItself || record.autoRecordWebinar || recordsByPreset(platform.records, record)
+  if (!isRecordedAnyway) live.unrecordedPatientCame.emit(room, patient)
+}
