@@ -19,7 +19,7 @@ export function followSignIn(onRefused: () => void, signal: AbortSignal): void {
   })
   handleAccountForceDisconnect(socket)
   socket.on('connect_error', (error) => isTerminalSocketCredentialError(error) && onRefused())
-  socket.on(ACCESS_CHANGED_NOTICE, () => accessMayHaveChanged.emit())
+  socket.on(ACCESS_CHANGED_NOTICE, () => accessMayHaveChanged.emit(true))
   // A notice may have been missed while there was no connection.
   socket.on('connect', () => accessMayHaveChanged.emit())
   signal.addEventListener('abort', () => socket.disconnect())

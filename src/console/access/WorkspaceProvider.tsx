@@ -33,12 +33,17 @@ export function useWorkspace(): Workspace {
 /** What the signed-in user may see and do in the console. */
 export const useConsoleAccess = (): ConsoleAccess => useWorkspace().access
 
-/** Reads everything again when the user's rights change, if other people decide on them. */
+/**
+ * Reads everything again when the user's rights change, and if other people decide on them, also when
+ * that may have been missed. The owner of a workspace may have joined a team on another device.
+ */
 function useAccessChanges(dependsOnOthers: boolean) {
   const cache = useQueryClient()
   useEffect(
     () =>
-      dependsOnOthers ? accessMayHaveChanged.subscribe(() => void cache.invalidateQueries()) : undefined,
+      accessMayHaveChanged.subscribe((isCertain) => {
+        if (isCertain || dependsOnOthers) void cache.invalidateQueries()
+      }),
     [dependsOnOthers, cache],
   )
 }

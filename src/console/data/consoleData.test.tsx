@@ -96,6 +96,28 @@ test('the same holds when the workspace cannot be read in between', async () => 
   expect(keys).toEqual([keys[0], keys[0]])
 })
 
+test('the open page of somebody who joins a team on another device shows that workspace', async () => {
+  const email = 'me@example.com'
+  let account = { id: 'own', owner_email: email }
+  fakeApi({
+    'GET /auth/profile': () => ({ success: true, user: { id: 'me', email } }),
+    'GET /team/account': () => ({ data: account }),
+    'GET /team/me': () => ({ success: true, data: { role: 'cohost', all_rooms: true, room_ids: [] } }),
+  })
+  const { result } = renderHook(useWorkspace, {
+    wrapper: ({ children }) => (
+      <WithQueries>
+        <WorkspaceProvider>{children}</WorkspaceProvider>
+      </WithQueries>
+    ),
+  })
+  await waitFor(() => expect(result.current.access.isOwner).toBe(true))
+  account = { id: 'team', owner_email: 'host@example.com' }
+  act(() => accessMayHaveChanged.emit(true))
+  await waitFor(() => expect(result.current.access).toMatchObject({ isOwner: false, hasAllRooms: true }))
+  expect(result.current.account?.id).toBe('team')
+})
+
 test('a webinar that a colleague has moved to a later time is not marked as ended', async () => {
   const at = (minutes: number) => new Date(Date.now() + minutes * 60_000).toISOString()
   const id = 'b'.repeat(24)
