@@ -135,7 +135,7 @@ const ClassicElement = memo(function ClassicElement({
 
 /**
  * Designed cards lie over the video tiles. They use the whole stage if they share it with other
- * elements, or if a scene or a phone held sideways has small tiles.
+ * elements, if a scene has small tiles, or if people on a phone keep clear of the cards.
  */
 function DesignedElements({
   elements,
@@ -155,8 +155,8 @@ function DesignedElements({
   const held = useWithHeld(designed).filter((shown) => !designed.includes(shown))
   const entries =
     held.length > 0 ? [...live, ...held.map(({ element }) => ({ element, preview: false }))] : live
-  const hasScene = useLive(contentRoom, (room) => room.hasScene)
-  const hasSmallTiles = share.place !== null || isLow || hasScene
+  const isElsewhere = useLive(contentRoom, (room) => room.hasScene || room.makesRoom)
+  const hasSmallTiles = share.place !== null || isLow || isElsewhere
   const ownStage = useMemo(
     () => (hasSmallTiles ? { ...stage, hasSmallTiles } : stage),
     [stage, hasSmallTiles],
