@@ -1,3 +1,4 @@
+import { isClosed } from '../accounts/users/closedAccounts'
 import { findColleague } from '../accounts/users/colleagues'
 import { senderName } from '../accounts/users/senderName'
 import { USERS } from '../accounts/users/users'
@@ -7,11 +8,12 @@ import { managesContracts } from './requests'
 
 /**
  * Who is told what a copy needs: its sender, or the workspace's owner if the sender no longer manages its
- * contracts.
+ * contracts, or can't sign in.
  */
 export function managerAddressOf(platform: Platform, { ownerId, sender }: Pick<Copy, 'ownerId' | 'sender'>) {
   const colleague = findColleague(platform, ownerId, sender.userId)
-  const manages = colleague && managesContracts(platform.callers.describeUser(colleague))
+  const manages =
+    colleague && !isClosed(colleague) && managesContracts(platform.callers.describeUser(colleague))
   return (manages ? colleague : platform.records.of(USERS).need(ownerId)).email
 }
 

@@ -574,6 +574,17 @@ it('writes to the workspace’s owner once the sender has left the team', async 
   members.update(place, { status: 'active' })
 })
 
+it('tells the owner who has signed while the sender’s account is paused', async () => {
+  const ada = await connectTestClients(platform, 'ada@example.com')
+  const { signers } = await sendTestContract(ada.sender, { name: 'Studio', settings: { sequential: true } })
+  const users = platform.records.of(USERS)
+  const { id } = users.find({ email: 'ada@example.com' })!
+  users.update(id, { staffBlock: 'paused' })
+  await signByTestLink(platform.origin, signers[0])
+  expect(await subjectsFor('host@example.com')).toContain('Client Example signed Studio')
+  users.update(id, { staffBlock: undefined })
+})
+
 it('tells the owner of contracts whose next signer leaves the team', async () => {
   const ada = await connectTestClients(platform, 'ada@example.com')
   for (const name of ['Rent', 'Loan']) {
