@@ -427,6 +427,31 @@ it.each([
   },
 )
 
+it.each(PLACES)('is recorded by itself for those whose own appointments ask for it, in %s', async (place) => {
+  await moveTo(place)
+  const token = await test.platform.signIn('klara@example.com')
+  const plan = async (title: string, auto_record: boolean) => {
+    const planned = await planAppointment(title)
+    const path = `/api/entities/scheduled-meeting/${planned.scheduledMeetingId}`
+    await test.platform.call('PUT', path, { token, body: { auto_record } })
+    return planned
+  }
+  const { scheduledMeetingId } = await plan('Pia', true)
+  const { doctor, seePatient } = await openConsultingHours({ scheduledMeetingId })
+  const wishes: boolean[] = []
+  for (const [name, asks] of [
+    ['Peter', false],
+    ['Paul', true],
+    ['Petra', false],
+  ] as const) {
+    const patient = await seePatient(name, undefined, (await plan(name, asks)).invite)
+    wishes.push((await doctor.snapshot()).body.snapshot.hostControls.recordsByItself === true)
+    patient.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+  }
+  expect(wishes).toEqual([false, true, false])
+})
+
 it('tells the doctor whose appointment is on another day, and goes on expecting them then', async () => {
   const { doctor, lobby, admitPatient } = await openConsultingHours()
   const token = await test.platform.signIn('dorian@example.com')

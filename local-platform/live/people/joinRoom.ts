@@ -119,10 +119,10 @@ export function joinRoom(
     const visitNow = companyIn(state)?.since
     isNextVisit = visitBefore !== undefined && visitBefore !== visitNow
     if (isNextVisit) beginNextVisit(live, room, participant)
-    const isFirst = visitBefore === undefined && visitNow !== undefined && isForVisits(live.platform, room)
+    const isFirst = visitBefore === undefined && visitNow !== undefined
     const isOwnEvent = findAppointment(live.platform, appointmentId)?.id === state.eventId
     // The doctor may have opened the room for another patient, whose name must not show.
-    if (isFirst && state.eventId && !isOwnEvent) callAfterRoom(live, room)
+    if (isFirst && state.eventId && !isOwnEvent && isForVisits(live.platform, room)) callAfterRoom(live, room)
     if (isFirst && !isOwnEvent) followAppointment(live, room, participant)
   }
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
