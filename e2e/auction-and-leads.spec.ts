@@ -81,7 +81,8 @@ test('a host builds a lead form, and a guest fills it once and becomes a contact
   await gus.presses('Send Me the Guide')
   await gus.reads('This field is required')
   await gus.fills('Email Address', 'gus.green@example.com')
-  // Somebody who is still writing keeps the form.
+  // Somebody who is still writing keeps the form, also if they were made co-host meanwhile.
+  await hana.actsOn('Gus', 'Make co-host')
   await hana.takesOffStage('Download the Free Guide')
   await gus.button('Send Me the Guide').dblclick()
   await expect(gus.page.getByRole('link', { name: 'Download Now' })).toBeVisible()

@@ -32,10 +32,12 @@ test('designed cards go on stage, guests answer them, and all pages agree, also 
     await design('Lead Capture', 'Guide sign-up', 'Center')
   })
 
+  // Guests who were made co-host, as to share their screen, answer like all others.
+  await hana.actsOn('Nia', 'Make co-host')
   await hana.presses('Spin the wheel')
   for (const [guest, option] of [
     [gus, 'Europe'],
-    [nia, 'Asia Pacific'],
+    [nia, /^Asia Pacific/],
   ] as const) {
     await guest.presses(option)
     await guest.fills('Email address', `${guest.name.toLowerCase()}@example.com`)

@@ -20,7 +20,7 @@ import {
 import { ControlShelf } from './ControlShelf'
 import { dismissedElements, dismissElement, forgetDismissalsExcept } from './dismissals'
 import { DESIGNED_LAYER, rendererOf, type ElementPlace } from './elementRenderers'
-import type { ElementStage, ShownElement } from './ElementStage'
+import { type ElementStage, isForGuest, type ShownElement } from './ElementStage'
 import { StagedElementNotice } from './StagedElementNotice'
 import { NO_CARDS, useCardReport } from './useCardReport'
 import { useCardsOnContract } from './useCardsOnContract'
@@ -110,6 +110,9 @@ const isDrawnFor = ({ view }: ElementStage, kind: string) => {
   return !!row && row.views?.includes(view) !== false
 }
 
+/** Guests close these for themselves, also as co-hosts. Another guest may be in the middle of ordering. */
+const OWN_FORMS = ['checkout', 'lead_capture']
+
 const ClassicElement = memo(function ClassicElement({
   element,
   isStaged,
@@ -118,8 +121,9 @@ const ClassicElement = memo(function ClassicElement({
 }: DrawnElement & { stage: ElementStage }) {
   const row = rendererOf(element.type)
   if (!row) return null
-  const { takeOff } = stage.actions
-  const hide = stage.view === 'attendee' ? () => dismissElement(element.id) : undefined
+  const isForm = isForGuest(stage) && !isStaged && OWN_FORMS.includes(element.type)
+  const takeOff = isForm ? undefined : stage.actions.takeOff
+  const hide = isForGuest(stage) ? () => dismissElement(element.id) : undefined
   return (
     <PartBoundary id={element.type}>
       <row.Renderer
@@ -210,7 +214,7 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
       !isDesignerElement(element) && !dismissed.includes(element.id) && isDrawnFor(stage, element.type),
   )
   const withHeld = useWithHeld(present)
-  const classic = useWithLeaving(stage.view === 'attendee' ? withHeld : present)
+  const classic = useWithLeaving(isForGuest(stage) ? withHeld : present)
   const drawn = classic.map(({ element }) => element)
   const staying = classic.filter(({ isLeaving }) => !isLeaving).map(({ element }) => element)
   const hasDesignedCards = elements.some(({ element }) => isDesignerElement(element))

@@ -87,13 +87,17 @@ export interface ElementStage {
     name: string
     email: string
     ownsRoom?: boolean
-    /** Signs as a guest, even if the host has made them co-host. */
-    isGuest?: boolean
+    /** Votes, signs and buys for themselves, also as a guest whom the host has made co-host. */
+    attends?: boolean
   }
   /** The room's live brand, for elements without colors of their own. */
   branding?: unknown
   actions: ElementStageActions
 }
+
+/** Whether somebody votes, signs and buys on this stage for themselves. */
+export const isForGuest = ({ view, person }: ElementStage): boolean =>
+  view === 'attendee' || (view === 'host' && person?.attends === true)
 
 /** What the renderer of a kind is given. It is mounted anew for each element. */
 export interface ElementRendererProps extends ShownElement {

@@ -1,7 +1,12 @@
 import type { StageElement } from '@protocol/room/records'
 import { translate } from '@/lib/language/translate'
 import { TILE_SELECTOR } from '@/stage/chrome'
-import type { DesignedLayerProps, ElementStageActions, StageView } from '../layer/ElementStage'
+import {
+  isForGuest,
+  type DesignedLayerProps,
+  type ElementStageActions,
+  type StageView,
+} from '../layer/ElementStage'
 import { LIVE_ELEMENT_CONTENT_SCHEMAS } from '../records/designed/contentSchemas'
 import { unfinishedLead } from '../stage/lead-form/unfinishedLead'
 import type { LiveElementView } from './cards/LiveCardProps'
@@ -62,6 +67,7 @@ export default function DesignedLayer({ entries, stage }: DesignedLayerProps) {
     <LiveElementStage
       elements={entries}
       view={CARD_VIEWS[stage.view]}
+      isForGuest={isForGuest(stage)}
       actions={cardActions({ entries, stage })}
       awaitServerSpin={stage.view === 'host'}
       frameSelector={stage.hasSmallTiles ? undefined : TILE_SELECTOR}

@@ -24,6 +24,8 @@ const LIVE_ZONE_ORDER: readonly LiveElementZone[] = ['corner', 'right', 'center'
 export interface LiveElementStageProps {
   elements?: readonly LiveElementEntry[]
   view?: LiveElementView
+  /** Also true for a guest who was made co-host: they answer, and see what hosts see. */
+  isForGuest?: boolean
   actions?: LiveElementActions
   className?: string
   /** The room must confirm every spin before the wheel turns. */
@@ -62,6 +64,7 @@ function CardLayer({ visible, leaving, view = 'attendee', runtimes, onExited, ..
         {...item}
         leaving={leaving.includes(item)}
         view={view}
+        isForGuest={props.isForGuest ?? view === 'attendee'}
         narrow={narrow}
         canSpin={Boolean(props.actions?.onSpin)}
         fxRef={fxRef}

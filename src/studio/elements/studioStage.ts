@@ -65,7 +65,7 @@ export function describeStage(
   studio: Studio,
   facts: Pick<ElementStage, 'view' | 'isPlaybackAuthority' | 'isWatched' | 'presenterKey' | 'branding'>,
 ): ElementStage {
-  const { room, participantId, user, name, email, isVisitRoom } = studio.entry.get()
+  const { room, participantId, user, name, email } = studio.entry.get()
   return {
     ...facts,
     room: { key: room.key, recordId: room.documentId || null },
@@ -75,7 +75,7 @@ export function describeStage(
       name,
       email,
       ownsRoom: room.standing === 'owner',
-      isGuest: room.standing === null && !isVisitRoom,
+      attends: studio.role.get().attends,
     },
     actions: actionsOf(studio, facts.view),
   }

@@ -19,7 +19,7 @@ const isShareFullscreen = () => getFullscreenElement(document)?.matches('.hv-sha
 export default function CoveredStageNotice() {
   const t = useTranslation()
   const { panels, room } = useStudio()
-  const { controlsStage } = useStudioRole()
+  const { attends } = useStudioRole()
   const isPhone = useStudioLayoutKind() !== 'desk'
   const isUnderPanel = useLive(panels, ({ isPanelOpen }) => isPanelOpen) && isPhone
   const isUnderShare = useSyncExternalStore(followFullscreen, isShareFullscreen)
@@ -33,7 +33,7 @@ export default function CoveredStageNotice() {
     const isNew = offered.some((id) => !known.current.includes(id))
     known.current = offered
     const isCovered = isUnderPanel || isUnderShare
-    if (controlsStage || !isCovered || offered.length === 0) toast.dismiss(TOAST_ID)
+    if (!attends || !isCovered || offered.length === 0) toast.dismiss(TOAST_ID)
     else if (isNew)
       toast.info(t('There is something for you on stage.'), {
         id: TOAST_ID,
@@ -48,6 +48,6 @@ export default function CoveredStageNotice() {
           },
         },
       })
-  }, [t, panels, controlsStage, isUnderPanel, isUnderShare, offered])
+  }, [t, panels, attends, isUnderPanel, isUnderShare, offered])
   return null
 }

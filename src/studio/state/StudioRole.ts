@@ -26,6 +26,11 @@ export interface StudioRole {
    */
   managesDoor: boolean
   controlsStage: boolean
+  /**
+   * Votes, signs and buys for themselves. Guests go on doing so when the host makes them co-host, as in
+   * most calls of two, where they share their screen. In a patient's visit, a co-host may be a specialist.
+   */
+  attends: boolean
   /** Host, co-host or presenter. */
   canPresent: boolean
   isGuest: boolean
@@ -92,6 +97,7 @@ export function readStudioRole(entry: StudioEntry, room: RoomFacts): StudioRole 
     canManage,
     managesDoor: canManage && (!entry.isVisitRoom || entry.room.standing !== null),
     controlsStage: canManage,
+    attends: !entry.recorder && (!canManage || (entry.room.standing === null && !entry.isVisitRoom)),
     canPresent,
     isGuest: entry.user === null && !entry.recorder,
     isRecorder: entry.recorder !== null,

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react'
-import type { ElementRendererProps } from '@/elements/layer/ElementStage'
+import { type ElementRendererProps, isForGuest } from '@/elements/layer/ElementStage'
 import {
   type ContractElement,
   contractSignatureList,
@@ -46,7 +46,7 @@ export function useRoomContract(
   const { present } = actions
   const isShared = isSharedContractElement(contract)
   const isPrivatePreview = isShared && isStaged
-  const isGuest = stage.view === 'attendee' || person?.isGuest === true
+  const isGuest = isForGuest(stage)
   const isHost = stage.view === 'host' && !isGuest && !contract.readOnlyTemplate
   const proposalScope = `${stage.room?.key}:${person?.userId ?? person?.participantId}`
 

@@ -43,6 +43,8 @@ export interface LiveCardActions {
 export interface LiveCardProps<Type extends LiveElementType = LiveElementType> {
   model: Extract<LiveElementModel, { type: Type }>
   view: LiveElementView
+  /** Whether this person votes, signs up and buys here. */
+  canAnswer: boolean
   level: LiveElementMotion
   /** The server's time, for cards with a countdown. */
   now: number

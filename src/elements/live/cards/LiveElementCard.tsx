@@ -19,7 +19,14 @@ const CARDS: { [Type in LiveElementType]: ComponentType<LiveCardProps<Type>> } =
   spin_wheel: LiveElementWheelCard,
 }
 
-const USUAL = { view: 'static', level: 'lively', now: 0, runtime: FRESH_RUNTIME, actions: {} } as const
+const USUAL = {
+  view: 'static',
+  canAnswer: false,
+  level: 'lively',
+  now: 0,
+  runtime: FRESH_RUNTIME,
+  actions: {},
+} as const
 
 /** The card of a model's kind. A card only draws and reports; what a person did with it is kept by the layer. */
 export const LiveElementCard = memo(function LiveElementCard(

@@ -27,7 +27,7 @@ function OfferCountdown({ model, level, now }: LiveCardProps<'cta'>) {
   )
 }
 
-function CtaButton({ model, view, actions }: LiveCardProps<'cta'>) {
+function CtaButton({ model, view, canAnswer, actions }: LiveCardProps<'cta'>) {
   const { buttonText, buttonUrl } = model.content
   const face = (
     <>
@@ -36,7 +36,7 @@ function CtaButton({ model, view, actions }: LiveCardProps<'cta'>) {
     </>
   )
   if (!buttonUrl || view === 'static') return view !== 'attendee' && <InertButton>{face}</InertButton>
-  const report = view === 'attendee' ? () => actions.onLinkClick?.(model) : undefined
+  const report = canAnswer ? () => actions.onLinkClick?.(model) : undefined
   return (
     <ExternalLinkButton href={buttonUrl} label={buttonText} onClick={report}>
       {face}

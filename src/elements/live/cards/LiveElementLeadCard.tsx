@@ -131,8 +131,14 @@ function LeadThanks({
   )
 }
 
-/** A form for an email address. Only attendees can fill it; the others see its picture. */
-export function LiveElementLeadCard({ model, view, level, runtime, actions }: LiveCardProps<'lead_capture'>) {
+/** A form for an email address. Hosts see its picture. */
+export function LiveElementLeadCard({
+  model,
+  canAnswer,
+  level,
+  runtime,
+  actions,
+}: LiveCardProps<'lead_capture'>) {
   const { kicker, headline, tagline, buttonText, successMessage } = model.content
   const [wasSentHere, setSentHere] = useState(false)
   const [isCorrecting, setCorrecting] = useState(false)
@@ -146,23 +152,22 @@ export function LiveElementLeadCard({ model, view, level, runtime, actions }: Li
     hold(THANKS_MS)
     setCorrecting(false)
   }
-  const form =
-    view === 'attendee' ? (
-      <LeadForm
-        buttonText={buttonText}
-        earlier={runtime.leadDone ?? ''}
-        onType={(typed) => {
-          hold(TYPING_MS)
-          note(typed)
-        }}
-        send={send}
-      />
-    ) : (
-      <div className="hve-lead-form" data-in>
-        <span className="hve-lead-input">{SAMPLE_ADDRESS}</span>
-        <InertButton>{buttonText}</InertButton>
-      </div>
-    )
+  const form = canAnswer ? (
+    <LeadForm
+      buttonText={buttonText}
+      earlier={runtime.leadDone ?? ''}
+      onType={(typed) => {
+        hold(TYPING_MS)
+        note(typed)
+      }}
+      send={send}
+    />
+  ) : (
+    <div className="hve-lead-form" data-in>
+      <span className="hve-lead-input">{SAMPLE_ADDRESS}</span>
+      <InertButton>{buttonText}</InertButton>
+    </div>
+  )
   return (
     <CardFrame model={model} level={level}>
       <div className="hve-body">

@@ -19,7 +19,7 @@ interface OptionProps extends PollProps {
   result: { share: number; isLeading: boolean } | null
 }
 
-function PollOption({ index, text, result, model, view, level, runtime, actions }: OptionProps) {
+function PollOption({ index, text, result, model, canAnswer, level, runtime, actions }: OptionProps) {
   const t = useTranslation()
   const isMine = runtime.myVote === index
   const hasVoted = runtime.myVote !== null
@@ -50,7 +50,7 @@ function PollOption({ index, text, result, model, view, level, runtime, actions 
       )}
     </>
   )
-  if (view !== 'attendee')
+  if (!canAnswer)
     return (
       <div className={className} data-in>
         {face}
@@ -76,10 +76,10 @@ function PollOption({ index, text, result, model, view, level, runtime, actions 
   )
 }
 
-function PollFoot({ total, view, level, runtime }: PollProps & { total: number }) {
+function PollFoot({ total, view, canAnswer, level, runtime }: PollProps & { total: number }) {
   const t = useTranslation()
   if (view === 'static') return t('Results fill in as votes land')
-  if (view === 'attendee' && runtime.myVote === null) return t('Tap an option to vote')
+  if (canAnswer && runtime.myVote === null) return t('Tap an option to vote')
   const count = <OdometerText text={total} dir="up" animate={level !== 'calm'} />
   const votes = fillSentence(total === 1 ? t('{count} vote') : t('{count} votes'), { count })
   return fillSentence(view === 'host' ? t('{votes} · updating live') : t('Thanks for voting · {votes}'), {

@@ -56,7 +56,13 @@ function ProductMedia({ product: { name, imageUrl, inventory, badgeText }, level
   )
 }
 
-function BuyButton({ product: { id, inventory, ctaText, ctaUrl }, model, view, actions }: ProductProps) {
+function BuyButton({
+  product: { id, inventory, ctaText, ctaUrl },
+  model,
+  view,
+  canAnswer,
+  actions,
+}: ProductProps) {
   const t = useTranslation()
   if (inventory === 0) {
     return (
@@ -73,7 +79,7 @@ function BuyButton({ product: { id, inventory, ctaText, ctaUrl }, model, view, a
     </>
   )
   if (!ctaUrl || view === 'static') return view !== 'attendee' && <InertButton>{face}</InertButton>
-  const report = view === 'attendee' ? () => actions.onProductClick?.(model, id) : undefined
+  const report = canAnswer ? () => actions.onProductClick?.(model, id) : undefined
   return (
     <ExternalLinkButton href={ctaUrl} label={ctaText} onClick={report}>
       {face}

@@ -39,6 +39,7 @@ function LiveElementHostStat({ model }: { model: LiveElementModel }) {
 interface WrapProps extends LiveElementItem {
   leaving: boolean
   view: LiveElementView
+  isForGuest: boolean
   narrow: boolean
   canSpin: boolean
   fxRef: RefObject<HTMLElement | null>
@@ -69,7 +70,7 @@ function useCardMotion({ model: { id, key, design }, preview, leaving, narrow, f
 /** One card on the stage, with its colors, its motion and what only the host sees of it. */
 export const LiveElementWrap = memo(function LiveElementWrap(props: WrapProps) {
   const t = useTranslation()
-  const { model, preview, leaving, view, canSpin, runtimes } = props
+  const { model, preview, leaving, view, isForGuest, canSpin, runtimes } = props
   const { kit, overrides, preset } = model.design
   const { wrapRef, isSettled } = useCardMotion(props)
   const tokens = useMemo(() => liveElementTokens(kit, overrides, preset), [kit, overrides, preset])
@@ -100,6 +101,7 @@ export const LiveElementWrap = memo(function LiveElementWrap(props: WrapProps) {
       <LiveElementCard
         model={model}
         view={view}
+        canAnswer={view === 'attendee' || (isForGuest && !preview)}
         level={level}
         now={now}
         runtime={shownRuntime(model, runtime)}

@@ -4,7 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
-import type { ElementRendererProps, ElementStage } from '../../layer/ElementStage'
+import { type ElementRendererProps, type ElementStage, isForGuest } from '../../layer/ElementStage'
 import { StageInsets } from '../../layer/StageInsets'
 import { useHeldElement } from '../../layer/useHeldElement'
 import { readCheckout } from '../../records/selling/checkout'
@@ -40,7 +40,7 @@ function useIsOrdering({ state }: Checkout): boolean {
   return isNow
 }
 
-function OpenCheckout({ element, stage, onClose }: ElementRendererProps) {
+function OpenCheckout({ element, isStaged, stage, onClose }: ElementRendererProps) {
   const eventId = stage.room && (stage.room.recordId ?? stage.room.key)
   // The room sends the element anew for many reasons; only other content needs another price.
   const content = JSON.stringify(readCheckout({ name: element.name, ...element.data }))
@@ -65,7 +65,7 @@ function OpenCheckout({ element, stage, onClose }: ElementRendererProps) {
     const { bindOrder, notifyOfPurchase: notifyHost, awaitBreakout } = stage.actions
     return checkout.open({ participantId: stage.person?.participantId, bindOrder, notifyHost, awaitBreakout })
   }, [checkout, stage])
-  const onContinue = stage.view === 'attendee' ? onClose : undefined
+  const onContinue = isForGuest(stage) && !isStaged ? onClose : undefined
   return <CheckoutPanel {...{ checkout, onClose, onContinue }} />
 }
 
@@ -93,7 +93,8 @@ function GuestCheckout(props: ElementRendererProps) {
 
 /** A checkout on stage. People who only watch a room can't order in it and don't see it. */
 export default function CheckoutStage(props: ElementRendererProps) {
-  const { view, actions } = props.stage
+  const { isStaged, stage } = props
+  const { view, actions } = stage
   if (view !== 'preview' && !actions.bindOrder) return null
-  return view === 'attendee' ? <GuestCheckout {...props} /> : <OpenCheckout {...props} />
+  return isForGuest(stage) && !isStaged ? <GuestCheckout {...props} /> : <OpenCheckout {...props} />
 }

@@ -8,7 +8,7 @@ import { normalizeHexColor, readableOn } from '@/lib/look/hexColors'
 import { openLinkInNewWindow } from '@/lib/platform/openLinks'
 import { safeLink } from '@/lib/safety/safeLink'
 import { dismissElement } from '../../layer/dismissals'
-import type { ElementRendererProps } from '../../layer/ElementStage'
+import { type ElementRendererProps, isForGuest } from '../../layer/ElementStage'
 import { StageInsets } from '../../layer/StageInsets'
 import { useHeldElement } from '../../layer/useHeldElement'
 import { type LeadCapturePayload, readLeadCapture } from '../../records/lead-form/leadCapture'
@@ -89,7 +89,7 @@ export default function LeadCaptureStageForm(props: LeadCaptureStageFormProps) {
   // Only a host's close button removes the form from the room, never a stray click or a timer.
   function hide() {
     if (entered) onClose?.()
-    else if (stage.view === 'attendee') dismissElement(element.id)
+    else if (isForGuest(stage)) dismissElement(element.id)
     else setReward(null)
   }
   const close =
