@@ -12,7 +12,6 @@ import { otherIdsOf } from '../../live/people/carryDecisions'
 import { registrationIdIn } from '../../live/people/personKey'
 import { attendanceOf } from '../../live/people/recognise'
 import type { Participant } from '../../live/rooms/participant'
-import { runsRoom } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { RoomCaller } from '../../live/socket/roomCaller'
 import { BIDDER_TERMS, BIDDERS, type AuctionRun, showBidder } from './auctionRecords'
@@ -61,7 +60,7 @@ export function bidderRows({ live, room, state }: RoomCaller, run: Stored<Auctio
   const newPages = stored.filter(isLimited).flatMap((row) =>
     otherPagesOf(state, row.user_id).flatMap((id) => {
       const participant = room.participantOf(id)
-      return participant && !runsRoom(state, participant) ? newPageRow(participant, row) : []
+      return participant && !isAuctioneer({ state, participant }) ? newPageRow(participant, row) : []
     }),
   )
   return mergeAuctionParticipants(

@@ -6,7 +6,8 @@ import type { PersonAtDoor } from '../../live/doors/describeEntrant'
 import { liveOf } from '../../live/live'
 import { otherIdsOf } from '../../live/people/carryDecisions'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import { roleOf, runsRoom } from '../../live/rooms/roles'
+import type { Participant } from '../../live/rooms/participant'
+import { roleOf, seesAddresses } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
 import { setLiveStreaming } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
@@ -129,18 +130,21 @@ export class Converters {
   /**
    * Ends what is left behind when a host leaves the room. Their page stops what it lists only if they
    * press Leave, and guests who stay must not be broadcast without a host. The workspace's channels go
-   * on while colleagues go on with the show.
+   * on while colleagues go on with the show, or somebody to whom the owner has given the room.
    */
   endLeftBehind(room: LiveRoom, leaverId: string) {
     const { state } = room
     // Guests come and go also while the host's connection is broken.
     if (!state?.converters?.length || !isManagerRole(roleOf(state, leaverId))) return
-    const doColleaguesGoOn = [...room.participants.values()].some(
-      (one) => one.socket !== null && one.person.accountUserId && runsRoom(state, one),
+    const isChosenHost = ({ person }: Participant) =>
+      state.isHostChosen && person.participantId === state.hostId && person.accountUserId !== null
+    // A guest who was made co-host, as to share their screen, may not know that they are broadcast.
+    const doOthersGoOn = [...room.participants.values()].some(
+      (one) => one.socket !== null && (seesAddresses(state, one) || isChosenHost(one)),
     )
     const isLeftBehind = ({ startedBy, starter, destinationId, isOfOthers }: Converter) => {
       const isOwnOfLeaver = startedBy === leaverId && (!destinationId || !!isOfOthers)
-      return !(starter && isThere(room, starter)) && (isOwnOfLeaver || !doColleaguesGoOn)
+      return !(starter && isThere(room, starter)) && (isOwnOfLeaver || !doOthersGoOn)
     }
     if (!state.converters.some(isLeftBehind)) return
     this.#end(room, isLeftBehind)

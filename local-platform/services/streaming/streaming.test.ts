@@ -367,7 +367,8 @@ it('ends what a colleague who has left streams together with the webinar: its ho
 it('leaves no guests on air when the last host closes the page', async () => {
   const { hana, token, ask } = await hostInRoom()
   const ada = await test.page('Ada', { token: await test.platform.signIn('ada@example.com') }).enter()
-  const gus = await test.page('Gus').enter()
+  const gus = await test.page('Gus', { token: await test.platform.signIn('other@example.com') }).enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
   const { destinations } = (await test.platform.call('GET', '/api/streaming/destinations', { token })).body
   await ask('/agora/streaming/start', {
     destinationIds: [destinations[0].id],
