@@ -16,7 +16,7 @@ import { breakoutOf } from '../../live/breakouts/breakoutAssignments'
 import { noteEngagement } from '../../live/people/noteEngagement'
 import { registrationIdIn } from '../../live/people/personKey'
 import { attendanceOf } from '../../live/people/recognise'
-import { runsRoom, seesAddresses } from '../../live/rooms/roles'
+import { runsRoom, runsRoomByAccount } from '../../live/rooms/roles'
 import { Denied, notAllowed, notThere } from '../../live/socket/denied'
 import { type Handlers, type RoomCaller, shortText } from '../../live/socket/roomCaller'
 import { changeElementData } from '../../live/stage/elementHandlers'
@@ -120,7 +120,7 @@ function standingOf(caller: RoomCaller, run: Stored<AuctionRun>): BidderView {
   const sale = seesSale ? findWinOrder(platform, run.id) : null
   const payment = sale ? showSale(platform, sale) : null
   const bidders = isHost ? bidderRows(caller, run) : null
-  const isShown = seesAddresses(caller.state, caller.participant)
+  const isShown = runsRoomByAccount(caller.state, caller.participant)
   return {
     isEnded: isAuctionOver(run),
     own,

@@ -6,7 +6,7 @@ import { auctionSessionIn, isAuctionOver } from '@/elements/records/auction/bidd
 import { text } from '@/lib/language/text'
 import { noneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
-import { runsRoom } from '../../live/rooms/roles'
+import { runsRoomByAccount } from '../../live/rooms/roles'
 import { Denied, notAllowed } from '../../live/socket/denied'
 import type { RoomCaller } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
@@ -38,7 +38,7 @@ export const termsOf = ({ name, data: { _auctionSession, _auctionBids, ...data }
  * Whether somebody runs the auction. A guest whom the host has made co-host is an ordinary bidder.
  */
 export const isAuctioneer = ({ state, participant }: Pick<RoomCaller, 'state' | 'participant'>): boolean =>
-  runsRoom(state, participant) && participant.standing !== null
+  runsRoomByAccount(state, participant)
 
 /** Opens a run that has not started. */
 export const openRun = (

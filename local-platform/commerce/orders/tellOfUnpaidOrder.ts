@@ -5,7 +5,7 @@ import { USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
-import { seesAddresses } from '../../live/rooms/roles'
+import { runsRoomByAccount } from '../../live/rooms/roles'
 import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
@@ -43,7 +43,7 @@ function tellRoom(platform: Platform, order: Stored<Order>): boolean {
   const sellers = [...room.participants.values()].filter(
     (participant) =>
       participant.socket !== null &&
-      seesAddresses(state, participant) &&
+      runsRoomByAccount(state, participant) &&
       sellsInRoom({ live, room, participant }),
   )
   for (const seller of sellers) room.tellOne(seller, 'checkout:host-notice', notice)

@@ -9,7 +9,7 @@ import {
 import { text } from '@/lib/language/text'
 import { breakoutOf } from '../../live/breakouts/breakoutAssignments'
 import type { Participant } from '../../live/rooms/participant'
-import { seesAddresses } from '../../live/rooms/roles'
+import { runsRoomByAccount } from '../../live/rooms/roles'
 import { Denied, notAllowed } from '../../live/socket/denied'
 import { type Handlers, needManager, type RoomCaller } from '../../live/socket/roomCaller'
 import { isGuestSigner } from '../inRooms'
@@ -48,7 +48,7 @@ function tellApart(caller: RoomCaller, recipients: readonly Participant[]) {
     const isShared = recipients.some(
       (other) => other !== participant && nameOf(other) === nameOf(participant),
     )
-    const email = seesAddresses(caller.state, caller.participant) && participant.email
+    const email = runsRoomByAccount(caller.state, caller.participant) && participant.email
     return { participantId, name: isShared ? `${name} (${email || index + 1})` : name }
   })
 }

@@ -11,7 +11,7 @@ import { bodyOf, queryOf } from '../../ground/http/fields'
 import { Refusal } from '../../ground/refusal'
 import { needViewer, needWatching } from '../../live/audience/seats'
 import { liveOf } from '../../live/live'
-import { seesAddresses } from '../../live/rooms/roles'
+import { runsRoomByAccount } from '../../live/rooms/roles'
 import { Denied } from '../../live/socket/denied'
 import type { RoomCaller } from '../../live/socket/roomCaller'
 import type { Platform } from '../../platform'
@@ -44,7 +44,7 @@ function describeForAttendee(caller: RoomCaller) {
   const data = contractFor(caller, shown)
   return {
     id: element.id,
-    data: isTaken && !seesAddresses(caller.state, caller.participant) ? withoutSigners(data) : data,
+    data: isTaken && !runsRoomByAccount(caller.state, caller.participant) ? withoutSigners(data) : data,
     canSign: isSigner && takesSignatures(contract),
     canPropose: canProposeChanges(contract),
   }

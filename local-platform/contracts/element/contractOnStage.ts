@@ -20,7 +20,7 @@ import { text } from '@/lib/language/text'
 import { isShutOut } from '../../accounts/invites/mailLimits'
 import { USERS } from '../../accounts/users/users'
 import { attendanceOf, personAt } from '../../live/people/recognise'
-import { runsRoom, seesAddresses } from '../../live/rooms/roles'
+import { runsRoom, runsRoomByAccount } from '../../live/rooms/roles'
 import { type Stage, stageOf } from '../../live/rooms/roomState'
 import { Denied } from '../../live/socket/denied'
 import type { RoomCaller } from '../../live/socket/roomCaller'
@@ -76,7 +76,7 @@ export function needShownContract(
 /** A contract's data as this person may see it. */
 export const contractFor = ({ state, participant }: RoomCaller, { element }: ShownContract): AnyRecord => {
   const data = { ...element.data, name: element.name }
-  return seesAddresses(state, participant) ? data : publicFields(element, data)
+  return runsRoomByAccount(state, participant) ? data : publicFields(element, data)
 }
 
 function needStored(caller: RoomCaller, { element }: ShownContract) {

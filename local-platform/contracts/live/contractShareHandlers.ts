@@ -6,7 +6,7 @@ import { liveOf } from '../../live/live'
 import { companySince } from '../../live/people/companies'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { maySend } from '../../live/rooms/rights'
-import { runsRoom, seesAddresses } from '../../live/rooms/roles'
+import { runsRoom, runsRoomByAccount } from '../../live/rooms/roles'
 import { type RoomState, type Stage, stageOf } from '../../live/rooms/roomState'
 import { Denied, notThere } from '../../live/socket/denied'
 import { type Handlers, needManager, type RoomCaller, shortText } from '../../live/socket/roomCaller'
@@ -138,7 +138,10 @@ export const contractShareHandlers: Handlers = {
 
   'meeting-state:contracts-unsigned': (_, caller) => {
     needManager(caller)
-    return { ok: true, unsigned: seesAddresses(caller.state, caller.participant) ? listUnsigned(caller) : [] }
+    return {
+      ok: true,
+      unsigned: runsRoomByAccount(caller.state, caller.participant) ? listUnsigned(caller) : [],
+    }
   },
 
   'meeting-state:contract-signers': ({ groupId }, caller) => {

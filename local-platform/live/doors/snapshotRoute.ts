@@ -53,7 +53,7 @@ export function snapshotRoute(api: FastifyInstance, live: LivePlatform) {
       snapshot: snapshotFor(room, state, {
         participantId: readerId,
         runsRoom,
-        seesAddresses: runsRoom && standing !== null,
+        runsRoomByAccount: runsRoom && standing !== null,
       }),
       serverNow,
       presenterKey: own?.presenterKey,

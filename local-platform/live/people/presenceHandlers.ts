@@ -3,7 +3,7 @@ import { cleanDisplayName } from '@/realtime/room/records/participants/displayNa
 import { changeBreakoutSeat } from '../breakouts/breakoutAssignments'
 import type { Participant } from '../rooms/participant'
 import { personForOthers } from '../rooms/personForOthers'
-import { seesAddresses } from '../rooms/roles'
+import { runsRoomByAccount } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type RoomCaller } from '../socket/roomCaller'
 import { noteNewName } from './stays'
@@ -51,7 +51,7 @@ export const presenceHandlers: Handlers = {
 
   'meeting-state:meeting-guests': (_, caller) => {
     needManager(caller)
-    const isShown = seesAddresses(caller.state, caller.participant)
+    const isShown = runsRoomByAccount(caller.state, caller.participant)
     const guests = [...caller.room.participants.values()].map(({ person, email }) => ({
       ...person,
       email: isShown ? email : null,

@@ -20,7 +20,7 @@ import { type Participant, participantRecordOf } from './participant'
 import { personForOthers } from './personForOthers'
 import { Receipts } from './receipts'
 import { waitsForStream } from './rights'
-import { runsRoom, seesAddresses } from './roles'
+import { runsRoom, runsRoomByAccount } from './roles'
 import { roomKeyOf } from './roomRecords'
 import type { RoomState } from './roomState'
 
@@ -257,7 +257,7 @@ export class LiveRoom {
     void participant.socket.join([person, this.#group('all')])
     // While a page moves, it has two connections, and both get the notices.
     const connections = this.#sockets.in(person)
-    const groups = { managers: runsRoom, 'managers by account': seesAddresses }
+    const groups = { managers: runsRoom, 'managers by account': runsRoomByAccount }
     for (const [name, isIn] of Object.entries(groups))
       if (isIn(this.state, participant)) connections.socketsJoin(this.#group(name))
       else connections.socketsLeave(this.#group(name))

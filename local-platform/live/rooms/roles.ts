@@ -13,10 +13,10 @@ export const runsRoom = (state: RoomState, { person }: Participant) =>
   isManagerRole(roleOf(state, person.participantId))
 
 /**
- * Whether somebody sees the email addresses of others. People who run the room by their account do.
- * A guest whom the host has made co-host does not.
+ * Whether somebody runs the room by their account. Ask this for all that only the host's people see or
+ * decide, such as addresses, orders and prizes: a guest may be co-host only to share their screen.
  */
-export const seesAddresses = (state: RoomState, participant: Participant) =>
+export const runsRoomByAccount = (state: RoomState, participant: Participant) =>
   participant.standing !== null && runsRoom(state, participant)
 
 /** Writes the role into the record that everybody sees. */

@@ -9,21 +9,21 @@ import type { LiveRoom } from './liveRoom'
 import type { Participant } from './participant'
 import { marksForOthers } from './personForOthers'
 import { waitsForStream } from './rights'
-import { runsRoom, seesAddresses } from './roles'
+import { runsRoom, runsRoomByAccount } from './roles'
 import { emptySurface, type RoomState, SHARED_FIELDS, stageOf } from './roomState'
 
 export interface Viewer {
   /** Null for somebody who runs the room without being in it. */
   participantId: string | null
   runsRoom: boolean
-  seesAddresses: boolean
+  runsRoomByAccount: boolean
 }
 
-type Rights = Pick<Viewer, 'runsRoom' | 'seesAddresses'>
+type Rights = Pick<Viewer, 'runsRoom' | 'runsRoomByAccount'>
 
 export const rightsOf = (state: RoomState, participant: Participant): Rights => ({
   runsRoom: runsRoom(state, participant),
-  seesAddresses: seesAddresses(state, participant),
+  runsRoomByAccount: runsRoomByAccount(state, participant),
 })
 
 /** The elements of a stage as somebody sees them. `participant` is null for somebody who isn't in the room. */
@@ -34,7 +34,7 @@ export const elementsFor = (
   participant: Participant | null,
 ) =>
   elements.map((element) => {
-    const seesAll = isForTeam(element) ? viewer.seesAddresses : viewer.runsRoom
+    const seesAll = isForTeam(element) ? viewer.runsRoomByAccount : viewer.runsRoom
     if (seesAll) return element
     const signerId = hiddenSignerOf(state, element)
     const readsSigner = signerId === null || (participant !== null && isSigner(signerId, participant))

@@ -4,7 +4,7 @@ import type { StageElement } from '@protocol/room/records'
 import { putStageElement } from '@/realtime/room/records/elements/stageElements'
 import { isStageOpenTo } from '../breakouts/breakoutAssignments'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { seesAddresses } from '../rooms/roles'
+import { runsRoomByAccount } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
 import { hiddenSignerOf, isSigner } from './hiddenSigner'
 
@@ -38,7 +38,7 @@ export function tellOfElement<Name extends RoomNoticeName>(
   const signer = [...room.participants.values()].find(
     (participant) =>
       isSigner(signerId, participant) &&
-      !seesAddresses(state, participant) &&
+      !runsRoomByAccount(state, participant) &&
       isStageOpenTo(state, participant, scope),
   )
   const withoutThem = withoutSigners({ ...shown }) as RoomNotices[Name]

@@ -26,7 +26,7 @@ import { needKnownWebhook } from '../../workspace/leads/needKnownWebhook'
 import { otherIdsOf } from '../people/carryDecisions'
 import { noteEngagement } from '../people/noteEngagement'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { runsRoom, seesAddresses } from '../rooms/roles'
+import { runsRoom, runsRoomByAccount } from '../rooms/roles'
 import type { Stage } from '../rooms/roomState'
 import { elementsFor, rightsOf } from '../rooms/snapshot'
 import { Denied, notAllowed, notThere } from '../socket/denied'
@@ -144,7 +144,7 @@ function withTeamFields<Fields extends Record<string, unknown>>(
   fields: Fields,
   source: Record<string, unknown> | null | undefined,
 ): Fields {
-  const isWhole = !isForTeam(element) || seesAddresses(state, participant)
+  const isWhole = !isForTeam(element) || runsRoomByAccount(state, participant)
   return isWhole || !source ? fields : withHidden(element, fields, source)
 }
 

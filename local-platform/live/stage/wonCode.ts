@@ -2,7 +2,7 @@ import { listOf } from '@protocol/fields'
 import type { StageElement } from '@protocol/room/records'
 import { normalizeSpinWheel } from '@/elements/records/wheel/spinWheel'
 import { normalizeSpinState, winnerOf } from '@/elements/records/wheel/wheelSpin'
-import { seesAddresses } from '../rooms/roles'
+import { runsRoomByAccount } from '../rooms/roles'
 import type { RoomCaller } from '../socket/roomCaller'
 
 /**
@@ -16,7 +16,7 @@ export function withWonCode(
   slots: Record<string, unknown>,
 ) {
   if (type !== 'spin_wheel') return slots
-  if (!seesAddresses(state, participant)) return { ...slots, _wonCode: '' }
+  if (!runsRoomByAccount(state, participant)) return { ...slots, _wonCode: '' }
   const after: Record<string, unknown> = { ...data, ...slots }
   const { segments, display, eligibility } = normalizeSpinWheel(after)
   const spin = normalizeSpinState(after._spinState)

@@ -7,7 +7,7 @@ import { liveOf } from '../../live/live'
 import { otherIdsOf } from '../../live/people/carryDecisions'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Participant } from '../../live/rooms/participant'
-import { roleOf, seesAddresses } from '../../live/rooms/roles'
+import { roleOf, runsRoomByAccount } from '../../live/rooms/roles'
 import type { RoomState } from '../../live/rooms/roomState'
 import { setLiveStreaming } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
@@ -140,7 +140,7 @@ export class Converters {
       state.isHostChosen && person.participantId === state.hostId && person.accountUserId !== null
     // A guest who was made co-host, as to share their screen, may not know that they are broadcast.
     const doOthersGoOn = [...room.participants.values()].some(
-      (one) => one.socket !== null && (seesAddresses(state, one) || isChosenHost(one)),
+      (one) => one.socket !== null && (runsRoomByAccount(state, one) || isChosenHost(one)),
     )
     const isLeftBehind = ({ startedBy, starter, destinationId, isOfOthers }: Converter) => {
       const isOwnOfLeaver = startedBy === leaverId && (!destinationId || !!isOfOthers)
