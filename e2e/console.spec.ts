@@ -81,7 +81,9 @@ test('the quick launch says why it cannot enter a room, and goes live in a room 
 test('a co-host is shown their own sections and, on a phone, their own room', async ({ person }) => {
   const cole = await person('Cole', { signedIn: 'cole@example.com', phone: true })
   await cole.opens('/Dashboard?tab=orders')
-  await cole.reads("Your workspace role can't open this section. Ask your workspace owner for access.")
+  await cole.reads(
+    "Your workspace role can't open this section. Ask your workspace owner for what you need from it.",
+  )
   await cole.presses('Open admin navigation')
   await expect(sections(cole.page)).toHaveText([
     'Dashboard',

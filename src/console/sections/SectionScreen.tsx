@@ -72,7 +72,9 @@ export function SectionScreen() {
     return <LoaderScene variant="page" label={t('Checking access…')} />
   if (!access.canAccessTab(location.section)) {
     const otherRefusal = access.currentRole
-      ? text("Your workspace role can't open this section. Ask your workspace owner for access.")
+      ? text(
+          "Your workspace role can't open this section. Ask your workspace owner for what you need from it.",
+        )
       : NO_ROLE
     const refusal = FOR_STAFF.includes(location.section)
       ? text('Your account does not have platform admin access.')

@@ -18,7 +18,7 @@ import {
   TICKER_BAND_REM,
 } from './arrangeClassic'
 import { ControlShelf } from './ControlShelf'
-import { dismissedElements, dismissElement, forgetDismissalsExcept } from './dismissals'
+import { dismissedElements, dismissElement, foldedElements, forgetDismissalsExcept } from './dismissals'
 import { DESIGNED_LAYER, rendererOf, type ElementPlace } from './elementRenderers'
 import { type ElementStage, isForGuest, type ShownElement } from './ElementStage'
 import { StagedElementNotice } from './StagedElementNotice'
@@ -206,6 +206,7 @@ function Dock({
 /** Draws the elements of a stage, each by the renderer of its kind. Mount it in the box that holds the tiles. */
 export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const dismissed = useLive(dismissedElements)
+  const folded = useLive(foldedElements)
   const [stageSize, measureSize] = useElementSize()
   const isUpright = isUprightStage(stageSize)
   useEffect(() => forgetDismissalsExcept(elements.map(({ element }) => element.id)), [elements, dismissed])
@@ -247,6 +248,7 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
     place: placeOf(kind, drawn, {
       hasDesignedCards,
       isUpright,
+      folded,
       leavesLeftSide: isNarrowBesideSlides || isBesideSpeaker(kind),
     }),
   })

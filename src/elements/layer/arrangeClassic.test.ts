@@ -36,6 +36,14 @@ it('parts the stage among large cards only, without gaps, and keeps a single one
   expect(placeOf('poll', [poll], { ...DESK, leavesLeftSide: true })?.before).toBeGreaterThan(50)
 })
 
+it('gives the part of a closed checkout to the others on a phone, over its button', () => {
+  const stage = [element('product_showcase'), element('checkout')]
+  const shape = { ...PHONE, folded: ['checkout'] }
+  expect(placeOf('product_showcase', stage, shape)).toMatchObject({ before: 0, after: 0, bottom: 4.5 })
+  expect(placeOf('checkout', stage, shape)).toBeNull()
+  expect(placeOf('checkout', stage, { ...shape, isUpright: false })?.before).toBe(50)
+})
+
 it('leaves a timer its edge on a phone, and its corner on wide screens', () => {
   const stage = [element('timer'), element('spin_wheel')]
   expect(placeOf('spin_wheel', stage, PHONE)?.top).toBeGreaterThan(0)

@@ -65,6 +65,8 @@ const RIGHT_HAND = ['checkout', 'auction', 'product_showcase']
 /** In rem, the height of a timer with its margins. */
 const TIMER_HEIGHTS: Record<string, number> = { small: 3.5, medium: 4.75, large: 7.75 }
 const TIMER_LABEL_REM = 2
+/** The height of the button to which an element is closed, with its margins. */
+const BUTTON_REM = 4.5
 
 /** What an element leaves to others of the stage. */
 export interface SharedPlace {
@@ -79,6 +81,8 @@ export interface SharedPlace {
 interface StageShape {
   hasDesignedCards: boolean
   isUpright: boolean
+  /** The ids of elements that are closed to a button. On a phone, it stands under the other cards. */
+  folded?: readonly string[]
   /** Slides, a document or the only speaker stand at the left of a card without neighbors. */
   leavesLeftSide?: boolean
 }
@@ -111,9 +115,11 @@ function roomForTimer(kind: string, elements: readonly StageElement[], isAt: (si
 export function placeOf(
   kind: string,
   elements: readonly StageElement[],
-  { hasDesignedCards, isUpright, leavesLeftSide }: StageShape,
+  { hasDesignedCards, isUpright, folded = [], leavesLeftSide }: StageShape,
 ): SharedPlace | null {
-  const shown = [...elements.map(({ type }) => type), ...(hasDesignedCards ? [DESIGNED_CARDS] : [])]
+  const open = isUpright ? elements.filter(({ id }) => !folded.includes(id)) : elements
+  const shown = [...open.map(({ type }) => type), ...(hasDesignedCards ? [DESIGNED_CARDS] : [])]
+  const hasButtonBelow = open.length < elements.length && shown.includes(kind) && kind in ON_UPRIGHT_PHONES
   const usual = shareOf(kind, shown, isUpright)
   const isSingle = kind in LARGE_CARDS && kind !== DESIGNED_CARDS && !usual.before && !usual.after
   const share = leavesLeftSide && isSingle ? { before: SLIDES_SHARE, after: 0 } : usual
@@ -124,6 +130,7 @@ export function placeOf(
     if (side !== 'right') return isFirst && !isLast
     return isFirst ? RIGHT_HAND.includes(kind) : isLast
   }
-  const place = { ...share, ...roomForTimer(kind, elements, isAt) }
+  const { top, bottom } = roomForTimer(kind, elements, isAt)
+  const place = { ...share, top, bottom: bottom + (hasButtonBelow ? BUTTON_REM : 0) }
   return Object.values(place).some((room) => room > 0) ? place : null
 }

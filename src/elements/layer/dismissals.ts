@@ -3,6 +3,9 @@ import { createLive } from '@/lib/live/Live'
 /** The ids of live elements that the person has closed on their own screen. A page has one stage. */
 export const dismissedElements = createLive<readonly string[]>([])
 
+/** The ids of those that the person has closed to a button, which opens them again. */
+export const foldedElements = createLive<readonly string[]>([])
+
 /** An element whose form somebody fills in here, or has sent. */
 interface HeldElement {
   id: string

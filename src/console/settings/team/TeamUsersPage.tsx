@@ -18,9 +18,9 @@ function MembersTab() {
     return (
       <NoticePanel
         severity="info"
-        title={t('Team management needs a workspace owner or admin')}
+        title={t('Only the workspace owner can manage the team')}
         message={t(
-          "Your workspace role can't view or manage team members. Ask your workspace owner for access.",
+          "Your workspace role can't view or manage team members. Ask your workspace owner for what you need.",
         )}
       />
     )

@@ -4,6 +4,7 @@ import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
+import { foldedElements } from '../../layer/dismissals'
 import { type ElementRendererProps, type ElementStage, isForGuest } from '../../layer/ElementStage'
 import { StageInsets } from '../../layer/StageInsets'
 import { useHeldElement } from '../../layer/useHeldElement'
@@ -73,6 +74,12 @@ function OpenCheckout({ element, isStaged, stage, onClose }: ElementRendererProp
 function GuestCheckout(props: ElementRendererProps) {
   const t = useTranslation()
   const [isOpen, setOpen] = useState(true)
+  const { id } = props.element
+  useEffect(() => {
+    if (isOpen) return undefined
+    foldedElements.update((ids) => [...ids, id])
+    return () => foldedElements.update((ids) => ids.filter((other) => other !== id))
+  }, [isOpen, id])
   function close() {
     unfinishedCheckout.set(null)
     setOpen(false)
