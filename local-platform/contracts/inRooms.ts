@@ -1,8 +1,9 @@
 import { textOf } from '@protocol/fields'
+import { requestFor } from '../live/clinic/handoffs'
 import { liveOf } from '../live/live'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { Participant } from '../live/rooms/participant'
-import { runsRoom } from '../live/rooms/roles'
+import { runsRoomByAccount } from '../live/rooms/roles'
 import type { RoomCaller } from '../live/socket/roomCaller'
 import type { Platform } from '../platform'
 import { SAVED_SESSIONS } from '../workspace/history/savedSessions'
@@ -26,11 +27,15 @@ export function templatesOnStage(platform: Platform, ownerId: string): Set<strin
 }
 
 /**
- * Whether somebody signs as the participant. A guest whom the host has made co-host still does, but in a
- * patient's visit that may be a specialist.
+ * Whether somebody signs as the participant. A guest whom the host has made co-host still does, but not the
+ * specialist whom a doctor has called to a patient.
  */
-export const isGuestSigner = ({ room, state }: Pick<RoomCaller, 'room' | 'state'>, person: Participant) =>
-  !runsRoom(state, person) || (person.standing === null && !room.isForPatients())
+export const isGuestSigner = (
+  { live, room, state }: Pick<RoomCaller, 'live' | 'room' | 'state'>,
+  participant: Participant,
+): boolean =>
+  !runsRoomByAccount(state, participant) &&
+  requestFor(live.platform, room, participant.person.participantId) === null
 
 /** Whether a copy was launched in a session that still runs. */
 export const isOfRunningSession = (platform: Platform, { roomId, sessionId }: Copy): boolean =>

@@ -6,6 +6,7 @@ import type { Caller } from '../../accounts/users/callers'
 import { holding, within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutAssignments'
+import { liveOf } from '../../live/live'
 import { attendanceOf, pagesOf, personAt } from '../../live/people/recognise'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Participant } from '../../live/rooms/participant'
@@ -110,8 +111,9 @@ export function launchContract(
   )
   const guests = present.filter((participant) => !runsRoom(state, participant))
   // Alone with guests who were made co-host, the host means these.
+  const place = { live: liveOf(platform), room, state }
   const recipients =
-    guests.length > 0 ? guests : present.filter((participant) => isGuestSigner({ room, state }, participant))
+    guests.length > 0 ? guests : present.filter((participant) => isGuestSigner(place, participant))
   refuseUnless(recipients.length > 0, 'no_live_recipients')
   refuseUnless(recipients.length <= MAX_RECIPIENTS_AT_ONCE, 'too_many_live_recipients')
   platform.records.of(LAUNCHES).create(dispatch)

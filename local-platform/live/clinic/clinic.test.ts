@@ -740,6 +740,27 @@ it('keeps a specialist who opens the mail again on another page in the visit, ev
   expect(await second.ask('meeting-state:hands-lower-all')).toMatchObject({ ok: true })
 })
 
+it('lets a patient whom the doctor has made co-host sign a contract, and no specialist in their place', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  await request(pia)
+  const sam = await letIn((await claimByMail('Sam')).page)
+  await reaches('hosting')
+  await doctor.ask('meeting-state:cohost-set', { participantId: pia.participantId, isCohost: true })
+  const { call, signIn } = test.platform
+  const body = { type: 'contract', data: { content: 'Terms', signatures: { enabled: true } } }
+  const token = await signIn('klara@example.com')
+  const contract = { ...body, id: (await call('POST', '/api/entities/element', { token, body })).body.id }
+  await doctor.ask('meeting-state:element-add', { element: contract, stageScope: '' })
+  const { elements } = await doctor.ask('meeting-state:stage-sync')
+  const { _documentDigest: document_digest } = elements[0].data
+  const signs = async (page: TestPage) => {
+    const signature = { party: 'participant', signature_type: 'typed', signature_data: 'Me', document_digest }
+    return (await page.ask('meeting-state:contract-signature', { contractId: contract.id, signature })).ok
+  }
+  expect([await signs(sam), await signs(pia)]).toEqual([false, true])
+})
+
 it('lets no specialist stream a patient’s visit', async () => {
   const { letIn, request, reaches, invited } = await openVisit()
   await request(await letIn(invited('Pia')))

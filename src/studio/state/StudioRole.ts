@@ -28,7 +28,7 @@ export interface StudioRole {
   controlsStage: boolean
   /**
    * Votes, signs and buys for themselves. Guests go on doing so when the host makes them co-host, as in
-   * most calls of two, where they share their screen. In a patient's visit, a co-host may be a specialist.
+   * most calls of two, where they share their screen. The specialist whom a doctor has called doesn't.
    */
   attends: boolean
   /** Host, co-host or presenter. */
@@ -97,7 +97,7 @@ export function readStudioRole(entry: StudioEntry, room: RoomFacts): StudioRole 
     canManage,
     managesDoor: canManage && (!entry.isVisitRoom || entry.room.standing !== null),
     controlsStage: canManage,
-    attends: !entry.recorder && (!canManage || (entry.room.standing === null && !entry.isVisitRoom)),
+    attends: !entry.recorder && (!canManage || (entry.room.standing === null && !entry.isSpecialist)),
     canPresent,
     isGuest: entry.user === null && !entry.recorder,
     isRecorder: entry.recorder !== null,
