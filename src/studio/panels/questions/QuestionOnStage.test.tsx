@@ -4,6 +4,7 @@ import { QA_STAGE_ELEMENT_TYPE } from '@protocol/room/questions'
 import { toStageQuestion } from '@/audience/questions/stage/stageQuestion'
 import type * as CardModule from '@/audience/questions/stage/StageQuestionCard'
 import { captionsOf } from '../../captions/captionsOf'
+import { readStudioAddress } from '../../gate/studioAddress'
 import { StudioContext } from '../../state/useStudio'
 import { createTestStudio } from '../../testing/createTestStudio'
 import QuestionOnStage from './QuestionOnStage'
@@ -69,6 +70,19 @@ test('a guest whose order a question covers closes it for themselves; it comes b
   expect(room.get().activeElements).toHaveLength(1)
   act(() => room.patch({ activeElements: [shown('second')] }))
   expect(isLeaving()).toBe(false)
+})
+
+test('recordings show a question on stage without a button to close it', () => {
+  const question = { id: 'q1', type: QA_STAGE_ELEMENT_TYPE, data: { id: 'q1', question: 'Do you ship?' } }
+  const { recorder } = readStudioAddress('?recorder=true')
+  const { studio } = createTestStudio({ entry: { recorder }, room: { activeElements: [question] } })
+  render(
+    <StudioContext value={studio}>
+      <QuestionOnStage />
+    </StudioContext>,
+  )
+  expect(screen.getByText('Do you ship?')).toBeTruthy()
+  expect(screen.queryByRole('button')).toBeNull()
 })
 
 test('a question on stage makes room for the captions panel, which it would cover', () => {

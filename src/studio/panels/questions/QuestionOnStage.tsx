@@ -18,7 +18,7 @@ const CARD_GAP = 8
 /** The question that is live. If this host previews another one, it is shown instead. */
 export default function QuestionOnStage() {
   const studio = useStudio()
-  const { canManage } = useStudioRole()
+  const { canManage, isRecorder } = useStudioRole()
   const stage = questionStageOf(studio)
   const preview = useLive(stage.preview, (question) => (canManage ? question : null))
   const live = useLive(studio.room, (room) => {
@@ -52,6 +52,7 @@ export default function QuestionOnStage() {
       question={isSettingCaptions ? null : question}
       phase={preview ? 'staged' : 'live'}
       bottomOffsetPx={STAGE_FOOT[layout] + lift}
+      canClose={!isRecorder}
       {...closing()}
       onGoLive={canManage ? () => void stage.goLive() : undefined}
     />
