@@ -247,6 +247,8 @@ it('counts the sales and reactions of a session that was ended and reopened, wit
   const reopened = await live.host({ join: hana.settings.join }).enter()
   sell(4_00)
   await reopened.ask('meeting-state:end')
+  await live.moveClock(5 * MINUTE_MS)
+  sell(8_00)
   await live.moveClock(75 * MINUTE_MS)
   sell(500_00)
   const again = await live.host({ join: hana.settings.join }).enter()
@@ -264,7 +266,7 @@ it('counts the sales and reactions of a session that was ended and reopened, wit
   await platform.call('PUT', `/api/entities/scheduled-meeting/${webinarId}`, { token, body: { room_id } })
   const path = '/api/functions/analytics.getWebinarStats'
   const { body } = await platform.call('POST', path, { token, body: { webinarId } })
-  expect(body).toMatchObject({ revenue: { byCurrency: [['USD', 127]], count: 4 }, totalReactions: 2 })
+  expect(body).toMatchObject({ revenue: { byCurrency: [['USD', 135]], count: 5 }, totalReactions: 2 })
 })
 
 const QUIET = { chat_enabled: false, reactions_enabled: false }

@@ -4,11 +4,11 @@ import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventS
 import { toInstant } from '@/public/model/eventFields'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
 import { TEAM_MEMBERS, type TeamMember, USERS } from '../../accounts/users/users'
-import { ORDERS, soldAtOf } from '../../commerce/orders/orders'
+import { type Order, ORDERS, soldAtOf } from '../../commerce/orders/orders'
 import { SalesFigures } from '../../commerce/orders/salesFigures'
 import { PRODUCTS } from '../../commerce/products/products'
 import { listInPieces, showInPieces } from '../../ground/inPieces'
-import { within } from '../../ground/storage/conditions'
+import { type Match, within } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { type EndedRun, RUNS } from '../../live/recap/runs'
@@ -16,7 +16,7 @@ import type { Platform } from '../../platform'
 import { type Engagement, ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
-import { LEADS } from '../../workspace/leads/leads'
+import { type Lead, LEADS } from '../../workspace/leads/leads'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type EventRecord, readFirstText, readFirst } from '../eventRecords'
 import { needsRegistration, readSchedule } from '../eventSettings'
@@ -175,9 +175,9 @@ const MAY_FINISH_MS = HOUR_MS
  * Sales in the session's room during the session, and the number of people who filled in its forms.
  */
 function countSalesAndLeads({ records }: Platform, session: EventRecord) {
-  const figures = new SalesFigures()
-  const leads = records.of(LEADS)
-  let leadCount = 0
+  // What is finished after a session that was ended and reopened may fall into the time of both runs.
+  const sold = new Map<string, Stored<Order>>()
+  const formsOfRuns: Match<Stored<Lead>>[] = []
   /**
    * Whether another session with guests has ended there shortly before. An order from its exit page
    * is in its report.
@@ -193,8 +193,8 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
     const until = (afterMs: number) =>
       endedAt ? new Date(Date.parse(endedAt) + afterMs).toISOString() : undefined
     const finishedLate = within({ from: until(1), before: until(MAY_FINISH_MS) })
-    leadCount += leads.count({ ...ofRoom, isLate: null, createdAt: within({ from, before: until(1) }) })
-    if (endedAt) leadCount += leads.count({ ...ofRoom, isLate: true, createdAt: finishedLate })
+    formsOfRuns.push({ roomId, isLate: null, createdAt: within({ from, before: until(1) }) })
+    if (endedAt) formsOfRuns.push({ roomId, isLate: true, createdAt: finishedLate })
     const orders = records.of(ORDERS).list({ ...ofRoom, createdAt: within({ from, before: until(DAY_MS) }) })
     for (const order of orders) {
       const soldAt = soldAtOf(order)
@@ -204,18 +204,21 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
       const isFromOutside = !order.buyerId && !order.soldAt
       const isLate = isFromOutside && soldAt < (until(MAY_FINISH_MS) ?? '')
       const isOfEarlier = isFromOutside && !isAfterEnd && hadGuestsBefore(roomId, soldAt)
-      if (isAfterEnd ? isLate : !isOfEarlier) figures.add(order)
+      if (isAfterEnd ? isLate : !isOfEarlier) sold.set(order.id, order)
     }
   }
+  const leadCount = records.of(LEADS).count({ ownerId: session.ownerId, anyOf: formsOfRuns })
+  const figures = new SalesFigures()
+  for (const order of sold.values()) figures.add(order)
   const { totalRevenue, revenueByCurrency = {}, totalPaidOrders, paypalBalanceUnconfirmed } = figures.summary
   // Without sales, the total is shown in the currency of the shop.
   const { currency } = records.of(PRODUCTS).find({ ownerId: session.ownerId }, { descending: true }) ?? {}
   const ofNothing = currency ? [[currency, 0] as const] : []
-  const sold = Object.entries(revenueByCurrency)
+  const byCurrency = Object.entries(revenueByCurrency)
   return {
     sales: {
       total: totalRevenue,
-      byCurrency: sold.length > 0 ? sold : ofNothing,
+      byCurrency: byCurrency.length > 0 ? byCurrency : ofNothing,
       count: totalPaidOrders,
       isUpperBound: paypalBalanceUnconfirmed,
     },
