@@ -101,7 +101,10 @@ export function useWizard(options: WizardOptions) {
   async function payloadOf(values: WizardDraft, status: TargetStatus) {
     const { webinar } = options
     if (!webinar) return buildWizardPayload(values, status, options)
-    const newest = (await options.find(getScheduledSessionId(webinar), reloadSession(webinar))) ?? webinar
+    const reloaded = reloadSession(webinar)
+    // Only drafts are deleted. A published webinar that isn't found was moved out of this colleague's rooms.
+    const found = isPublished(webinar) ? reloaded : options.find(getScheduledSessionId(webinar), reloaded)
+    const newest = (await found) ?? webinar
     const draftOf = (stored: AnyRecord): WizardDraft => ({
       ...initialWebinarWizardState({ ...options, webinar: stored }),
       ...NOTHING_TYPED,
