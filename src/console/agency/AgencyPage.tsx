@@ -77,7 +77,7 @@ export default function Agency() {
     if (next === tab) return
     const address = new URLSearchParams(query)
     address.set('tab', next)
-    // The one member whom the console's list wanted to write to.
+    // The one member whom the console's list was about.
     address.delete('member')
     setQuery(address)
   }

@@ -134,6 +134,21 @@ it('asks nothing of a refused file again, nor of a batch that has become members
   expect(sent.filter(({ path }) => path.endsWith('preview'))).toHaveLength(2)
 }, 20_000)
 
+it('shows what concerns the member whose activity was asked for, and all of it once the search is emptied', async () => {
+  const entry = { typeLabel: 'Member', actorName: 'Alma' }
+  const activity = [
+    { ...entry, id: 'a1', actionLabel: 'Member flagged', targetName: 'Yuki' },
+    { ...entry, id: 'a2', actionLabel: 'Member suspended', targetName: 'Ana' },
+  ]
+  open('activity-log&member=m1', {
+    'GET /agency/activity-log': () => ({ data: { activity, counts: { total: 2 } } }),
+  })
+  await screen.findByText('Member flagged', {}, PATIENT)
+  expect(screen.queryByText('Member suspended')).toBeNull()
+  fireEvent.change(screen.getByDisplayValue('Yuki'), { target: { value: '' } })
+  await screen.findByText('Member suspended')
+}, 20_000)
+
 it('says when the activity log holds more than it shows', async () => {
   const activity = ['a1', 'a2'].map((id) => ({ id, typeLabel: 'Member', actionLabel: id, actorName: 'Alma' }))
   let total = 2

@@ -17,7 +17,7 @@ import { useAuth } from '@/lib/session/AuthProvider'
 import { isAgencyUser } from '@/lib/staffRoles'
 import { PersonLine } from '../settings/PersonLine'
 import { MemberDetailsPanel } from './MemberDetailsPanel'
-import { formatMemberDate, memberInitials, messageAddressOf } from './memberList'
+import { activityAddressOf, formatMemberDate, memberInitials, messageAddressOf } from './memberList'
 import type { ClientMember } from './membersApi'
 import { MemberStatusBadge } from './MemberStatusBadge'
 import type { MemberActions } from './useMembers'
@@ -47,7 +47,7 @@ function MemberActionsMenu({ member, actions }: { member: ClientMember; actions:
           const address = messageAddressOf(member, hasPortal)
           return hasPortal ? navigate(address) : window.location.assign(address)
         })}
-        {hasPortal && item(t('View Activity'), () => navigate('/Agency?tab=activity-log'))}
+        {hasPortal && item(t('View Activity'), () => navigate(activityAddressOf(member)))}
         <DropdownMenuSeparator />
         {['active', 'waiting', 'paused', 'disabled'].includes(member.status) &&
           item(t('Flag Member'), () => changeStatus.run(member, 'flag'), 'text-warning')}

@@ -26,6 +26,10 @@ export function membersCsv(members: readonly ClientMember[]): string {
   return toCsv([['Name', 'Email', 'Phone', 'Status', 'Joined'], ...rows], { guardsNumbers: true })
 }
 
+/** What a member did, and what was done about them, in the agency's portal. */
+export const activityAddressOf = ({ id }: ClientMember) =>
+  `/Agency?tab=activity-log&member=${encodeURIComponent(id)}`
+
 /** Where a member is written to: in the agency's portal, or, for whoever has none, in their mail program. */
 export const messageAddressOf = ({ id, email }: ClientMember, hasPortal: boolean) =>
   hasPortal

@@ -1,5 +1,6 @@
 import { Cog, CreditCard, Download, Users } from 'lucide-react'
 import { useState } from 'react'
+import { useSearchParams } from 'react-router'
 import type { AgencyActivityEntry } from '@protocol/partners/agency'
 import { HandoffHistorySection } from '@/clinic/history/HandoffHistorySection'
 import { DataTable, type DataTableColumn } from '@/components/tables/DataTable'
@@ -107,10 +108,13 @@ function RowCountChoice({ value, onChange }: { value: string; onChange: (count: 
   )
 }
 
-export default function AgencyActivityLogPage({ overview: { account } }: AgencyPageProps) {
+export default function AgencyActivityLogPage({ overview: { account, members } }: AgencyPageProps) {
   const t = useTranslation()
   const query = useAgencyQuery('activity-log')
-  const [search, setSearch] = useState('')
+  const [address] = useSearchParams()
+  const member = members?.find(({ id }) => id === address.get('member'))
+  const [typed, setSearch] = useState<string>()
+  const search = typed ?? member?.name ?? ''
   const [rowCount, setRowCount] = useState('25')
   const { activity = [], counts } = query.data ?? {}
   const matching = activity.filter((entry) => matchesSearch(search, ...searchedTextsOf(entry)))

@@ -8,6 +8,7 @@ import { Button } from '@/components/ui/Button'
 import { SearchField } from '@/components/ui/SearchField'
 import { useTranslation } from '@/lib/language/translate'
 import { matchesSearch } from '@/lib/matchesSearch'
+import { platformRoleLabel } from '@/platform-admin/kit/formats'
 import { NoRows } from '../../referrals/controls'
 import { accentOf } from '../activityLooks'
 import { formatTokenAmount } from '../rewardAmounts'
@@ -52,7 +53,7 @@ function UserCard({
         <div className="min-w-0">
           <p className="flex items-center gap-2">
             <span className="truncate font-medium">{user.label}</span>
-            <Badge variant="outline">{user.role}</Badge>
+            <Badge variant="outline">{t(platformRoleLabel(user.role))}</Badge>
           </p>
           <p className="truncate text-xs text-muted-foreground">{user.email}</p>
         </div>
