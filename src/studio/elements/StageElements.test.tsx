@@ -14,6 +14,7 @@ import ElementsService from './ElementsService'
 import { followSharedPrompter } from './followSharedPrompter'
 import { stageElementsOf } from './StageElements'
 import { libraryOf } from './studioLibrary'
+import { describeStage } from './studioStage'
 
 vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: vi.fn<() => Promise<boolean>>() }))
 
@@ -38,6 +39,19 @@ it('keeps a preview private until it goes live, and lets none cover a live eleme
   stage.goLive(video('a'))
   stage.activateElement(video('b'), { broadcast: false })
   expect(shown()).toEqual(['a live'])
+})
+
+it('draws prizes also for guests who were made co-host, but not for hosts', () => {
+  const { studio, room } = start()
+  const people = { me: 'hana', ada: 'ada', gus: null, ida: null }
+  const participants = Object.entries(people).map(([participantId, accountUserId]) => [
+    participantId,
+    { participantId, accountUserId, name: participantId, isHost: participantId === 'me' },
+  ])
+  const snapshot = { ...EMPTY_SNAPSHOT, participants: Object.fromEntries(participants) }
+  room.patch({ snapshot, cohostIds: ['ada', 'gus'] })
+  const { actions } = describeStage(studio, { view: 'host', isPlaybackAuthority: true })
+  expect(actions.listAudience?.()).toEqual(['gus', 'ida'])
 })
 
 it('leaves the prompter open when a scene changes the stage', () => {

@@ -27,11 +27,14 @@ export const playsForStage = (room: MeetingStateValue): boolean =>
   room.participantId ===
   playbackAuthorityIn(room, (person) => stageScopeOfPerson(room.breakoutSession, person) === room.stageScope)
 
+/** Whose names a wheel draws. A co-host without an account is a guest, and can win like the others. */
 function audienceOf(studio: Studio): string[] {
   const { snapshot, currentHostId, cohostIds } = studio.room.get()
-  const hosts = new Set([currentHostId, ...cohostIds])
   const guests = Object.values(snapshot?.participants ?? {}).filter(
-    ({ isHost, participantId }) => !isHost && !hosts.has(participantId),
+    ({ isHost, participantId, accountUserId }) =>
+      !isHost &&
+      participantId !== currentHostId &&
+      !(accountUserId && cohostIds.some((id) => id === participantId)),
   )
   return [...guests, ...webinarViewersOf(studio).get()].flatMap(({ name }) => name || [])
 }
