@@ -1,14 +1,14 @@
-import { isBetweenGuests, isHost } from '../live/people/talks'
+import { BACK_WITHIN_MS } from '../live/people/recognise'
+import { guestsWithHosts, isBetweenGuests } from '../live/people/talks'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import { hasSaidGoodbye, type RoomState } from '../live/rooms/roomState'
-import { BACK_WITHIN_MS } from '../live/session/eventProgress'
 import { isOffAir, isRehearsal } from '../live/session/kinds'
 import type { EventRecord } from './eventRecords'
 import { endOfRun, readSchedule } from './eventSettings'
 
 /** When the present guests came to the hosts. Null before the first guest. */
 function nextGuestAt(room: LiveRoom, state: RoomState, now: number): number | null {
-  const guests = [...room.participants.values()].filter((participant) => !isHost(state, participant))
+  const guests = guestsWithHosts(room, () => true)
   if (guests.length === 0) return isBetweenGuests(room) ? now : null
   // The first talk has no start time, because it also contains everything that was prepared.
   return state.talks?.at(-1)?.since || Math.min(...guests.map(({ cameAt = 0 }) => cameAt))
@@ -69,7 +69,7 @@ export function isAfterSession(room: LiveRoom, session: EventRecord, now: number
   const nextAt = nextGuestAt(room, state, now)
   if (nextAt === null) return false
   // Until the next guest comes, more people may still arrive for the session itself.
-  const isGuestExpected = [...room.participants.values()].some((participant) => !isHost(state, participant))
+  const isGuestExpected = guestsWithHosts(room, () => true).length > 0
   if (isBetweenGuests(room) && !isGuestExpected && !isRehearsal(state))
     return now > (state.webinarEndedAt ?? endOfRun(session))
   return cameAfterSession(state, session, nextAt)

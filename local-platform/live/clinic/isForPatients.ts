@@ -8,9 +8,9 @@ import { eventOfGuest } from '../../events/schedule/showOfRoom'
 import type { Platform } from '../../platform'
 import { anyColleagueOf, isKeptOutside } from '../../workspace/rooms/pastMeetings'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { guestsWithHosts } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected } from '../rooms/participant'
-import { runsRoom } from '../rooms/roles'
 import { findRoomRecord } from '../rooms/roomRecords'
 import { kindOfEvent } from '../session/kinds'
 
@@ -70,11 +70,10 @@ export const isClass = (platform: Records, event: EventRecord): boolean =>
  * if no guest is there. In a doctor's room, somebody without an event may be a patient.
  */
 export function eventOfFirstGuest(platform: Platform, room: LiveRoom): string | null | undefined {
-  const { state, participants } = room
   const now = platform.clock.now()
-  const [first] = [...participants.values()]
-    .filter((one) => state && !one.standing && !runsRoom(state, one) && isExpected(one, now))
-    .toSorted((one, other) => (one.cameAt ?? 0) - (other.cameAt ?? 0))
+  const [first] = guestsWithHosts(room, (one) => isExpected(one, now)).toSorted(
+    (one, other) => (one.cameAt ?? 0) - (other.cameAt ?? 0),
+  )
   return first && eventOfGuest(platform, room, first.person.participantId)
 }
 

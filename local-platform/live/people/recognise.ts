@@ -2,11 +2,13 @@ import { mayBeNamesOfOne, normalizeSpokenName } from '@protocol/oxa/spokenNames'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { hasSaidGoodbye, type RoomState } from '../rooms/roomState'
-import { BACK_WITHIN_MS } from '../session/eventProgress'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { idsWith } from './idsOfPeople'
 import { isSamePerson, ownKeysOf, type PersonKey } from './personKey'
 import type { RoomAttendance } from './stays'
+
+/** Somebody whose device has died is back within this time, perhaps on another one. */
+export const BACK_WITHIN_MS = 5 * 60_000
 
 /**
  * Stands for one person in a session, on all of their pages; empty for nobody. Somebody has another

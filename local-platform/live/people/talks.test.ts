@@ -584,15 +584,18 @@ it('calls the meeting, its recordings and its history as the host has named it w
   const titleFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.sessionName
   const { sid } = await ask('POST', 'recording/start', { meetingId: 'demo' })
   await ask('POST', 'recording/ready', { meetingId: 'demo', readyToken: browsers[0]?.readyToken })
-  const see = async (name: string, meanwhile?: () => Promise<unknown>) => {
+  const see = async (name: string, meanwhile?: (guest: TestPage) => Promise<unknown>) => {
     const guest = await visit(name)
     const title = await titleFor(guest)
     browsers[0]?.captures(1)
-    await meanwhile?.()
+    await meanwhile?.(guest)
     await leave(guest)
     return title
   }
-  await see('Ada', () => nameIt('Ada’s divorce'))
+  await see('Ada', async ({ participantId }) => {
+    await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+    await nameIt('Ada’s divorce')
+  })
   expect(await see('Bea')).toBe('demo')
   // This is for the next one, and not for the one after that.
   await nameIt('Cem’s debts')

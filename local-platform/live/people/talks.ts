@@ -26,19 +26,29 @@ export const isForAllWhoCome = ({ people }: Talk) => people.length === 0
 export const isHost = (state: RoomState, participant: Participant) =>
   participant.standing !== null || runsRoom(state, participant)
 
-const isGuestThere = ({ state, participants }: LiveRoom) =>
-  state !== null &&
-  [...participants.values()].some((participant) => participant.socket !== null && !isHost(state, participant))
+const isConnected = ({ socket }: Participant) => socket !== null
 
 /**
- * Whether a newcomer joins others: guests, or the guest whom the host has made co-host of their
- * meeting.
+ * The guests who are with the hosts, by default those who are connected. A guest goes on being one as
+ * co-host, as in most calls of two, where they share their screen. Only a co-host who stays when others
+ * of the talk have left, such as an interpreter, helps the hosts with the next guest.
  */
-function isGoingOn(room: LiveRoom, state: RoomState, { people }: Talk): boolean {
-  const present = [...room.participants.values()].filter(({ socket, standing }) => socket && !standing)
+export function guestsWithHosts({ state, participants }: LiveRoom, isThere = isConnected): Participant[] {
+  if (!state) return []
+  const present = [...participants.values()].filter((one) => one.standing === null && isThere(one))
   const known = present.map(({ person }) => personAt(state, person.participantId))
-  return isGuestThere(room) || (known.length > 0 && people.every((person) => known.includes(person)))
+  const people = state.talks?.at(-1)?.people ?? []
+  const areAllThere = people.every((person) => known.includes(person))
+  return present.filter(
+    (one, index) => !runsRoom(state, one) || (areAllThere && people.includes(known[index] ?? '')),
+  )
 }
+
+const isGuestThere = (room: LiveRoom) => guestsWithHosts(room).length > 0
+
+/** Whether a newcomer joins others. */
+const isGoingOn = (room: LiveRoom, talk: Talk): boolean =>
+  isGuestThere(room) || (isForAllWhoCome(talk) && guestsIn(room).some(isConnected))
 
 /** The present time, but later than the last message. */
 export const nextMoment = ({ platform }: LivePlatform, { messages }: RoomState) =>
@@ -144,7 +154,7 @@ export function noteGuest(
   const now = nextMoment(live, state)
   const { talks = [] } = state
   const talk = talks.at(-1)
-  if (talk && (isGoingOn(room, state, talk) || goesOn(state, talk, comer, now))) {
+  if (talk && (isGoingOn(room, talk) || goesOn(state, talk, comer, now))) {
     state.talks = [...talks.slice(0, -1), withPerson(talk, person)]
     return
   }

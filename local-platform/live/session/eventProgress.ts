@@ -1,8 +1,9 @@
 import { sessionsIn } from '../../events/eventRecords'
 import { endOfRun, isDue, needsRegistration } from '../../events/eventSettings'
 import type { Platform } from '../../platform'
+import { BACK_WITHIN_MS } from '../people/recognise'
+import { guestsWithHosts } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { hasHadAudience, isOnAir, isRehearsal, isWebinarOver, plannedKindOf } from './kinds'
 
@@ -20,20 +21,15 @@ export function isEventAwaited(platform: Platform, state: RoomState): boolean {
  * with registration, is over after its planned time, and once nobody is there for it.
  */
 export function isEventOver(platform: Platform, room: LiveRoom): boolean {
-  const { state, participants, audience } = room
+  const { state, audience } = room
   if (!state?.eventId) return false
   if (isWebinarOver(state)) return true
   const event = sessionsIn(platform).get(state.eventId)
   if (event?.heldInRoomId !== room.id || plannedKindOf(platform, event.id) === 'webinar') return false
   if (isOnAir(state) || !(isRehearsal(state) || needsRegistration(platform, event))) return false
-  const isAnybodyThere =
-    audience.present().length > 0 ||
-    [...participants.values()].some((participant) => !participant.standing && !runsRoom(state, participant))
+  const isAnybodyThere = audience.present().length > 0 || guestsWithHosts(room, () => true).length > 0
   return !isAnybodyThere && platform.clock.now() > endOfRun(event)
 }
-
-/** Somebody whose device has died is back within this time, perhaps on another one. */
-export const BACK_WITHIN_MS = 5 * 60_000
 
 /**
  * Whether the event is also over for its own people. If they come back now, they must be let in

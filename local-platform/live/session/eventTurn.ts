@@ -3,7 +3,7 @@ import type { EventRecord } from '../../events/eventRecords'
 import { isDue, needsRegistration } from '../../events/eventSettings'
 import { eventOfFirstGuest, isClass, isKeptFromPatients, mayExpectPatient } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
-import { isBetweenGuests, isHost } from '../people/talks'
+import { isHost } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import { runsRoom } from '../rooms/roles'
@@ -161,6 +161,6 @@ export function eventTurnOf(
   const isAfterAnother = state.eventId !== null || hasHadAudience(state)
   if (isAfterAnother) return isFree ? 'begins' : 'joins'
   // The event's co-hosts must not get what guests have left.
-  const isAfterGuests = isBetweenGuests(room) && areGuestsGone(live, room, state)
+  const isAfterGuests = !!state.talks?.length && areGuestsGone(live, room, state)
   return isAfterGuests ? 'begins' : 'takes over'
 }

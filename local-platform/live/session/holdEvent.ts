@@ -13,7 +13,7 @@ import type { LivePlatform } from '../live'
 import { changeHost } from '../people/changeHost'
 import { changeControls } from '../people/controlHandlers'
 import { idsOf, applyNewRole } from '../people/roleHandlers'
-import { beginNextTalk, isHost, nextMoment } from '../people/talks'
+import { beginNextTalk, guestsWithHosts, nextMoment } from '../people/talks'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import { removeEntry, setEntry } from '../rooms/entries'
 import { accountNamedIn, type LiveRoom } from '../rooms/liveRoom'
@@ -84,18 +84,11 @@ function seatForNext({ platform }: LivePlatform, room: LiveRoom, state: RoomStat
 }
 
 /** Whether all guests who are there, or may be back in a moment, have come for this event. */
-export function isAmongItsPeople(
-  { platform }: LivePlatform,
-  room: LiveRoom,
-  state: RoomState,
-  event: EventRecord,
-): boolean {
+export function isAmongItsPeople({ platform }: LivePlatform, room: LiveRoom, event: EventRecord): boolean {
   const now = platform.clock.now()
   const isOfEvent = ({ person }: Participant) =>
     eventOfGuest(platform, room, person.participantId) === event.id
-  return [...room.participants.values()].every(
-    (participant) => isHost(state, participant) || !isExpected(participant, now) || isOfEvent(participant),
-  )
+  return guestsWithHosts(room, (guest) => isExpected(guest, now)).every(isOfEvent)
 }
 
 /**
@@ -136,7 +129,7 @@ export function holdEvent(
   const eventSince = nextMoment(live, state)
   const newName = isOther ? name : state.nextSessionName
   // Nobody renames a meeting under its guests.
-  const mayRename = isStarted || isAmongItsPeople(live, room, state, event)
+  const mayRename = isStarted || isAmongItsPeople(live, room, event)
   if (newName)
     Object.assign(
       state,
@@ -168,7 +161,7 @@ export function holdEvent(
 function doorAfterCall(live: LivePlatform, room: LiveRoom, state: RoomState): Partial<HostControls> {
   const event = sessionsIn(live.platform).get(state.eventId ?? '')
   const record = live.rooms.find(room.id)?.record
-  if (!state.formerEventId || !event || !record || !isAmongItsPeople(live, room, state, event)) return {}
+  if (!state.formerEventId || !event || !record || !isAmongItsPeople(live, room, event)) return {}
   const { waitingRoomEnabled } = controlsOfRoom(record)
   return { waitingRoomEnabled: waitingRoomEnabled || hasLobbyByPreset(live.platform.records, record) }
 }

@@ -236,6 +236,24 @@ it('lets a colleague finish the call with her client, even one whom she has made
   }
 })
 
+it('makes the next client wait for the one before, also one who was made co-host, but not for an interpreter', async () => {
+  const { host, page, moveClock } = test
+  const first = await plan('Bea', { duration_minutes: 30 })
+  const second = await plan('Cem', { scheduled_start: new Date(Date.now() + 30 * MINUTE_MS) })
+  const hana = await host(first).enter()
+  const guests = [await page('Bea').enter(), await page('Interpreter').enter()]
+  for (const { participantId } of guests)
+    await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+  await moveClock(31 * MINUTE_MS)
+  const cem = page('Cem', { door: { webinarId: second.join.scheduledMeetingId } })
+  expect((await cem.askDoor()).body.code).toBe('WEBINAR_OCCURRENCE_ACTIVE')
+  expect((await guests[0]?.snapshot())?.body.snapshot.sessionName).toBe('Bea')
+
+  await guests[0]?.ask('meeting-state:leave', { leftOnPurpose: true })
+  await cem.enter()
+  expect((await cem.snapshot()).body.snapshot.sessionName).toBe('Cem')
+})
+
 it("keeps the next client out of a colleague's call until their time has come, even if the owner is early for them", async () => {
   const { platform, host, page, moveClock } = test
   const [first, second] = [

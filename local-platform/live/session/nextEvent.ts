@@ -3,7 +3,7 @@ import { isDue, nextStartOf, titleOf } from '../../events/eventSettings'
 import { findMeetingCalled, findNextSeat } from '../../events/schedule/showOfRoom'
 import type { LivePlatform } from '../live'
 import { shutDoor } from '../people/controlHandlers'
-import { isBetweenGuests, isHost } from '../people/talks'
+import { guestsWithHosts, isBetweenGuests } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
@@ -54,17 +54,17 @@ function goOn(
  * Whether the guests of one class who are still there have registered for the next one, too. Then
  * they wait for it like all others.
  */
-function takeBoth({ platform }: LivePlatform, room: LiveRoom, state: RoomState, next: EventRecord): boolean {
-  const now = platform.clock.now()
+function takeBoth(
+  { platform }: LivePlatform,
+  room: LiveRoom,
+  state: RoomState,
+  next: EventRecord,
+  guests: readonly Participant[],
+): boolean {
   const isClass = state.sessionType === 'meeting' && plannedKindOf(platform, next.id) === 'meeting'
   return (
     isClass &&
-    [...room.participants.values()].every(
-      (participant) =>
-        isHost(state, participant) ||
-        !isExpected(participant, now) ||
-        findNextSeat(platform, room, participant.person.participantId, next.id) !== null,
-    )
+    guests.every(({ person }) => findNextSeat(platform, room, person.participantId, next.id) !== null)
   )
 }
 
@@ -105,9 +105,9 @@ export function holdAsked(
   const earliestMs = mayBeEarly ? startMs - EARLY_MS : startMs
   if (!isDue(next, now) || now < earliestMs) return
   const participant = listHostsOf(live, room, next).find(({ standing }) => standing)
-  const isOthers = (one: Participant) => !isHost(state, one) && isExpected(one, now) && !isOfNext(one)
-  const hasOthers = [...room.participants.values()].some(isOthers)
-  const mayOthersStay = !hasOthers || (isAfterAnother && takeBoth(live, room, state, next))
+  const guests = guestsWithHosts(room, (one) => isExpected(one, now))
+  const hasOthers = !guests.every(isOfNext)
+  const mayOthersStay = !hasOthers || (isAfterAnother && takeBoth(live, room, state, next, guests))
   if (!participant || !mayOthersStay) return
   const turn = hasOthers ? 'joins' : turnOfClaim(live, room, { next, participant }, { isAsked: true })
   if (turn === 'waits') return
@@ -157,7 +157,7 @@ function findDue(live: LivePlatform, room: LiveRoom, state: RoomState): [Claim, 
   // Attendees in the Viewer have no call to finish. Otherwise anybody could watch, and keep a
   // webinar's audience outside for good.
   const [joined] = listJoined(live, room)
-  if (joined && isAmongItsPeople(live, room, state, joined.next)) return [joined, 'takes over']
+  if (joined && isAmongItsPeople(live, room, joined.next)) return [joined, 'takes over']
   // Before the event's time, the room belongs to another host, who is still there or may only have
   // restarted the computer.
   const isOthers = room.participants.size > 1 || isEventAwaited(platform, state)

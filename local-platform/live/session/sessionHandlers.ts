@@ -48,7 +48,7 @@ function launchWebinar({ state, room, live }: RoomCaller) {
 function needNoPatient({ live, room, state, participant }: RoomCaller) {
   if (!participant.isKeptFromVisits || state.sessionType !== 'meeting') return
   const [joined] = listJoined(live, room)
-  if (!joined || !isAmongItsPeople(live, room, state, joined.next))
+  if (!joined || !isAmongItsPeople(live, room, joined.next))
     throw new Denied('not_allowed', DOCTORS_DECIDE.launching)
 }
 

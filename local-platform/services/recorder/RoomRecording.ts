@@ -181,7 +181,7 @@ export class RoomRecording {
     const event = sessionsIn(this.#platform).get(state?.eventId ?? '')
     const isFirst = this.#eventId === null && state !== null && event !== null
     this.#eventId = state?.eventId ?? null
-    if (isFirst && isAmongItsPeople(liveOf(this.#platform), this.room, state, event)) this.#beginNextTake()
+    if (isFirst && isAmongItsPeople(liveOf(this.#platform), this.room, event)) this.#beginNextTake()
   }
 
   #leaveAir() {
