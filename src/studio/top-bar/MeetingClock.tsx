@@ -22,8 +22,9 @@ function TickingClock({ startedAt }: { startedAt: number | null }) {
  */
 export function MeetingClock() {
   const studio = useStudio()
-  const { isVisitRoom, canManage, isWebinarLike } = useStudioRole()
-  const isGuest = !canManage && !isWebinarLike
+  const { isVisitRoom, canManage, hasStanding, isWebinarLike } = useStudioRole()
+  // Also when the host makes them co-host: the clock would jump.
+  const isGuest = !(canManage && hasStanding) && !isWebinarLike
   const startedAt = useLive(studio.room, ({ meetingStartedAt, snapshot }) => {
     const own = isGuest && isVisitRoom ? snapshot?.participants[studio.entry.get().mediaUid] : null
     return own?.joinedAt || (isGuest && snapshot?.talkSince) || meetingStartedAt
