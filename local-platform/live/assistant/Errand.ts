@@ -13,6 +13,8 @@ export interface Asked {
   source: 'voice' | 'chat' | 'pill' | 'dm'
   /** The chat message with the request. */
   messageId?: string
+  /** When somebody began to say it, if others have come before its end: it isn't for them. */
+  saidBefore?: number
 }
 
 /** One request on its way: who hears the answer, and its line in the visit's log. */
@@ -31,7 +33,8 @@ export class Errand {
 
   constructor(presence: Presence, asked: Asked) {
     this.asked = asked
-    this.isPrivate = asked.source === 'dm' || presence.visit?.paused === true
+    this.isPrivate =
+      asked.source === 'dm' || asked.saidBefore !== undefined || presence.visit?.paused === true
     this.#presence = presence
     this.#visitId = presence.visit?.id
     this.#at = presence.platform.clock.isoNow()

@@ -18,6 +18,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { isPaused } from '../session/kinds'
+import { sessionNameSince } from '../session/tellSession'
 import { speechOf } from '../speech/speech'
 import { canCommand, forAudience, type OxaPresenceState } from './oxaPresence'
 
@@ -40,7 +41,8 @@ function lookOf(mood: Mood, line?: OxaLine): Look {
 
 /**
  * The accounts that may read her workspace after the visit: people who were there with her, except
- * the audience and those whom a host has put out.
+ * the audience and those whom a host has put out. A client who has left is no audience of the webinar that hosts start
+ * after their call.
  */
 function readersOf(
   { participants }: LiveRoom,
@@ -57,7 +59,9 @@ function readersOf(
   // People who were on a webinar's stage before still have an entry in `roleAssignments`.
   const isAudience = (id: string) => isViewerId(id) || !(canCommand(state, id) || id in roleAssignments)
   const wasThere = (userId: string) => whoWereThere.includes(userId) || present.includes(userId)
-  const isReader = (id: string, userId: string) => wasThere(userId) && !isAudience(id) && !isPutOut(userId)
+  const hasLeft = (userId: string) => whoWereThere.includes(userId) && !present.includes(userId)
+  const isReader = (id: string, userId: string) =>
+    wasThere(userId) && (!isAudience(id) || hasLeft(userId)) && !isPutOut(userId)
   const readers = Object.entries(identities).flatMap(([id, userId]) =>
     userId && isReader(id, userId) ? userId : [],
   )
@@ -197,7 +201,7 @@ export class Presence {
     const { state } = this.room
     if (!state?.assistant) return
     const participantUserIds = this.#listReaders(state, state.assistant)
-    const { sessionName: roomName } = state
+    const roomName = sessionNameSince(state, Date.parse(state.assistant.startedAt))
     const { names = [] } = state.assistant
     const isRenamed = names.at(-1)?.name !== roomName
     state.assistant = {
@@ -218,7 +222,7 @@ export class Presence {
     const { visit, room } = this
     if (!visit || !room.state) return
     const readers = this.#listReaders(room.state, visit)
-    const isRenamed = visit.roomName !== room.state.sessionName
+    const isRenamed = visit.roomName !== sessionNameSince(room.state, Date.parse(visit.startedAt))
     if (isRenamed || readers.join() !== visit.participantUserIds.join()) this.change({})
   }
 

@@ -69,6 +69,13 @@ function isReadByAll(room: LiveRoom, messageId: unknown): boolean {
   return !message || present.every(({ person }) => mayRead(room, message, person.participantId))
 }
 
+/**
+ * Whether somebody was let in while a sentence was said. It may be about them, or about the guest before. They can't read
+ * an entry whose id dates from the beginning of the sentence.
+ */
+const hasComeSince = ({ participants }: LiveRoom, startMs: number): boolean =>
+  [...participants.values()].some(({ cameAt = 0 }) => cameAt > startMs)
+
 /** The assistant of one room: she takes what is said and written, and decides what to do about it. */
 export class RoomAssistant {
   readonly presence: Presence
@@ -114,7 +121,9 @@ export class RoomAssistant {
     this.#called = words ? null : { participant, at: now }
     if (!words) return presence.listen()
     // The answer goes into the chat, so a spoken request counts like a message there.
-    if (room.chatLimit.allow(participant.personKey)) this.request({ participant, words, source: 'voice' })
+    const saidBefore = hasComeSince(room, startMs) ? startMs : undefined
+    if (room.chatLimit.allow(participant.personKey))
+      this.request({ participant, words, source: 'voice', saidBefore })
   }
 
   /** Takes a request of somebody who may command her. The answer comes as a chat message. */
@@ -138,10 +147,7 @@ export class RoomAssistant {
     // Guests in breakout rooms would read the note, and hosts may have sent them there to talk
     // alone.
     if (areGuestsApart(room) || startMs <= guestsBackAt) return
-    // The sentence may be about a guest who was let in meanwhile. They can't read a note whose id
-    // dates from its beginning.
-    const hasComeMeanwhile = [...room.participants.values()].some(({ cameAt = 0 }) => cameAt > startMs)
-    const noteId = hasComeMeanwhile ? idMadeAt(startMs, editor.newId()) : editor.newId()
+    const noteId = hasComeSince(room, startMs) ? idMadeAt(startMs, editor.newId()) : editor.newId()
     const quote = this.#notes.hear(person.name, sentence, noteId)
     if (!quote || !visit) return
     const { id, ...block } = quote
@@ -157,10 +163,11 @@ export class RoomAssistant {
   #workOn(errand: Errand): boolean {
     const { visit, editor, room } = this.presence
     if (!visit) return false
-    const { participant } = errand.asked
+    const { participant, saidBefore } = errand.asked
+    const newId = () => (saidBefore ? idMadeAt(saidBefore, editor.newId()) : editor.newId())
     const work = workOnRequest(bareRequest(inEnglish(errand.asked)), {
       workspace: visit.workspace,
-      editor,
+      editor: { ...editor, newId },
       people: [...room.participants.values()].map(personOf),
       asker: personOf(participant),
       isManager: errand.isFromManager,

@@ -1,4 +1,6 @@
 import { describe, expect, it } from 'vitest'
+import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { Any, TestPage } from '../TestPage'
@@ -91,6 +93,7 @@ it('takes notes, does what people say and write, and puts it all into the recap'
     recap: { decisions: ['We decided to launch in May.'], actionItems: [{ text: 'Book the venue' }] },
     commands: { length: 5 },
   })
+  expect(body.data[0].recap.title).toBe(body.data[0].roomName)
 })
 
 it('shows nobody a note of what was said before they came', async () => {
@@ -567,6 +570,34 @@ describe('of people who were there only for a time', () => {
     expect(await titleFor(await test.platform.signIn())).toEqual(['Interview: Bea', 'Interview: Bea'])
   })
 
+  it("what is left of a client's talk isn't called after the next one, for whom the host has renamed the session", async () => {
+    const hana = await test.host().enter()
+    await hana.ask('oxa:invite')
+    const { sessionId } = (await hana.snapshot()).body.snapshot
+    const rename = (sessionName: string) => hana.ask('meeting-state:session-update', { sessionName })
+    const talk = (page: TestPage, text: string) => {
+      const segment = { id: `${page.uid}|${text}`, speakerUid: String(page.uid), text }
+      return page.ask('meeting-state:transcript-segment', { sessionId, segment })
+    }
+    for (const name of ['Ann', 'Bea']) {
+      await rename(`Divorce of ${name}`)
+      const client = await test.page(name).enter()
+      await note(client, `File the papers of ${name}`)
+      await talk(client, 'I want the house.')
+      await client.ask('meeting-state:leave', { leftOnPurpose: true })
+      await rename(name === 'Ann' ? 'Divorce of Bea' : 'Two divorces')
+      await talk(hana, 'Who comes next?')
+    }
+    await hana.ask('meeting-state:end')
+    const token = await test.platform.signIn()
+    const recaps = (await call('GET', '/oxa/recaps', { token })).data
+    expect(recaps.slice(0, 2).map(({ title }: Any) => title)).toEqual(['Divorce of Bea', 'Divorce of Ann'])
+    const transcripts = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+    expect(transcripts.map(({ name }) => name)).toEqual(['Divorce of Ann', 'Divorce of Bea'])
+    const inHistory = test.platform.records.of(SAVED_SESSIONS).find({ sessionId })
+    expect(inHistory?.name).toBe('Divorce of Ann · Divorce of Bea · Two divorces')
+  })
+
   it.each(['with the client before', 'for everybody'])(
     'two hosts show their next client their notes %s',
     async (how) => {
@@ -601,6 +632,26 @@ describe('of people who were there only for a time', () => {
     for (const page of [hana, gus]) expect(await notesFor(page)).toContain(`Gus: ${secret}`)
   })
 
+  it.each(['a client with the hosts', 'nobody but the host'])(
+    'a newcomer reads nothing of what a host was asking of her when they came, with %s',
+    async (company) => {
+      const { hana, gus } = await meet()
+      if (company !== 'a client with the hosts') await gus.ask('meeting-state:leave', { leftOnPurpose: true })
+      const say = (text: string, isFinal: boolean) =>
+        hana.tell('speech:recognized', { sentence: 's', text, isFinal })
+      say('Oxa, add a to-do', false)
+      await hana.all('')
+      await test.moveClock(1_000)
+      const bea = await test.page('Bea').enter()
+      say('Oxa, add a to-do: send Gus the divorce papers.', true)
+      expect((await answerTo(hana)).oxa.request.text).toContain('divorce')
+      expect(await todosFor(hana)).toEqual(['Send Gus the divorce papers'])
+      await bea.all('')
+      expect(await todosFor(bea)).toEqual([])
+      expect(JSON.stringify(bea.everHeard)).not.toContain('divorce')
+    },
+  )
+
   it('a newcomer reads no earlier message because a host has her delete it', async () => {
     const { hana, gus } = await meet()
     await writes(gus, 'My husband must not know.')
@@ -631,6 +682,18 @@ describe('of people who were there only for a time', () => {
       expect((await workspaceOf(page)).notes.blocks).toMatchObject([
         { text: 'We decided to meet again on Friday.' },
       ])
+  })
+
+  it('a client reads the recap of a call after which the host has started a webinar', async () => {
+    const token = await test.platform.signIn('other@example.com')
+    const { hana } = await meet()
+    const ann = await test.page('Ann', { token }).enter()
+    await note(hana, 'Send Ann the offer')
+    await ann.ask('meeting-state:leave', { leftOnPurpose: true })
+    await hana.ask('meeting-state:session-update', { webinarStarted: true })
+    await note(hana, 'Ask more of the others')
+    await hana.ask('meeting-state:end')
+    expect(await readRecap(token)).toEqual(['Send Ann the offer'])
   })
 
   it('people who are brought on stage from a webinar’s audience read nothing of its rehearsal', async () => {

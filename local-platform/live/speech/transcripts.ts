@@ -19,6 +19,7 @@ import { companySince } from '../people/companies'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 import { isRehearsal } from '../session/kinds'
+import { sessionNameSince } from '../session/tellSession'
 
 interface StoredSegment {
   roomId: string
@@ -127,6 +128,7 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
   const parts = recordingsOf(platform, key)
   const recording = parts.find((one) => isOnRecord(one, segment))
   const recordingId = (recording ?? parts.find((one) => hasRun(one, segment)))?.id
+  const visitStart = companySince(room)
   const { pausedAt } = room.state?.recording ?? {}
   const isOffRecord = !recordingId && !!pausedAt && pausedAt <= segment.endMs
   platform.records.transaction(() => {
@@ -134,8 +136,8 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
       ...key,
       segmentId: segment.id,
       segment,
-      visitStart: companySince(room),
-      sessionName: room.state?.sessionName,
+      visitStart,
+      sessionName: room.state ? sessionNameSince(room.state, visitStart) : undefined,
       recordingId,
       ...(isOffRecord && { isOffRecord }),
       ...(room.state && isSaidBackstage(room.state, segment) && { isBackstage: true }),
@@ -205,7 +207,7 @@ function keepWordsAlone(platform: Platform, key: SessionKey) {
   visits.forEach(({ start, said: all }, index) => {
     const last = all.findLast(({ visitStart = 0 }) => visitStart === start)
     const calledThen = last?.sessionName || session.roomName
-    const isNamedInHistory = !isOfMany && session.name.includes(calledThen)
+    const isNamedInHistory = !isOfMany && !session.eventNames?.next && session.name.includes(calledThen)
     const parts = splitByAudience(platform, all)
     for (const { said, isBackstage } of parts) {
       const [first, final] = [said[0], said.at(-1)]

@@ -3,6 +3,7 @@ import { holding } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
 import { peopleOf } from '../../live/recap/runs'
 import type { RoomState } from '../../live/rooms/roomState'
+import { sessionNameSince } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
 import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords'
 import type { Room } from '../rooms/roomRecord'
@@ -21,19 +22,19 @@ import {
  * event's name, because hosts search for it, and the names of all events if somebody stayed from one
  * to the next.
  */
-function nameSession(
-  room: Room | undefined,
-  { sessionName, eventId, talkSince }: RoomState,
-  known: SavedSession | null,
-) {
-  if (!sessionName) return {}
-  if (room?.kind === 'visit') return { name: sessionName }
-  const isOwnName = sessionName !== room?.name
-  if (!eventId && !isOwnName) return {}
-  const eventNames = { ...known?.eventNames }
-  const part = eventId ?? `talk ${talkSince ?? 0}`
-  if (isOwnName || !eventNames[part]) eventNames[part] = sessionName
-  return { eventNames, name: [...new Set(Object.values(eventNames))].join(' · ') }
+function nameSession(room: Room | undefined, state: RoomState, known: SavedSession | null) {
+  const { eventId, namedForNext } = state
+  const talkSince = state.talkSince ?? 0
+  const name = sessionNameSince(state, talkSince)
+  if (!name) return {}
+  if (room?.kind === 'visit') return { name }
+  const { next: _, ...eventNames } = known?.eventNames ?? {}
+  const part = eventId ?? `talk ${talkSince}`
+  if (name !== room?.name || (eventId && !eventNames[part])) eventNames[part] = name
+  // Hosts also name a session only after its guest has gone, to find it again.
+  if (namedForNext) eventNames.next = state.sessionName
+  const names = [...new Set(Object.values(eventNames))]
+  return names.length > 0 ? { eventNames, name: names.join(' · ') } : {}
 }
 
 /** The session that a room holds now, with what is stored of it and data from its state. */

@@ -19,7 +19,10 @@ export interface SavedSession {
   roomId: string
   sessionId: string
   name: string
-  /** What it was called at each of its events, and with each of the guests who came one after the other, in their order. */
+  /**
+   * What it was called at each of its events, and with each of the guests who came one after the other, in their order.
+   * `next` is the name for a guest who is still to come.
+   */
   eventNames?: Record<string, string>
   roomName: string
   /** The scheduled session that was held, if any. */

@@ -136,7 +136,8 @@ function makePlan({ workspace, editor, today }: Desk): Work {
   const dependsOn = open.slice(-1).map(({ id }) => id)
   const milestone = { id: editor.newId(), title: 'All done', start: end, end, milestone: true, dependsOn }
   return {
-    workspace: changed(workspace, { plan: { title: 'Next steps', items: [...tasks, milestone] } }),
+    // The recap takes over a plan's title: without one, it is called after its meeting.
+    workspace: changed(workspace, { plan: { title: '', items: [...tasks, milestone] } }),
     line: text('I turned the to-dos into a plan.'),
     made: { view: 'plan' },
   }

@@ -22,6 +22,7 @@ import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { Participant } from '../../../live/rooms/participant'
 import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
 import { isOffAir, isRehearsal, plannedKindOf } from '../../../live/session/kinds'
+import { sessionNameSince } from '../../../live/session/tellSession'
 import type { Platform } from '../../../platform'
 import type { StoredFile } from '../../../services/files/fileStore'
 import { findSavedSession, recordingsOf } from '../../history/savedSessions'
@@ -113,12 +114,6 @@ function findRecordedAppointment(
   )
 }
 
-/** How the session was called while this was recorded. Hosts may have named it for their next guest since. */
-function nameWhileRecorded({ sessionName, namedForNext }: RoomState, { startedAt }: StoredRecording): string {
-  const isNamedSince = namedForNext !== undefined && Date.parse(startedAt) < namedForNext.at
-  return isNamedSince ? namedForNext.nameBefore : sessionName
-}
-
 /**
  * Name and event of a visit's recording are those of its patient's appointment. The doctor may have
  * opened the room for another patient.
@@ -130,7 +125,7 @@ function nameVisit(
   appointmentId: string,
 ): Pick<Recording, 'name' | 'eventId'> {
   const { roomName } = recording
-  const sessionName = room.state ? nameWhileRecorded(room.state, recording) : roomName
+  const sessionName = room.state ? sessionNameSince(room.state, Date.parse(recording.startedAt)) : roomName
   const session = findAppointment(platform, appointmentId)
   const isNamedByDoctor = sessionName !== roomName
   return {
@@ -293,7 +288,7 @@ export function stopRecording(
   // The host's guest isn't the one who had the appointment.
   const isOfOtherGuest =
     !!room.state?.eventId &&
-    nameWhileRecorded(room.state, recording) === recording.roomName &&
+    sessionNameSince(room.state, recorded.from) === recording.roomName &&
     (beganBeforeGuest || isOfOnlyTalk)
   const from = Math.max(companySince, Date.parse(recording.startedAt))
   const isOfSeveral = room.state?.talks?.some(
