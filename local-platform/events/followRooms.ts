@@ -14,6 +14,7 @@ import { findRoomRecord } from '../live/rooms/roomRecords'
 import type { RoomState } from '../live/rooms/roomState'
 import { hasHadAudience, isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
 import type { Platform } from '../platform'
+import { recordsByItself } from '../workspace/presets/presetRecord'
 import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 import {
   appointmentIdOf,
@@ -278,16 +279,20 @@ function wasHeld(
   const isTrial = endedAt < startMs - EARLY_START_MS || (!isDue && isAnybodyMissing(platform, session))
   const isAhead = isTrial && !isVisit(platform, session)
   if (!isAhead && hasHadGuests(state)) return true
-  // Hosts may have recorded it for those who could not come.
   const isRecorded = platform.records.of(RECORDINGS).find({ sessionId }) !== null
-  if (isForAll) return isDue || isRecorded
+  const room = findRoomRecord(platform, end.roomId)
+  // Hosts may have recorded it for those who could not come. A recording that starts by itself also has hosts who only
+  // try out the room.
+  const isMeantForOthers =
+    isRecorded && !(room && recordsByItself(platform.records, room, state.hostControls))
+  if (isForAll) return isDue || isMeantForOthers
   if (!isDue) return false
   // If the host has waited long enough, registrants who didn't come have missed the session.
   const hasWaited = endedAt >= startMs + SHORTEST_WAIT_MS
   return (
-    isRecorded ||
+    isMeantForOthers ||
     Object.keys(state.attendance).length > 1 ||
-    (hasWaited && needsRegistration(platform, session))
+    (hasWaited && (isRecorded || needsRegistration(platform, session)))
   )
 }
 

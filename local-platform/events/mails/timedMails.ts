@@ -65,7 +65,9 @@ const stateOf = (platform: Platform, { id }: EventRecord) =>
 function remind(platform: Platform, session: EventRecord) {
   const now = platform.clock.now()
   const start = nextStartOf(session, now) ?? 0
-  if (start <= now || start > now + DAY_MS || stateOf(platform, session).lifecycle !== 'published') return
+  if (start <= now || start > now + DAY_MS) return
+  // It already counts as live while its host prepares it in the room.
+  if (!['published', 'live'].includes(stateOf(platform, session).lifecycle)) return
   const settings = readMailSettings(session)
   const isLastHour = start - now <= HOUR_MS
   const [kind, leadMs, isOn] = isLastHour

@@ -115,6 +115,13 @@ const viewersOf = (platform: Platform, session: EventRecord) => [
   ...replayViewersOf(platform, findEventState(platform, session.id)).map((viewer) => `${viewer} of a page`),
 ]
 
+/** Whether a meeting counts as live, but its host has only opened the room before its time. */
+function isOnlyPrepared(platform: Platform, session: EventRecord): boolean {
+  const now = platform.clock.now()
+  const isOpen = typeOf(session) === 'meeting' && lifecycleOf(platform, session) === 'live'
+  return isOpen && (nextStartOf(session, now) ?? 0) > now
+}
+
 /**
  * If the host changes the hour of a series during or after today's meeting, the change is meant for
  * later dates. So today's date is excluded: otherwise people would be invited twice on one day. The
@@ -131,7 +138,7 @@ function keepOncePerDay(platform: Platform, before: EventRecord, after: EventRec
   const wasHeldToday = startedToday && (isLive(before) || !isToday(nextStartOf(before, now)))
   // If the meeting runs and the new hour is near, it still counts as today's meeting.
   const comesAgainToday = !isLive(after) && isToday(nextStartOf(after, now))
-  if (!wasHeldToday || !comesAgainToday) return after
+  if (!wasHeldToday || !comesAgainToday || isOnlyPrepared(platform, before)) return after
   return sessionsIn(platform).update(after.id, { excludedDates: [...series.excludedDates, today].toSorted() })
 }
 
@@ -183,10 +190,11 @@ function newsForRegistrants(before: EventRecord, after: EventRecord) {
   return isSeries && hasNewTimes(before, after) ? 'datesChanged' : null
 }
 
-/** Whether people can still come: to the next meetings of a series also while one of them runs. */
-function isToCome(platform: Platform, session: EventRecord): boolean {
-  const lifecycle = lifecycleOf(platform, session)
-  return lifecycle === 'published' || (lifecycle === 'live' && readSchedule(session).series.recurringEvent)
+/** Whether people still wait for a session that was changed: for the next ones of a series also while one runs. */
+function isToCome(platform: Platform, before: EventRecord, after: EventRecord): boolean {
+  const lifecycle = lifecycleOf(platform, after)
+  const isAwaited = readSchedule(after).series.recurringEvent || isOnlyPrepared(platform, before)
+  return lifecycle === 'published' || (lifecycle === 'live' && isAwaited)
 }
 
 /** Whether a save takes away all dates that a series still had, but for a meeting that runs. */
@@ -229,7 +237,7 @@ export function announceSession(
     mailAllRegistrants(platform, session, 'eventCancelled', told)
   else if (before && endsSeries(platform, before, session))
     mailAllRegistrants(platform, session, 'seriesEnded', told)
-  else if (before && isToCome(platform, session)) {
+  else if (before && isToCome(platform, before, session)) {
     const news = newsForRegistrants({ ...before, ...recordOf(before.knownPlan) }, session)
     if (news) mailAllRegistrants(platform, session, news, told)
   }

@@ -1,5 +1,5 @@
 import { findAppointment } from '../../events/eventRecords'
-import { recordsByPreset } from '../../workspace/presets/presetRecord'
+import { recordsByItself } from '../../workspace/presets/presetRecord'
 import type { LivePlatform } from '../live'
 import { changeRunning } from '../people/controlHandlers'
 import { attendanceOf } from '../people/recognise'
@@ -20,11 +20,10 @@ export function followAppointment(live: LivePlatform, room: LiveRoom, patient: P
   if (!state || !record || !appointment) return
   const wasAsked = state.hostControls.recordsByItself === true
   const isRecordedByHand = state.recording.isRecording && !wasAsked
-  const { recordsByItself } = live.controlsOfEvent(appointment.id)
-  if (isRecordedByHand || (!wasAsked && !recordsByItself)) return
+  const { recordsByItself: isAsked } = live.controlsOfEvent(appointment.id)
+  if (isRecordedByHand || (!wasAsked && !isAsked)) return
   const recordsSince = nextMoment(live, state)
-  changeRunning(live, (one) => one === room, { recordsByItself, recordsSince })
-  const isRecordedAnyway =
-    recordsByItself || record.autoRecordWebinar || recordsByPreset(platform.records, record)
-  if (!isRecordedAnyway) live.unrecordedPatientCame.emit(room, patient)
+  changeRunning(live, (one) => one === room, { recordsByItself: isAsked, recordsSince })
+  if (!recordsByItself(platform.records, record, { recordsByItself: isAsked }))
+    live.unrecordedPatientCame.emit(room, patient)
 }

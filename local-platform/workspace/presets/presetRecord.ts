@@ -1,4 +1,5 @@
 import { type AnyRecord, recordOf } from '@protocol/fields'
+import type { HostControls } from '@protocol/room/records'
 import { MADE_BY_HAND, recordKind, type Records, type Stored } from '../../ground/storage/records'
 import type { Room } from '../rooms/roomRecord'
 
@@ -28,8 +29,15 @@ export function hasLobbyByPreset(records: Pick<Records, 'of'>, room: RoomWithPre
 }
 
 /** Whether a room's preset has its sessions recorded automatically. */
-export const recordsByPreset = (records: Pick<Records, 'of'>, room: RoomWithPreset): boolean =>
+const recordsByPreset = (records: Pick<Records, 'of'>, room: RoomWithPreset): boolean =>
   recordOf(presetOf(records, room)?.content.advanced_settings).auto_record_on_start === true
+
+/** Whether a running session is recorded automatically: by its event, its room or the room's preset. */
+export const recordsByItself = (
+  records: Pick<Records, 'of'>,
+  room: RoomWithPreset & Pick<Room, 'autoRecordWebinar'>,
+  ofSession: Pick<HostControls, 'recordsByItself'>,
+): boolean => (ofSession.recordsByItself ?? room.autoRecordWebinar === true) || recordsByPreset(records, room)
 
 /** Whether people wait in a room until a host lets them in, by its own setting or by its preset. */
 export const hasLobby = ({ records }: { records: Pick<Records, 'of'> }, room: Stored<Room>): boolean =>

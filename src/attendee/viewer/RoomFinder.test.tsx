@@ -8,7 +8,8 @@ import ViewerPage from './ViewerPage'
 vi.mock('@/entry/event-gate/EventJoinLifecycleGate', () => ({
   EventJoinLifecycleGate: ({ children }: { children: unknown }) => children,
 }))
-vi.mock('../waiting-room/usePublicWebinar', () => ({ usePublicWebinar: () => ({ webinar: null }) }))
+const event = vi.hoisted(() => ({ webinar: null as object | null }))
+vi.mock('../waiting-room/usePublicWebinar', () => ({ usePublicWebinar: () => event }))
 vi.mock('./ViewerGates', async (original) => ({
   ...(await original<object>()),
   ViewerGates: ({ roomId, address }: FoundRoom) => `At the door of ${roomId} ${address.webinarId}`,
@@ -16,6 +17,7 @@ vi.mock('./ViewerGates', async (original) => ({
 
 afterEach(() => {
   cleanup()
+  event.webinar = null
   vi.unstubAllGlobals()
 })
 
@@ -56,6 +58,13 @@ it('follows a name to its webinar once, and keeps the registration', async () =>
   const forward = { roomId: 'show', webinarId: 'w1' }
   open('room=tour&r=rita', (asked) => (asked.get('name') === 'show' ? { meeting, forward } : { forward }))
   await screen.findByText('At the door of show w1')
+  expect(new URLSearchParams(window.location.search).get('r')).toBe('rita')
+})
+
+it('leads a registered person into the room when their webinar has become a meeting', async () => {
+  event.webinar = { session_type: 'meeting' }
+  open('room=show&type=webinar&webinarId=w1&r=rita', () => ({ meeting }))
+  await vi.waitFor(() => expect(window.location.pathname).toBe('/show'))
   expect(new URLSearchParams(window.location.search).get('r')).toBe('rita')
 })
 

@@ -10,6 +10,7 @@ import { restoreViewerReturnSnapshot } from '../identity/returnSnapshot'
 import type { ViewerAddress } from '../identity/viewerAddress'
 import { findRoom, ROOM_NOT_FOUND, type RoomSearch } from '../join/findRoom'
 import { usePublicWebinar } from '../waiting-room/usePublicWebinar'
+import { meetingRoomUrl } from '../waiting-room/waitingRoomLink'
 import { SignInRequired, ViewerGates } from './ViewerGates'
 
 function useRoomLookup({ room, webinarId, pick }: ViewerAddress): RoomSearch {
@@ -68,10 +69,15 @@ export function RoomFinder({ address }: { address: ViewerAddress }) {
   const lookup = useRoomLookup(address)
   const { webinar } = usePublicWebinar(address.webinarId)
   useLinkAttribution(lookup)
+  // Registered people keep the link that they got while it was a webinar. In a meeting they take part.
+  const isMeetingNow =
+    address.type === 'webinar' && address.registrationToken !== '' && webinar?.session_type === 'meeting'
 
   switch (lookup.at) {
     case 'found':
-      return (
+      return isMeetingNow ? (
+        <Navigate to={meetingRoomUrl(lookup.roomId)} replace />
+      ) : (
         <ViewerGates address={address} roomId={lookup.roomId} meeting={lookup.meeting} webinar={webinar} />
       )
     case 'forward':

@@ -1,0 +1,50 @@
+import { expect, it, vi } from 'vitest'
+import { DAY_MS, HOUR_MS, MINUTE_MS } from '@protocol/durations'
+import { startLiveTest } from '../live/startLiveTest'
+import { fakeBrowsers } from '../services/recorder/testing/fakeBrowsers'
+import { readMessages } from '../testMailbox'
+import { RECORDINGS } from '../workspace/recordings/recordingRecords'
+
+const live = startLiveTest()
+
+/** A class for which Ann has registered, whose host is in its room already, more than an hour before. */
+async function openEarly(settings: object = {}) {
+  const { platform } = live
+  const token = await platform.signIn()
+  const call = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { token, body })).body
+  const startsAt = Date.now() + 3 * HOUR_MS
+  const plan = { title: 'Class', session_type: 'meeting', room_id: 'demo', require_registration: true }
+  const times = { scheduled_start: new Date(startsAt).toISOString() }
+  const { id } = await call('POST', '/entities/scheduled-meeting', { ...plan, ...times, ...settings })
+  await call('POST', '/auth/pre-register', { meetingId: id, firstName: 'Ann', email: 'ann@example.com' })
+  const goTo = (minutesBefore: number) => live.moveClock(startsAt - minutesBefore * MINUTE_MS - Date.now())
+  await goTo(90)
+  const hana = await live.host({ join: { scheduledMeetingId: id } }).enter()
+  const stateOf = async () => (await call('GET', `/auth/webinar/${id}/public?state_only=true`)).status
+  return { id, call, goTo, hana, startsAt, stateOf }
+}
+
+const annsMails = async () =>
+  (await readMessages(live.platform, 'ann@example.com')).map(({ subject = '' }) => subject)
+
+it('reminds people of a class, and tells them of its new time, while its host prepares it in the room', async () => {
+  const { id, call, goTo, startsAt } = await openEarly()
+  await goTo(58)
+  await expect.poll(annsMails).toContain('Starting in one hour: Class')
+  const nextDay = { scheduled_start: new Date(startsAt + DAY_MS).toISOString() }
+  await call('PUT', `/entities/scheduled-meeting/${id}`, nextDay)
+  await expect.poll(annsMails).toContain('New time: Class')
+})
+
+it('still expects the people of a class that records itself after its host has tried it out', async () => {
+  const browsers = fakeBrowsers()
+  const { id, call, hana, stateOf } = await openEarly({ auto_record: true })
+  await call('POST', '/recording/start', { meetingId: 'demo' })
+  await call('POST', '/recording/ready', { meetingId: 'demo', readyToken: browsers.at(-1)?.readyToken })
+  browsers.at(-1)?.captures(3)
+  const recordings = live.platform.records.of(RECORDINGS)
+  await vi.waitUntil(() => recordings.find({ eventId: id }))
+  await hana.ask('meeting-state:end')
+  expect(await stateOf()).toBe('published')
+})
