@@ -25,6 +25,9 @@ test('somebody comes by a referral link, and their payment earns a commission', 
   const sale = rafael.page.getByRole('row', { name: /Gus Guest/ })
   await expect(sale).toContainText('$4.90')
   await expect(sale).toContainText('Maturing')
+  await rafael.page.getByRole('tab', { name: 'Overview' }).click()
+  await rafael.presses('See your payout history')
+  await rafael.reads('Referral payout history')
 })
 
 test('a payout whose answer is lost is requested once, and staff see the same request', async ({

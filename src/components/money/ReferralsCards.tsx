@@ -29,7 +29,7 @@ const TONES = { plain: '', green: 'text-success', violet: 'text-primary' }
 export interface ReferralsStatCardProps {
   label: string
   value: ReactNode
-  note?: string
+  note?: ReactNode
   /** Green for an amount that is ready now, violet for a secondary figure. */
   tone?: keyof typeof TONES
   className?: string

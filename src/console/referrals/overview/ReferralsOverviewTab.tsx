@@ -1,4 +1,5 @@
 import { ArrowRight } from 'lucide-react'
+import type { ReactNode } from 'react'
 import { payoutOffer } from '@protocol/partners/payoutOffer'
 import { rewardsValueCents } from '@protocol/partners/payouts'
 import {
@@ -11,6 +12,7 @@ import { formatCentsAsUsd, formatRewardAmount } from '@/components/money/moneyTe
 import { ReferralsSectionCard, ReferralsStatCard } from '@/components/money/ReferralsCards'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
+import { PlainButton } from '@/components/ui/PlainButton'
 import { getIntlLocale } from '@/lib/language/activeLocale'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { signUpAddress } from '@/lib/links/signUpAddress'
@@ -20,14 +22,14 @@ import { formatRewardsWeekRange } from '../program'
 import { buildWhiteLabelReferralLink } from '../referralsApi'
 import { ReferralLinkCard } from './ReferralLinkCard'
 
-type Figure = [label: string, value: string, note: string]
+type Figure = [label: string, value: string, note: ReactNode]
 
 const currentWeekOf = ({ rewards }: ReferralProgramSummary) =>
   rewards.weeks.find(({ _id }) => _id === rewards.weekStart)
 
 const commissionFigures = (
   t: Translate,
-  summary: ReferralProgramSummary,
+  { summary, openTab }: ReferralsOverviewTabProps,
   { affiliate, commissions } = summary,
 ): Figure[] => [
   [
@@ -43,7 +45,14 @@ const commissionFigures = (
   [
     t('Commission requested or paid'),
     formatCentsAsUsd(commissions.requestedOrPaid),
-    t('See your payout history'),
+    <PlainButton
+      key="history"
+      type="button"
+      className="focus-ring rounded-sm text-left underline decoration-current/35 underline-offset-4 hover:text-foreground pointer-coarse:-my-3 pointer-coarse:py-3"
+      onClick={() => openTab('payouts')}
+    >
+      {t('See your payout history')}
+    </PlainButton>,
   ],
   [
     t('Lifetime commission'),
@@ -54,7 +63,7 @@ const commissionFigures = (
   ],
 ]
 
-function rewardFigures(t: Translate, summary: ReferralProgramSummary): Figure[] {
+function rewardFigures(t: Translate, { summary }: ReferralsOverviewTabProps): Figure[] {
   const { available, rate, weekStart, requestedOrPaid, lifetime } = summary.rewards
   const amount = formatCentsAsUsd(rewardsValueCents(available, rate))
   const dates = formatRewardsWeekRange(weekStart)
@@ -203,7 +212,7 @@ export function ReferralsOverviewTab(props: ReferralsOverviewTabProps) {
   const { summary, isOrvaneMember, refresh } = props
   const { affiliate, runs, payoutsEnabled } = summary
   const t = useTranslation()
-  const figures = (isOrvaneMember ? rewardFigures : commissionFigures)(t, summary)
+  const figures = (isOrvaneMember ? rewardFigures : commissionFigures)(t, props)
   const { payDate } = isOrvaneMember ? runs.studio : runs.referral
   // If staff have ended this person's commission, the card promises no credit.
   const isOff = !isOrvaneMember && affiliate.commissionPercent === 0
