@@ -74,7 +74,8 @@ const judged = new WeakSet<object>()
 function handleLoadFailure(event: LoadFailureEvent): void {
   const { payload, detail } = event
   if (reloadUnderWay.get()) {
-    event.preventDefault()
+    // The loader then answers nothing in place of the failure. Whoever can do without a file waits for either.
+    if (!isOnlySpareLoading()) event.preventDefault()
     return
   }
   // Whoever loads a page reports its cut-off script again, as one that a reload mends.
