@@ -239,6 +239,15 @@ export function isDue(session: AnyRecord, now: number): boolean {
   return startMs !== null && startMs - SOON_MS <= now && now < startMs + readSchedule(session).durationMs
 }
 
+/** How long after its planned end an appointment still lets its patient in: doctors run late. */
+export const LATE_MS = 3 * 3_600_000
+
+/** Whether the time of an appointment is up, however late its doctor runs. */
+export function isPastAppointment(session: AnyRecord, now: number): boolean {
+  const startMs = nextStartOf(session, now - LATE_MS)
+  return startMs === null || now >= startMs + readSchedule(session).durationMs + LATE_MS
+}
+
 /** Hosts open their room long before the start. */
 const EARLY_MS = 12 * 3_600_000
 

@@ -5,6 +5,7 @@ import { toInstant } from '@/public/model/eventFields'
 import { USERS } from '../accounts/users/users'
 import type { PlatformEvent } from '../ground/events'
 import { noneOf } from '../ground/storage/conditions'
+import { isAppointment } from '../live/clinic/isForPatients'
 import { timeTogether } from '../live/doors/endedFor'
 import { liveOf } from '../live/live'
 import { provedEmailOf } from '../live/people/provedEmail'
@@ -25,7 +26,7 @@ import {
   isVisit,
   sessionsIn,
 } from './eventRecords'
-import { needsRegistration, nextStartOf, nounOf, readSchedule } from './eventSettings'
+import { isPastAppointment, needsRegistration, nextStartOf, nounOf, readSchedule } from './eventSettings'
 import { listRuns, NO_ATTENDANCE, openNextMeeting } from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
 import {
@@ -248,7 +249,8 @@ function isPatientExpected(
   state: RoomState,
   end: RoomEnd,
 ): boolean {
-  if (findRoomRecord(platform, end.roomId)?.kind !== 'visit') return false
+  const isOfVisits = findRoomRecord(platform, end.roomId)?.kind === 'visit'
+  if (!isOfVisits && !isAppointment(platform, session)) return false
   const patients = Object.values(state.attendance).filter(({ isHostOf }) => !isHostOf)
   const own = patients.filter(
     ({ appointmentId }) => appointmentId === undefined || appointmentId === appointmentIdOf(session),
@@ -332,7 +334,7 @@ function completeAppointments(platform: Platform, { data }: PlatformEvent) {
     const session = findAppointment(platform, attendance.appointmentId)
     if (
       !session ||
-      !isVisit(platform, session) ||
+      !isAppointment(platform, session) ||
       session.id === state?.eventId ||
       ['draft', 'cancelled'].includes(readFirstText(session, 'status'))
     )
@@ -344,6 +346,8 @@ function completeAppointments(platform: Platform, { data }: PlatformEvent) {
     const earlyMs = (readSchedule(session).startMs ?? 0) - endedAtMs
     const hasOnlyLookedIn = timeTogether(stays, [{ from: momentAt(0), to: momentAt(endedAtMs) }]) < LOOK_MS
     if (earlyMs > EARLY_START_MS || (earlyMs > 0 && hasOnlyLookedIn)) continue
+    // Into a doctor's personal room, patients also come by the link of last week's appointment.
+    if (isPastAppointment(session, platform.clock.now())) continue
     changeSession(platform, session, {
       status: 'completed',
       currentStatus: 'ended',

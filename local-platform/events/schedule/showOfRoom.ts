@@ -5,8 +5,23 @@ import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { kindOfEvent } from '../../live/session/kinds'
 import type { Platform } from '../../platform'
-import { type EventRecord, isSessionOf, sessionsIn, startingWithin, STILL_TO_COME } from '../eventRecords'
-import { isDue, isForOne, needsRegistration, nextStartOf, readSchedule, titleOf } from '../eventSettings'
+import {
+  type EventRecord,
+  findAppointment,
+  isSessionOf,
+  sessionsIn,
+  startingWithin,
+  STILL_TO_COME,
+} from '../eventRecords'
+import {
+  isDue,
+  isForOne,
+  isPastAppointment,
+  needsRegistration,
+  nextStartOf,
+  readSchedule,
+  titleOf,
+} from '../eventSettings'
 import {
   findRegistration,
   hasSeat,
@@ -98,14 +113,21 @@ function listDue(platform: Platform, { id, ownerId }: LiveRoom): EventRecord[] {
 const isMeeting = (session: EventRecord): boolean => kindOfEvent(session) === 'meeting'
 
 /**
- * The ordinary meeting with this title that is planned in a room now. Guests' links only contain
- * the title, and that of the day when they were invited.
+ * The ordinary meeting that is planned in a room now, and for which a guest's link was made. A patient's names the
+ * appointment, as many have one title. Others only contain the title, and that of the day when the guest was invited.
  */
-export function findMeetingCalled(platform: Platform, room: LiveRoom, title: string): EventRecord | null {
-  if (!title) return null
+export function findMeetingOfLink(
+  platform: Platform,
+  room: LiveRoom,
+  { title, appointmentId }: { title: string; appointmentId?: string },
+): EventRecord | null {
+  const appointment = findAppointment(platform, appointmentId)
+  const isNamed = appointment !== null && !isPastAppointment(appointment, platform.clock.now())
+  if (!title && !isNamed) return null
   const meetings = listDue(platform, room).filter(
     (session) => isMeeting(session) && !needsRegistration(platform, session),
   )
+  if (isNamed) return meetings.find(({ id }) => id === appointment.id) ?? null
   return (
     meetings.find((session) => titleOf(session) === title) ??
     meetings.find(

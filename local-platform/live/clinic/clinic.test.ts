@@ -1136,6 +1136,81 @@ it('records by itself the visits whose own appointments ask for it, whichever th
   ).toEqual([[{ name: 'Dorian' }, { name: 'Patient 0' }]])
 })
 
+it.each(['by the link of the first appointment', 'without a link'])(
+  'gives each patient’s recording in a personal room to their own appointment, if the doctor has opened it %s',
+  async (way) => {
+    const { call, signIn, records } = test.platform
+    const token = await signIn('klara@example.com')
+    const quick = { name: 'Quick Meeting', session_type: 'meeting', waitingRoomEnabled: true }
+    const { id } = (await call('POST', '/api/entities/event-folder', { token, body: quick })).body
+    const plan = async (title: string, invitee: string) => {
+      const scheduled_start = new Date().toISOString()
+      const body = { title, room_id: id, scheduled_start, invitees: [{ email: invitee }] }
+      const event = (await call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+      return { id: event.id, visitInvite: event.meetingLink.split('#visitInvite=')[1] }
+    }
+    const planned = [await plan('For Otto', 'otto@example.com'), await plan('For Rita', 'rita@example.com')]
+    const browsers = fakeBrowsers()
+    const join = way.startsWith('by') ? { scheduledMeetingId: planned[0]?.id } : {}
+    const klara = await test.page('Klara', { room: id, token, join }).enter()
+    const lobby = await test.page('Lobby', { room: id }).connect()
+    lobby.tell('host-join', { hostId: klara.participantId, authToken: token })
+    const record = (action: string, more: object = {}) =>
+      call('POST', `/api/recording/${action}`, { token, body: { meetingId: id, ...more } })
+    const { sessionId } = (await klara.snapshot()).body.snapshot
+    await record('start')
+    await record('ready', { readyToken: browsers[0]?.readyToken })
+    for (const [index, { visitInvite }] of planned.entries()) {
+      const doorHeaders = { 'X-Halvo-Visit-Invite': visitInvite }
+      const patient = await test.page(`Patient ${index}`, { room: id, doorHeaders }).connect()
+      await patient.knock({ visitInvite })
+      await lobby.ask('admit-participant', { odId: patient.participantId })
+      await patient.enter()
+      await test.moveClock((index + 1) * 5 * 60_000)
+      browsers[0]?.captures(1)
+      patient.tell('meeting-state:leave', { leftOnPurpose: true })
+      await klara.next('meeting-state:participant-left')
+    }
+    await klara.ask('meeting-state:end')
+    const saved = await vi.waitUntil(() => {
+      const all = records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+      return all.every(({ status }) => status === 'completed') && all
+    }, 20_000)
+    expect(saved.map(({ name, eventId }) => [name, eventId])).toEqual([
+      ['For Otto', planned[0]?.id],
+      ['For Rita', planned[1]?.id],
+    ])
+  },
+)
+
+it('tells each patient of a personal room about their own appointment, where all have one title', async () => {
+  const { call, signIn } = test.platform
+  const token = await signIn('klara@example.com')
+  const quick = { name: 'Quick Meeting', session_type: 'meeting' }
+  const { id } = (await call('POST', '/api/entities/event-folder', { token, body: quick })).body
+  const starts = [1, 2, 3].map((hours) => new Date(Date.now() + hours * HOUR_MS).toISOString())
+  const plan = async (scheduled_start: string, index: number) => {
+    const invitees = [{ email: `patient${index}@example.com` }]
+    const body = { title: 'Check-up', room_id: id, scheduled_start, invitees }
+    const event = (await call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+    const headers = { 'X-Halvo-Visit-Invite': event.meetingLink.split('#visitInvite=')[1] }
+    const change = (changes: object) =>
+      call('PUT', `/api/entities/scheduled-meeting/${event.id}`, { token, body: changes })
+    const read = async () =>
+      (await call('GET', `/api/element/meeting-by-name?name=${id}&eventName=Check-up`, { headers })).body
+        .meeting
+    return { change, read }
+  }
+  const planned = await Promise.all(starts.map(plan))
+  const readAll = () => Promise.all(planned.map(({ read }) => read()))
+  expect(await readAll()).toMatchObject(starts.map((scheduled_start) => ({ planned: { scheduled_start } })))
+  await planned[1]?.change({ status: 'cancelled' })
+  await planned[2]?.change({ invitees: [{ email: 'another@example.com' }] })
+  const [first, ...others] = await readAll()
+  expect(first).toMatchObject({ planned: { scheduled_start: starts[0] } })
+  expect(others).toMatchObject([{ isCancelled: true }, { isCancelled: true }])
+})
+
 it('stores what each patient said in one sitting separately, even if nobody has recorded it', async () => {
   const { doctor, letIn, invited } = await openVisit()
   const { sessionId } = (await doctor.snapshot()).body.snapshot

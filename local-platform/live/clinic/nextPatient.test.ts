@@ -317,23 +317,27 @@ it('keeps a patient waiting whose doctor has left the room before anybody was le
   expect((await pia.askDoor()).body.code).toBe('ROOM_NOT_STARTED')
 })
 
-it('notes as held the appointments of the patients who came, and not the one that the doctor had opened', async () => {
-  const token = await test.platform.signIn('dorian@example.com')
-  const [missed, held] = [await planAppointment('Pia'), await planAppointment('Peter')]
-  const opened = { scheduledMeetingId: missed.scheduledMeetingId }
-  const { doctor, seePatient } = await openConsultingHours(opened)
-  const statusOf = async ({ scheduledMeetingId: id }: typeof held) =>
-    (await test.platform.call('GET', `/api/entities/scheduled-meeting/${id}`, { token })).body.status
-  const peter = await seePatient('Peter', undefined, held.invite)
-  expect(await statusOf(held)).toBe('scheduled')
-  peter.tell('meeting-state:leave', { leftOnPurpose: true })
-  await doctor.next('meeting-state:participant-left')
-  expect(await statusOf(held)).toBe('completed')
-  // He may have left by mistake.
-  expect((await peter.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
-  await doctor.ask('meeting-state:end')
-  expect([await statusOf(missed), await statusOf(held)]).toEqual(['scheduled', 'completed'])
-})
+it.each(PLACES)(
+  'notes as held the appointments of the patients who came, and not the one that the doctor had opened, in %s',
+  async (place) => {
+    await moveTo(place)
+    const token = await test.platform.signIn('dorian@example.com')
+    const [missed, held] = [await planAppointment('Check-up'), await planAppointment('Check-up')]
+    const opened = { scheduledMeetingId: missed.scheduledMeetingId }
+    const { doctor, seePatient } = await openConsultingHours(opened)
+    const statusOf = async ({ scheduledMeetingId: id }: typeof held) =>
+      (await test.platform.call('GET', `/api/entities/scheduled-meeting/${id}`, { token })).body.status
+    const peter = await seePatient('Peter', undefined, held.invite)
+    expect(await statusOf(held)).toBe('scheduled')
+    peter.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+    expect(await statusOf(held)).toBe('completed')
+    // He may have left by mistake.
+    expect((await peter.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+    await doctor.ask('meeting-state:end')
+    expect([await statusOf(missed), await statusOf(held)]).toEqual(['scheduled', 'completed'])
+  },
+)
 
 it('completes no appointment because a doctor has opened its link, and none twice', async () => {
   const [seen, unseen] = [await planAppointment('Pia'), await planAppointment('Peter')]

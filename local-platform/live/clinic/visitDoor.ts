@@ -10,7 +10,7 @@ import {
   isSessionOf,
   sessionsIn,
 } from '../../events/eventRecords'
-import { nextStartOf, readSchedule } from '../../events/eventSettings'
+import { isPastAppointment, LATE_MS, nextStartOf, readSchedule } from '../../events/eventSettings'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import type { Room } from '../../workspace/rooms/roomRecord'
@@ -24,9 +24,6 @@ import { isAppointment, isForVisits } from './isForPatients'
 
 const INVITE_PURPOSE = 'visit invite'
 const INVITE_VERSION = 'v1.'
-
-/** How long after its planned end an appointment still lets its patient in: doctors run late. */
-const LATE_MS = 3 * 3_600_000
 
 /** Pages read the room's key from an invite as `roomId`. */
 interface Invite {
@@ -89,17 +86,13 @@ function isAppointmentOpen(
   const session = sessionsIn(platform).get(appointmentId)
   if (!session || !isSessionOf(platform, session, room.id) || isForOthers(platform, session, invite))
     return false
-  const { durationMs, series } = readSchedule(session)
+  const { series } = readSchedule(session)
   // A completed appointment opens again while the room runs. It may have been cut short, and the
   // doctor decides.
   const isOver = !series.recurringEvent && !room.state
   const closedBy = ['draft', 'cancelled', ...(isOver ? ['completed'] : [])]
-  const now = platform.clock.now()
-  const startMs = nextStartOf(session, now - LATE_MS)
   return (
-    !closedBy.includes(readFirstText(session, 'status')) &&
-    startMs !== null &&
-    now < startMs + durationMs + LATE_MS
+    !closedBy.includes(readFirstText(session, 'status')) && !isPastAppointment(session, platform.clock.now())
   )
 }
 
@@ -127,6 +120,27 @@ export function describeAppointment(platform: Platform, room: LiveRoom, invite: 
 const openInvite = ({ seals }: Platform, room: LiveRoom, invite: unknown): Invite | null => {
   const content = seals.open<Invite>(INVITE_PURPOSE, textOf(invite).slice(INVITE_VERSION.length))
   return content?.documentId === room.id ? content : null
+}
+
+/**
+ * The appointment that a patient's link names, and whether it is for the holder of the link no more. None once its time
+ * is up: patients come again by last week's link.
+ */
+export interface LinkedAppointment {
+  id: string
+  isForOthers: boolean
+}
+
+export function appointmentOfInvite(
+  platform: Platform,
+  room: LiveRoom,
+  invite: unknown,
+): LinkedAppointment | null {
+  const { appointmentId: id, ...opened } = openInvite(platform, room, invite) ?? {}
+  if (!id) return null
+  const session = sessionsIn(platform).get(id)
+  if (!session || isPastAppointment(session, platform.clock.now())) return null
+  return { id, isForOthers: isForOthers(platform, session, opened) }
 }
 
 export function checkVisitInvite(

@@ -1,4 +1,4 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { type AnyRecord, recordOf } from '@protocol/fields'
 import { canPresentRole } from '@protocol/roles'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
@@ -32,7 +32,7 @@ import { whiteLabelOf } from '../../partners/agency/agencies'
 import { acceptCoHostInvite } from '../../workspace/cohosts/roomCoHosts'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { isOfClinic } from '../clinic/isForPatients'
-import { doctorWithPatient } from '../clinic/visitDoor'
+import { appointmentOfInvite, doctorWithPatient, type LinkedAppointment } from '../clinic/visitDoor'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
@@ -114,14 +114,40 @@ const MEANT_FOR_MS = 12 * 3_600_000
 /** Invited people keep a link with the title that their meeting had then. */
 const calledBy = (title: string): Match<AnyRecord>[] => [{ title }, { earlierTitles: listHolding(title) }]
 
+/** What a guest's link says of the meeting for which it was made. */
+interface MeetingLink {
+  webinarId: string
+  title: string
+  /** A patient's names their appointment: in a doctor's personal room, many have one title. */
+  appointment: LinkedAppointment | null
+}
+
+function readMeetingLink(
+  { platform }: LivePlatform,
+  request: FastifyRequest,
+  { room, record }: { room: LiveRoom; record: Stored<Room> },
+): MeetingLink {
+  const query = queryOf(request)
+  const invite = request.headers['x-halvo-visit-invite']
+  return {
+    webinarId: query.text('webinarId'),
+    title: query.text('eventName'),
+    appointment: record.kind === 'visit' ? null : appointmentOfInvite(platform, room, invite),
+  }
+}
+
+const meantBy = ({ title, appointment }: MeetingLink): Match<AnyRecord>[] =>
+  appointment ? [{ id: appointment.id }] : calledBy(title)
+
 /**
- * Finds the planned meetings whose title is in a guest's link. Empty for a room's own link, which
- * contains the room's name.
+ * Finds the planned meetings that a guest's link names, mostly by their title. Empty for a room's own link,
+ * which contains the room's name.
  */
-function titledAs(record: Stored<Room>, title: string): Match<AnyRecord>[] {
-  if (!title || title === record.name || record.kind === 'visit') return []
+function namedIn(record: Stored<Room>, link: MeetingLink): Match<AnyRecord>[] {
+  const { title, appointment } = link
+  if (!appointment && (!title || title === record.name || record.kind === 'visit')) return []
   const place = { ownerId: record.ownerId, roomId: oneOf([record.id, roomKeyOf(record)]) }
-  return calledBy(title).map((called) => ({ ...place, ...called }))
+  return meantBy(link).map((named) => ({ ...place, ...named }))
 }
 
 const MAX_PER_TITLE = 20
@@ -152,8 +178,8 @@ function isDone(session: EventRecord, now: number): boolean {
 }
 
 /** Whether a guest's link was made for a meeting that was held and does not take place again. */
-function isOfPastMeeting(live: LivePlatform, record: Stored<Room>, title: string): boolean {
-  const meant = titledAs(record, title)
+function isOfPastMeeting(live: LivePlatform, record: Stored<Room>, link: MeetingLink): boolean {
+  const meant = namedIn(record, link)
   const now = live.platform.clock.now()
   const endedAt = within({ before: new Date(now).toISOString() })
   const wasHeld = meant.some((called) => sessionsIn(live.platform).count({ ...called, endedAt }) > 0)
@@ -161,15 +187,15 @@ function isOfPastMeeting(live: LivePlatform, record: Stored<Room>, title: string
 }
 
 /** The meetings that a guest's link may be for, past ones excluded. */
-function listMeant(live: LivePlatform, record: Stored<Room>, query: Fields): EventRecord[] {
+function listMeant(live: LivePlatform, record: Stored<Room>, link: MeetingLink): EventRecord[] {
   const { platform } = live
-  const named = record.kind === 'visit' ? null : sessionsIn(platform).get(query.text('webinarId'))
+  const { webinarId, title, appointment } = link
+  const named = record.kind === 'visit' ? null : sessionsIn(platform).get(webinarId)
   if (named) return isSessionOf(platform, named, record.id) ? [named] : []
-  const title = query.text('eventName')
+  const found = listTitled(live, namedIn(record, link))
+  if (appointment) return appointment.isForOthers ? [] : found
   // With an earlier title, a meeting may have been for another guest.
-  return listTitled(live, titledAs(record, title)).filter(
-    (session) => readFirstText(session, 'title') === title || !isForOne(platform, session),
-  )
+  return found.filter((session) => readFirstText(session, 'title') === title || !isForOne(platform, session))
 }
 
 /** A series is stored as completed after each of its meetings. */
@@ -189,9 +215,9 @@ function heldEventOf({ platform }: LivePlatform, { state }: LiveRoom): string | 
  * live stream waits for it at any time: in the waiting room of meetings, a host would have to let
  * them in.
  */
-function findOwnEvent(live: LivePlatform, record: Stored<Room>, room: LiveRoom, query: Fields) {
+function findOwnEvent(live: LivePlatform, record: Stored<Room>, room: LiveRoom, link: MeetingLink) {
   const now = live.platform.clock.now()
-  const meant = listMeant(live, record, query)
+  const meant = listMeant(live, record, link)
   const heldId = heldEventOf(live, room)
   // The running event may take longer, and have the same title as the next. Then the guest belongs
   // to it.
@@ -206,10 +232,10 @@ function findOwnEvent(live: LivePlatform, record: Stored<Room>, room: LiveRoom, 
  * Where newcomers go while an event has the room: first to its registration, and a webinar's
  * audience to a page of its own.
  */
-function leadAudienceOn(live: LivePlatform, record: Stored<Room>, room: LiveRoom, query: Fields) {
+function leadAudienceOn(live: LivePlatform, record: Stored<Room>, room: LiveRoom, link: MeetingLink) {
   const { platform } = live
   const { key, state } = room
-  const own = findOwnEvent(live, record, room, query)
+  const own = findOwnEvent(live, record, room, link)
   // The event's hosts may be in a call before it. Its audience must not join that, or the event
   // could not start.
   if (own && nounOf(own) !== 'meeting')
@@ -232,18 +258,16 @@ function leadAudienceOn(live: LivePlatform, record: Stored<Room>, room: LiveRoom
  * come into somebody else's meeting. They are not told where it is, because hosts also move away
  * from people who have the link.
  */
-function hasMoved(live: LivePlatform, record: Stored<Room>, query: Fields): boolean {
+function hasMoved(live: LivePlatform, record: Stored<Room>, link: MeetingLink): boolean {
   const { platform } = live
-  const eventId = query.text('webinarId')
-  if (eventId) return isMeetingElsewhere(live, record, eventId)
-  const title = query.text('eventName')
-  const meant = titledAs(record, title)
+  if (link.webinarId) return isMeetingElsewhere(live, record, link.webinarId)
+  const meant = namedIn(record, link)
   const listOn = (match: readonly Match<AnyRecord>[]) =>
     listTitled(live, match).filter(({ status }) => status !== 'draft' && status !== 'cancelled')
   // Several meetings may have one title. The link may mean one that is still to come here.
   const isStillHere = listOn(meant).some((session) => !isDone(session, platform.clock.now()))
   if (meant.length === 0 || isStillHere) return false
-  const anywhere = calledBy(title).map((called) => ({ ownerId: record.ownerId, ...called }))
+  const anywhere = meantBy(link).map((named) => ({ ownerId: record.ownerId, ...named }))
   return listOn(anywhere).some((session) => hasLeftRoom(platform, session, record.id))
 }
 
@@ -294,11 +318,10 @@ function listOfOwnRoom(live: LivePlatform, record: Stored<Room>, title: string):
  * When the meeting of a guest's link begins, or that it was cancelled, so that nobody waits in
  * vain.
  */
-function describePlan(live: LivePlatform, record: Stored<Room>, query: Fields) {
-  const called = listMeant(live, record, query)
-  const meant = (called.length > 0 ? called : listOfOwnRoom(live, record, query.text('eventName'))).filter(
-    isOpen,
-  )
+function describePlan(live: LivePlatform, record: Stored<Room>, link: MeetingLink) {
+  if (link.appointment?.isForOthers) return { isCancelled: true }
+  const called = listMeant(live, record, link)
+  const meant = (called.length > 0 ? called : listOfOwnRoom(live, record, link.title)).filter(isOpen)
   const planned = meant.filter(({ status }) => status !== 'cancelled')
   if (planned.length < meant.length && planned.length === 0) return { isCancelled: true }
   const starts = planned.flatMap((session) => {
@@ -315,9 +338,9 @@ function describePlan(live: LivePlatform, record: Stored<Room>, query: Fields) {
  * Whether a guest's link is for a meeting that is still to come, and not for the one that the tab was in.
  * A series may have ended early today.
  */
-function isForLater(live: LivePlatform, record: Stored<Room>, query: Fields, cameAt: number): boolean {
+function isForLater(live: LivePlatform, record: Stored<Room>, link: MeetingLink, cameAt: number): boolean {
   const now = live.platform.clock.now()
-  const meant = listMeant(live, record, query)
+  const meant = listMeant(live, record, link)
   const isAhead = (session: EventRecord) => (nextStartOf({ ...session, endedAt: null }, now) ?? 0) > now
   const wasHeldSince = ({ endedAt }: EventRecord) => Date.parse(String(endedAt)) >= cameAt
   return meant.length > 0 && meant.every((session) => isAhead(session) && !wasHeldSince(session))
@@ -340,6 +363,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
     }
     const { record, room } = found
     const { key } = room
+    const link = readMeetingLink(live, request, found)
     const caller = platform.callers.find(request)
     const standing = standingOf(caller, acceptCoHostInvite(platform, caller, record))
     const grants = readGrants(live, grantIn(request)).filter(({ roomId }) => roomId === room.id)
@@ -347,19 +371,19 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
     // People who run the room can open it again at any time.
     const isOver = grants.length > 0 && !isInside && !standing
     const cameAt = Math.max(0, ...grants.map(({ id }) => idTimeOf(id)))
-    const isMeant = platform.clock.now() - cameAt < MEANT_FOR_MS && !isForLater(live, record, query, cameAt)
+    const isMeant = platform.clock.now() - cameAt < MEANT_FOR_MS && !isForLater(live, record, link, cameAt)
     // A good grant is not enough: people who have left keep theirs, also while the host sees the
     // next guest. So they must still be admitted.
     const isStillIn = grants.some(
       (grant) =>
         room.state?.admittedIds.includes(grant.participantId) && isGrantGood(live, room, grant, standing),
     )
-    const isPast = !standing && isOfPastMeeting(live, record, query.text('eventName'))
+    const isPast = !standing && isOfPastMeeting(live, record, link)
     const authRequired = Boolean(record.privacyMode) && !caller
     // A personal link, or one that names its webinar, says by itself where its owner belongs.
     const isPlainLink = !query.text('webinarId') && !query.text('r')
     const isNewcomer = !standing && !isInside && !authRequired && !hasPart(room, caller?.user.id)
-    const isElsewhere = isNewcomer && hasMoved(live, record, query)
+    const isElsewhere = isNewcomer && hasMoved(live, record, link)
     const settings = pickFields(
       { ...record, ...settingsOfSession(live, room, query.text('webinarId')) },
       standing ? [...SHOWN_TO_VISITORS, ...SHOWN_TO_HOSTS] : SHOWN_TO_VISITORS,
@@ -369,7 +393,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
     const isMutedOnEntry = controls?.muteAll || controls?.muteAttendees
     const mayReadPlan = !standing && !authRequired && room.state === null
     return {
-      ...(isPlainLink && isNewcomer && !isElsewhere && leadAudienceOn(live, record, room, query)),
+      ...(isPlainLink && isNewcomer && !isElsewhere && leadAudienceOn(live, record, room, link)),
       ...(isElsewhere && leadSpeakerOn(live, query)),
       meeting: {
         ...settings,
@@ -400,7 +424,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
         // one before.
         isStillIn,
         isLocked: !standing && !isStillIn && controls?.meetingLocked === true,
-        ...(mayReadPlan && describePlan(live, record, query)),
+        ...(mayReadPlan && describePlan(live, record, link)),
         ...(standing &&
           findMeetingTitle(live, record, room, { accountUserId: caller?.user.id ?? null, standing }, query)),
         ...(standing && { doctorWithPatient: doctorWithPatient(platform, room, caller) }),

@@ -20,7 +20,7 @@ import { applyRole, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { bringEvent } from '../session/bringEvent'
 import { takeSettings } from '../session/holdEvent'
-import { holdMeetingCalled, planNextEvent } from '../session/nextEvent'
+import { holdMeetingOfLink, planNextEvent } from '../session/nextEvent'
 import { openRoomFor } from '../session/openRoom'
 import { tellSession } from '../session/tellSession'
 import { Denied } from '../socket/denied'
@@ -58,7 +58,7 @@ export function joinRoom(
   const { state: sessionBefore } = room
   const eventBefore = sessionBefore?.eventId
   if (standing) bringEvent(live, entrant, payload)
-  else holdMeetingCalled(live, room, shortText(payload.sessionName, 200))
+  else holdMeetingOfLink(live, room, { ...grant, title: shortText(payload.sessionName, 200) })
   const state = room.state ?? openRoomFor(live, entrant, payload)
   const isNewSession = state !== sessionBefore
   const hostBefore = state.hostId

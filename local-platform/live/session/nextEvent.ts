@@ -1,6 +1,6 @@
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { isDue, nextStartOf, titleOf } from '../../events/eventSettings'
-import { findMeetingCalled, findNextSeat } from '../../events/schedule/showOfRoom'
+import { findMeetingOfLink, findNextSeat } from '../../events/schedule/showOfRoom'
 import type { LivePlatform } from '../live'
 import { shutDoor } from '../people/controlHandlers'
 import { guestsWithHosts, isBetweenGuests } from '../people/talks'
@@ -143,10 +143,14 @@ export function holdAwaited(live: LivePlatform, room: LiveRoom) {
  * Begins an ordinary meeting when its first guest comes to hosts who have only opened the room. It
  * needs the meeting's settings, for example to record itself.
  */
-export function holdMeetingCalled(live: LivePlatform, room: LiveRoom, title: string) {
+export function holdMeetingOfLink(
+  live: LivePlatform,
+  room: LiveRoom,
+  link: { title: string; appointmentId?: string },
+) {
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   if (!room.state || room.state.eventId || isBetweenGuests(room) || isVisit) return
-  const meeting = findMeetingCalled(live.platform, room, title)
+  const meeting = findMeetingOfLink(live.platform, room, link)
   if (meeting) holdAsked(live, room, meeting)
 }
 

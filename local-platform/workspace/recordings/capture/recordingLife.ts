@@ -298,7 +298,10 @@ export function stopRecording(
   const isVisit = recording.leftBefore !== undefined
   const isNext = (person: PersonId) =>
     person === (state && personAt(state, nextPatient?.person.participantId))
-  const appointmentId = state && isVisit ? findRecordedAppointment(state, recorded, isNext) : undefined
+  const isOfPatient = isVisit || room.isForPatients()
+  const appointmentId = state && isOfPatient ? findRecordedAppointment(state, recorded, isNext) : ''
+  // The doctor had opened a personal room for another patient, who was there before.
+  const isOfLaterPatient = isOfPatient && !appointmentId && companySince > 0
   const guests = guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt)
   // Hosts had only opened the room, and were among themselves.
   const isBeforeEvent =
@@ -316,7 +319,8 @@ export function stopRecording(
     // Only now the guest is known for certain. The one for whom the host opened the room may not have
     // come.
     ...(isOfOtherGuest && { name: recording.roomName }),
-    ...(appointmentId !== undefined && nameVisit(platform, room, recording, appointmentId)),
+    ...(isOfLaterPatient && { eventId: null }),
+    ...(state && (isVisit || appointmentId) && nameVisit(platform, room, recording, appointmentId)),
     ...end,
     ...guests,
     ...(isBeforeEvent && { isBackstage: true }),

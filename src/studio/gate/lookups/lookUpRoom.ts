@@ -132,12 +132,15 @@ export function readRoomLookup(reply: AnyRecord, address: StudioAddress): RoomLo
 
 /** Asks which room an address means, and what this account or guest is in it. */
 export async function lookUpRoom(address: StudioAddress, token: string | null, signal: AbortSignal) {
-  noteVisitInvite()
+  const invite = noteVisitInvite()
   const grants = listLiveAdmissionGrants()
   const reply = await askLookup(`/element/meeting-by-name?${queryOf(address)}`, {
     signal,
     token,
-    headers: grants ? { 'X-Halvo-Admission': grants } : {},
+    headers: {
+      ...(grants && { 'X-Halvo-Admission': grants }),
+      ...(invite && { 'X-Halvo-Visit-Invite': invite }),
+    },
   })
   return readRoomLookup(reply, address)
 }

@@ -37,13 +37,14 @@ const readHash = (url: URL) => new URLSearchParams(url.hash.slice(1))
 const inviteIn = (url: URL): string => readHash(url).get(PARAMETER) || url.searchParams.get(PARAMETER) || ''
 
 /**
- * Notes the address's invite before its room is looked up. Otherwise the next patient at a clinic's
- * tablet would read that their visit has ended, as that of the one before has.
+ * Notes the address's invite before its room is looked up, and returns it. Otherwise the next patient at a
+ * clinic's tablet would read that their visit has ended, as that of the one before has.
  */
-export function noteVisitInvite(): void {
+export function noteVisitInvite(): string {
   const invite = inviteIn(new URL(window.location.href))
   const { roomId } = readInvite(invite)
   if (roomId) keepInvite(roomId, invite)
+  return invite
 }
 
 /** The invite stands in the hash, which no server, log or referrer sees. */
