@@ -375,6 +375,12 @@ it('shows by the link of a patient’s recording no other patient whom the docto
     [2, undefined],
     [2, 'link-to-Before lunch'],
   ])
+  // Only one of the patients has agreed to be recorded.
+  const sitting = records.of(SAVED_SESSIONS).find({ sessionId: 'Ann' })!
+  const participants = ['Ann', 'Bert'].map((name) => ({ name, email: '', uid: name }))
+  records.of(SAVED_SESSIONS).update(sitting.id, { participants })
+  records.of(RECORDINGS).update(other, { file: undefined })
+  expect(await linkIn('Ann')).toEqual([1, undefined])
 })
 
 it('lets no colleague hold an appointment outside of the rooms for visits unless they are a doctor', async () => {

@@ -72,7 +72,10 @@ function showRecordings(platform: Platform, session: StoredSession, caller: Call
   // but in the library, where one can choose the recording.
   const areOfPatients = !mayLookInto(platform, anyColleagueOf(session.ownerId), session.roomId)
   const isApart = (part: StoredRecording) => areOfPatients || (first && !isOfSameCompany(part, first))
-  if (!first || (playable.length > 1 && playable.some(isApart))) return { recordings }
+  const isNamedIn = ({ name }: { name: string }) => first?.participants.some((one) => one.name === name)
+  // Of a day's patients, only this one may have agreed to be recorded.
+  const isOfOnePatient = areOfPatients && !session.participants.every(isNamedIn)
+  if (!first || isOfOnePatient || (playable.length > 1 && playable.some(isApart))) return { recordings }
   const { share } = first
   const openTo = share.requiresAuth ? 'registered' : 'public'
   return {

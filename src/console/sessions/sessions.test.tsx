@@ -10,7 +10,8 @@ import { loadMeetingNotes, loadMeetingTranscript } from './detail/meetingWords'
 import { OxaHistoryRecap } from './detail/OxaHistoryRecap'
 import { MeetingHistory } from './history/MeetingHistory'
 
-vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog: async () => true }))
+const confirmDialog = vi.hoisted(() => vi.fn<(config: object) => Promise<boolean>>(async () => true))
+vi.mock('@/lib/dialogs/confirmDialog', () => ({ confirmDialog }))
 vi.mock('@/assistant/chat/useOxaStatus', () => ({ useOxaStatus: () => ({ recaps: true }) }))
 afterEach(() => {
   cleanup()
@@ -160,6 +161,10 @@ test('the recordings of guests who came one after the other say whose they are',
     'Watch part 2 Hana, Bea',
   ])
   await screen.findByText(/this summary is about all of them/)
+  await press('Delete transcript')
+  expect(confirmDialog).toHaveBeenLastCalledWith(
+    expect.objectContaining({ description: expect.stringContaining('of all of them') }),
+  )
 })
 
 test('a host who saw two guests in one session finds both recaps', async () => {

@@ -68,7 +68,7 @@ function Notes({ session, isOwn, words }: OfMeeting & { words: MeetingWords }) {
 
 function Words({ paths, ...meeting }: OfMeeting & { paths: WordPaths }) {
   const t = useTranslation()
-  const words = useMeetingWords(paths)
+  const words = useMeetingWords(paths, meeting.session.isOfSeveral === true)
   const { segments, transcript, notes } = words
   if (!segments)
     return <Skeleton role="status" aria-label={t('Loading transcript...')} className="h-24 rounded-lg" />

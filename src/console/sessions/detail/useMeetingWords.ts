@@ -27,8 +27,19 @@ const DELETE_QUESTION: ConfirmDialogConfig = {
   icon: 'trash',
 }
 
-/** Transcript and notes for one opening of the dialog. Its keys are its own, so a late answer reaches no other. */
-export function useMeetingWords(paths: WordPaths) {
+const DELETE_ALL_QUESTION: ConfirmDialogConfig = {
+  ...DELETE_QUESTION,
+  title: text('Delete the transcripts of everybody who came?'),
+  description: text(
+    'Several people came one after the other, and this will remove the transcripts, AI summaries, and action items of all of them. This cannot be undone. To delete those of one person only, open them under Meeting Notes.',
+  ),
+}
+
+/**
+ * Transcript and notes for one opening of the dialog. Its keys are its own, so a late answer reaches no other.
+ * `isOfSeveral` says that they are about people who came one after the other.
+ */
+export function useMeetingWords(paths: WordPaths, isOfSeveral = false) {
   const t = useTranslation()
   const cache = useQueryClient()
   const wordsKey = ['meeting-words', useId()]
@@ -83,7 +94,7 @@ export function useMeetingWords(paths: WordPaths) {
   })
 
   async function askToDelete() {
-    if (await confirmDialog(DELETE_QUESTION)) await remove.run()
+    if (await confirmDialog(isOfSeveral ? DELETE_ALL_QUESTION : DELETE_QUESTION)) await remove.run()
   }
   const segments = transcript.data ?? (transcript.isError ? [] : undefined)
   return { segments, transcript, notes, generate, isChanging, askToDelete }
