@@ -2,6 +2,10 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, it, vi } from 'vitest'
+import { loadLeadCaptureRecord } from '@/elements/records/lead-form/leadCapture'
+import { unfinishedLead } from '@/elements/stage/lead-form/unfinishedLead'
+import { rememberExitOfPatient } from '@/entry/links/exit/exitFeedbackName'
+import { wait } from '@/lib/async/wait'
 import { appParams } from '@/lib/settings/appParams'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
@@ -63,6 +67,20 @@ it.each([
   )
   await screen.findAllByText(/5 min/)
   expect(screen.getByRole('heading', { level: 1 }).textContent).toContain(heading)
+})
+
+it.each([
+  ['a guest', false],
+  ['no patient, whose answers the next one at a clinic’s tablet could read', true],
+])('lets %s finish the form at which the session has ended', async (_, isPatient) => {
+  if (isPatient) rememberExitOfPatient('demo')
+  const element = { id: 'form', type: 'lead_capture', data: { ...loadLeadCaptureRecord({}) } }
+  const entries = { answers: new Map([['email', 'gus@example.com']]), consentGiven: false }
+  unfinishedLead.set({ element, entries, submit: vi.fn() })
+  open({ reason: 'ended', room: 'demo' })
+  await import('@/elements/stage/lead-form/LateLead')
+  await act(() => wait(50))
+  expect(screen.queryByLabelText('Email Address') === null).toBe(isPatient)
 })
 
 it.each([

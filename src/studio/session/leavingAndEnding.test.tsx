@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { wasExitOfPatient } from '@/entry/links/exit/exitFeedbackName'
 import { unsavedWork } from '@/lib/guards/unsavedWork'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { EMPTY_SNAPSHOT } from '@/realtime/room/client/state/RoomState'
+import { readStudioRoom } from '../gate/lookups/lookUpRoom'
 import { readPrejoinCompletion, rememberAdmission, rememberPrejoin, wasAdmitted } from '../gate/prejoinMemory'
 import { onLeave } from '../state/leaveSteps'
 import { createTestStudio } from '../testing/createTestStudio'
@@ -94,6 +96,12 @@ describe('leaving', () => {
     unsavedWork.clear()
     await pass(3_000)
     expect(gate.navigate).toHaveBeenCalledOnce()
+  })
+
+  it.each([true, false])('tells the exit page whether a clinic’s patient has left: %s', (isOfClinic) => {
+    const { studio } = createTestStudio({ entry: { room: readStudioRoom('demo', { isOfClinic }) } })
+    void leaveStudio(studio, '')
+    expect(wasExitOfPatient('demo')).toBe(isOfClinic)
   })
 
   it('moves on when the room socket never answers', async () => {

@@ -2,6 +2,7 @@ import { ArrowRight } from 'lucide-react'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { UnfinishedForms } from '@/elements/stage/UnfinishedForms'
+import { wasExitOfPatient } from '@/entry/links/exit/exitFeedbackName'
 import { toExitReason } from '@/entry/links/exit/exitReasons'
 import { restoreExitRegistrationToken } from '@/entry/links/registration/exitRegistrationToken'
 import { useTranslation } from '@/lib/language/translate'
@@ -72,7 +73,8 @@ export function ExitSessionView({ params }: { params: ExitParams }) {
   // Where hosts see one guest after the other, such as patients, the numbers are of all of them.
   const isSummaryTheirs = (!isClinicVisit || isSignedIn) && !recap.isOfSeveral
   // Where guests follow each other, the next one may be at the same tablet.
-  const mayFinishForms = ENDED_REASONS.includes(reason) && !isClinicVisit && !recap.isOfSeveral
+  const isFollowed = isClinicVisit || wasExitOfPatient(roomKey) || recap.isOfSeveral === true
+  const mayFinishForms = ENDED_REASONS.includes(reason) && !isFollowed
   const invitesToHost =
     !isClinicVisit && !isSignedIn && (branding.at === 'product' || branding.at === 'loading')
   return (

@@ -1,6 +1,6 @@
 import { readStorageItem, removeStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
-/** Under which name somebody was in a room, for the feedback form of the exit page. */
+/** What the exit page knows of whoever was in a room: their name, for its feedback form. */
 
 const KEY_PREFIX = 'halvo-exit-feedback-name:'
 
@@ -12,6 +12,13 @@ export function rememberExitFeedbackName(roomKey: string, name: string | null | 
 
 export const getExitFeedbackName = (roomKey: string): string =>
   (roomKey.trim() && readStorageItem('sessionStorage', KEY_PREFIX + roomKey)?.trim()) || ''
+
+/** Whether a clinic's patient has left a room in this tab. The next one may be at the same tablet. */
+const PATIENT_KEY_PREFIX = 'halvo-exit-patient:'
+export const rememberExitOfPatient = (roomKey: string): void =>
+  void writeStorageItem('sessionStorage', PATIENT_KEY_PREFIX + roomKey, '1')
+export const wasExitOfPatient = (roomKey: string): boolean =>
+  readStorageItem('sessionStorage', PATIENT_KEY_PREFIX + roomKey) !== null
 
 export const clearExitFeedbackName = (roomKey: string): void =>
   removeStorageItem('sessionStorage', KEY_PREFIX + roomKey)

@@ -1,10 +1,11 @@
-import { rememberExitFeedbackName } from '@/entry/links/exit/exitFeedbackName'
+import { rememberExitFeedbackName, rememberExitOfPatient } from '@/entry/links/exit/exitFeedbackName'
 import { rememberMeetingJoin } from '@/entry/links/exit/rejoinMemory'
 import { wait } from '@/lib/async/wait'
 import { unsavedWork } from '@/lib/guards/unsavedWork'
 import { translate } from '@/lib/language/translate'
 import { toast } from '@/lib/toasts/toast'
 import { forgetAdmission, forgetPrejoin } from '../../gate/prejoinMemory'
+import { isPatient } from '../../state/isPatient'
 import { LEAVE_NAVIGATION_TIMEOUT_MS, leaveStepsOf, type LeaveStage } from '../../state/leaveSteps'
 import type { Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
@@ -119,6 +120,7 @@ class Leave {
     if (leftOnPurpose) this.#studio.room.get().beginDeliberateLeave()
     rememberMeetingJoin({ ...roomLocationOf(this.#studio), credentialSearch: search, name })
     rememberExitFeedbackName(room.key, name)
+    if (isPatient(this.#studio.entry.get())) rememberExitOfPatient(room.key)
     if (!movedScreens) forgetPrejoin({ returnsTo: endedByHost ? rooms : [] })
     if (leftOnPurpose || revokeWaitingRoomAdmission || endedByHost) forgetAdmission(rooms)
   }
