@@ -8,6 +8,7 @@ import { leadingWholeNumber, normalizeCapacity, readDay } from '@/public/model/w
 import { USERS } from '../../accounts/users/users'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { badRequest, forbidden, noSpaceForMore, notFound, tooLarge } from '../../ground/refusal'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import {
   contentOf,
@@ -68,8 +69,12 @@ const sessionFieldsOf = (page: AnyRecord, session: AnyRecord = {}): AnyRecord =>
  * Stores an event. One without a page address and without a session gets a session. Otherwise
  * nobody could join.
  */
-function storeEventPage(platform: Platform, planner: Planner, content: AnyRecord, roomId = ''): EventRecord {
-  needFewWords(platform, planner.ownerId, content)
+function storeEventPage(platform: Platform, planner: Planner, sent: AnyRecord, roomId = ''): EventRecord {
+  needFewWords(platform, planner.ownerId, sent)
+  const linkedId = readFirstText(sent, 'linked_meeting_id')
+  // Older pages name a room where an event is meant.
+  const isLinked = sessionsIn(platform).get(linkedId) !== null || findRoomRecord(platform, linkedId) !== null
+  const content = isLinked ? sent : { ...sent, linkedMeetingId: '' }
   const needsSession = !readFirstText(content, 'linked_meeting_id', 'landingPageSlug')
   // Invitations show this name, and answers go to this address.
   const { name: hostName, email: hostEmail } = platform.records.of(USERS).get(planner.createdBy) ?? {}

@@ -345,8 +345,18 @@ describe('sessions', () => {
       chatEnabled: false,
     })
     expect((await ask('GET', `/api/rooms/${roomId}`)).body.data).toMatchObject({ allowChat: false })
+    const { linkedMeetingId, id: pageId } = (
+      await ask('POST', '/api/entities/event', { title: 'Page', linked_meeting_id: id })
+    ).body
+    expect(linkedMeetingId).toBe(id)
     await ask('DELETE', `${SESSIONS}/${id}`)
     expect((await ask('GET', `/api/rooms/${roomId}`)).status).toBe(404)
+    // Whoever was editing it keeps it as a new one.
+    const kept = await plan({ session_type: 'webinar', status: 'draft', room_id: roomId })
+    expect((await ask('GET', `/api/rooms/${kept.roomId}`)).status).toBe(200)
+    const page = { title: 'Page', linked_meeting_id: id, landingPageSlug: 'page-1' }
+    expect((await ask('POST', '/api/entities/event', page)).body.linkedMeetingId).toBe('')
+    await ask('DELETE', `/api/entities/event/${pageId}`)
   })
 
   it('shows a co-host of another workspace the webinar, but not its secrets', async () => {

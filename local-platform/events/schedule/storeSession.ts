@@ -8,6 +8,7 @@ import { TEAM_MEMBERS, type TeamMember, type User, USERS } from '../../accounts/
 import { KB, MB } from '../../ground/http/bodyLimits'
 import { forbidden, noSpaceForMore, tooManyTries } from '../../ground/refusal'
 import { within } from '../../ground/storage/conditions'
+import { isId } from '../../ground/storage/ids'
 import { recordKind } from '../../ground/storage/records'
 import { mergeSpellings } from '../../ground/storage/spellings'
 import { isAppointment } from '../../live/clinic/isForPatients'
@@ -297,7 +298,10 @@ export function storeSession(
   needSlowPace(platform, planner.ownerId)
   const status = fields.status === 'draft' ? 'draft' : 'scheduled'
   const content = { ...readSessionChanges(mergeSpellings(fields)), ...statusFields(status) }
-  const lacksRoom = !readFirstText(content, 'room_id') && (needsRoom || typeOf(content) !== 'meeting')
+  const roomId = readFirstText(content, 'room_id')
+  // A draft's room is deleted with it. Whoever was editing the draft may keep it as a new one.
+  const isRoomGone = isId(roomId) && findRoomRecord(platform, roomId) === null
+  const lacksRoom = (!roomId || isRoomGone) && (needsRoom || typeOf(content) !== 'meeting')
   return platform.records.transaction(() => {
     const room = lacksRoom ? addOwnRoom(platform, planner, content, { hasPage }) : {}
     const saved = followSession(platform, sessionsIn(platform).create({ ...content, ...room, ...planner }))
