@@ -98,12 +98,21 @@ test('a doctor’s personal room knows by the links of the appointments that ano
   const { id: room_id } = await create('event-folder', room)
   const planCheckUp = async (email: string) => {
     const plan = { title: 'Check-up', room_id, scheduled_start: new Date().toISOString() }
-    return (await create('scheduled-meeting', { ...plan, invitees: [{ email }] })).meetingLink
+    return create('scheduled-meeting', { ...plan, invitees: [{ email }] })
   }
-  const links = [await planCheckUp('maria@example.com'), await planCheckUp('other@example.com')]
+  const [{ meetingLink: first }, { meetingLink: second }, cancelled] = [
+    await planCheckUp('maria@example.com'),
+    await planCheckUp('other@example.com'),
+    await planCheckUp('third@example.com'),
+  ]
+  const path = `/api/entities/scheduled-meeting/${cancelled.id}`
+  await platform.call('PUT', path, { status: 'cancelled' }, klara.token)
+  // All three have one title.
+  await tablet.opens(cancelled.meetingLink)
+  await tablet.reads('This event was cancelled')
   await klara.enters(room_id)
   await klara.opensPeople()
-  for (const [index, link] of links.entries()) {
+  for (const [index, link] of [first, second].entries()) {
     // The first one doesn't press "Leave".
     await tablet.opens(link)
     await tablet.fills('Your name', 'Maria')
