@@ -51,15 +51,20 @@ interface Ask<Payload = unknown, Answer = OxaReply> {
   answer: Answer
 }
 
+/** Names her visit that the page shows. The next guest's visit may have begun while a request was on its way. */
+interface OfVisit {
+  oxaSessionId?: string
+}
+
 export interface OxaRoomRequests {
   'oxa:sync': Ask<{ timezone?: string }, OxaSyncResult>
   'oxa:invite': Ask
   'oxa:dismiss': Ask
   'oxa:pause': Ask
   'oxa:resume': Ask
-  'oxa:command': Ask<{ text: string }>
+  'oxa:command': Ask<OfVisit & { text: string }>
   'oxa:confirm': Ask<{ confirmId: string; decision: OxaDecision }>
-  'oxa:edit': Ask<{ op: string; args: Record<string, unknown> }>
+  'oxa:edit': Ask<OfVisit & { op: string; args: Record<string, unknown> }>
   /** Somebody has begun to speak to her. */
   'oxa:hearing': Ask<unknown, void>
 }

@@ -570,6 +570,21 @@ describe('of people who were there only for a time', () => {
     expect(await titleFor(await test.platform.signIn())).toEqual(['Interview: Bea', 'Interview: Bea'])
   })
 
+  it('a client reads nothing that a host was just sending to her about the one before', async () => {
+    const { hana, gus } = await meet()
+    const { oxaSessionId } = (await hana.ask('oxa:sync')).state
+    await gus.ask('meeting-state:leave', { leftOnPurpose: true })
+    const bea = await test.page('Bea').enter()
+    const args = { add: [{ text: 'Gus files for divorce' }] }
+    const late = [
+      await hana.ask('oxa:edit', { op: 'todos_update', args, oxaSessionId }),
+      await hana.ask('oxa:command', { text: 'add a to-do: prepare the divorce of Gus', oxaSessionId }),
+    ]
+    expect(late).toMatchObject([{ code: 'other_visit' }, { code: 'other_visit' }])
+    await bea.all('')
+    expect(JSON.stringify(bea.everHeard)).not.toContain('divorce')
+  })
+
   it("what is left of a client's talk isn't called after the next one, for whom the host has renamed the session", async () => {
     const hana = await test.host().enter()
     await hana.ask('oxa:invite')

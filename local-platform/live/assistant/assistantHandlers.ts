@@ -24,10 +24,12 @@ import { assistantOf } from './RoomAssistant'
 /** Her screens read the reason from `code` or from `error`. */
 const refusal = (reason: string, message?: string) => new Denied(reason, reason, { message })
 
-function needVisit({ live, room }: RoomCaller) {
+/** `shownId` is the visit that the caller's page shows: what was written in an earlier guest's isn't for the next one. */
+function needVisit({ live, room }: RoomCaller, shownId?: unknown) {
   const assistant = assistantOf(live.platform, room)
   const { visit } = assistant.presence
   if (!visit) throw refusal('oxa_left', text('Oxa has left the room.'))
+  if (shownId && shownId !== visit.id) throw refusal('other_visit')
   return { assistant, visit }
 }
 
@@ -69,7 +71,7 @@ export const assistantHandlers: Handlers = {
 
   'oxa:command': (payload, caller) => {
     const { state, room, id, participant } = caller
-    const { assistant } = needVisit(caller)
+    const { assistant } = needVisit(caller, payload.oxaSessionId)
     const words = trimmedTextOf(payload.text).replace(OXA_MENTION, '')
     const reason = canCommand(state, id) ? chatRefusal(state, id) : 'not_allowed'
     if (reason || !words) throw refusal(reason ?? 'empty')
@@ -88,9 +90,9 @@ export const assistantHandlers: Handlers = {
     return { ok: true }
   },
 
-  'oxa:edit': ({ op, args }, caller) => {
+  'oxa:edit': ({ op, args, oxaSessionId }, caller) => {
     const { live, room, state, participant, id } = caller
-    const { assistant, visit } = needVisit(caller)
+    const { assistant, visit } = needVisit(caller, oxaSessionId)
     const isVoteOnStage = op === 'board_vote' && visit.workspace.presented?.view === 'board'
     if (!canCommand(state, id) || (isViewerId(id) && !isVoteOnStage)) throw refusal('not_allowed')
     if (op === 'present' && !runsRoom(state, participant)) throw refusal('hosts_only')

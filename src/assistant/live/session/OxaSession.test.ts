@@ -8,9 +8,10 @@ import { hearDraft, type Utterance } from '../heard/useOxaHeardSpeech'
 import { withPendingEdits } from '../useOxaLive'
 import { OxaSession } from './OxaSession'
 
-const requests = vi.hoisted(() => [] as { event: string; answer: (reply: object) => void }[])
+const requests = vi.hoisted(() => [] as { event: string; payload: object; answer: (reply: object) => void }[])
 vi.mock('@/realtime/room/delivery/emitRoomRequest', () => ({
-  emitRoomRequest: (_: unknown, event: string) => new Promise((answer) => requests.push({ event, answer })),
+  emitRoomRequest: (_: unknown, event: string, payload: object) =>
+    new Promise((answer) => requests.push({ event, payload, answer })),
 }))
 
 beforeEach(() => {
@@ -96,6 +97,15 @@ it('shows a vote at once, counts it once, and takes a refused edit back', async 
   void session.edit('board_title', { title: '' })
   await answer({ ok: false, error: 'title_required' })
   expect(toasts.shown).toHaveLength(1)
+})
+
+it('says in whose visit something was written, for the next guest may come while it is sent', async () => {
+  const { session, push, answer } = start()
+  await answer({ ok: true, active: true, state: visit('a'), workspace: boardOf(1) })
+  void session.edit('board_add', { text: 'Ann is broke' })
+  void session.command('note that Ann is broke')
+  push('oxa:state', visit('b'))
+  expect(requests).toMatchObject([{ payload: { oxaSessionId: 'a' } }, { payload: { oxaSessionId: 'a' } }])
 })
 
 it.each<[string, [uid: number, seq: number, at: number, text: string][], string | undefined]>([

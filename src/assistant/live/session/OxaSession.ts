@@ -56,9 +56,13 @@ export class OxaSession {
   readonly dismiss = () => this.#ask('oxa:dismiss')
   readonly pause = () => this.#ask('oxa:pause')
   readonly resume = () => this.#ask('oxa:resume')
-  readonly command = (words: string) => this.#ask('oxa:command', { text: words.trim() })
+  readonly command = (words: string) => this.#ask('oxa:command', { text: words.trim(), ...this.#visit })
   readonly confirm = (confirmId: string, decision: OxaDecision) =>
     this.#ask('oxa:confirm', { confirmId, decision })
+
+  get #visit() {
+    return { oxaSessionId: this.store.get().state?.oxaSessionId }
+  }
 
   /** Lets the room see that she is being spoken to. */
   readonly hearing = (): void => {
@@ -73,7 +77,7 @@ export class OxaSession {
     const key = `${Date.now().toString(36)}${this.#editCount}`
     const drop = () => this.#dispatch({ type: 'drop', meetingId, key })
     this.#dispatch({ type: 'pending', meetingId, edit: { key, op, args, acked: false } })
-    const reply = await this.#ask('oxa:edit', { op, args })
+    const reply = await this.#ask('oxa:edit', { op, args, ...this.#visit })
     if (reply.ok) {
       this.#dispatch({ type: 'acked', meetingId, key, version: reply.version })
       setTimeout(drop, OXA_EDIT_SETTLE_MS)
