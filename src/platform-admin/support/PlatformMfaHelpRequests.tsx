@@ -46,7 +46,7 @@ function RequestRow({ request, children }: { request: MfaHelpRequest; children: 
       <div className="flex min-w-0 flex-1 basis-64 flex-col gap-1">
         <p className="font-semibold wrap-anywhere">{email}</p>
         <p className="text-sm text-muted-foreground">
-          {phones.length > 0 && `${t('Phone')}: ${phones.join(', ')} · `}
+          {phones.length > 0 && `${isRecovery ? t('Lost phone') : t('Phone')}: ${phones.join(', ')} · `}
           {t('Asked')} {formatAdminDateTime(requestedAt)}
         </p>
         <p className="mt-1 flex flex-wrap gap-1">
