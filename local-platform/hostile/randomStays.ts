@@ -44,6 +44,8 @@ interface Word {
   /** The people who must get it, and the people who may. */
   saidTo: Set<string>
   mayRead: Set<string>
+  /** The people who were connected. */
+  there: readonly string[]
   step: number
   /** The assistant's record. She begins a new one for the hosts' next guest. */
   visitId: string
@@ -96,6 +98,8 @@ export class Day {
   #beganAt = ''
   #step = 0
   #invite = ''
+  /** What the links of the guests' own appointments end in. Some days have none. */
+  readonly #appointments = new Map<string, string>()
 
   constructor(
     platform: TestPlatform,
@@ -271,9 +275,10 @@ export class Day {
     const sleeper = this.#asleep.get(name)?.page
     const wakesUp = sleeper && this.#draw() < 0.6
     const token = GUESTS[name] && this.#draw() < 0.6 ? this.#tokens[name] : undefined
-    const invite = this.#hasInvites && {
-      doorHeaders: { 'X-Halvo-Visit-Invite': this.#invite },
-      join: { visitInvite: this.#invite } as Any,
+    const visitInvite = this.#appointments.get(name) ?? this.#invite
+    const invite = visitInvite !== '' && {
+      doorHeaders: { 'X-Halvo-Visit-Invite': visitInvite },
+      join: { visitInvite } as Any,
     }
     const page = wakesUp ? sleeper : this.#open(name, { token, ...invite })
     let end = await this.#enter(page)
@@ -524,7 +529,7 @@ export class Day {
       const { segments, messages } = wordsOf(this.#platform, id)
       for (const { text } of [...segments, ...messages]) {
         const said = this.#words.find((word) => word.text === text)
-        const heardBy = [...(said?.mayRead ?? [])].filter((name) => name in GUESTS)
+        const heardBy = (said?.there ?? []).filter((name) => name in GUESTS)
         if (guests.length > 0 && heardBy.length > 0 && !heardBy.some((name) => guests.includes(name)))
           this.#fault(`the recording of ${guests.join(', ')} HOLDS ${text}`)
       }
@@ -581,6 +586,7 @@ export class Day {
       sessionId,
       saidTo: new Set(saidTo.filter((one) => this.#inside.has(one))),
       mayRead: new Set(saidTo),
+      there: saidTo.filter((one) => this.#inside.has(one)),
       step: this.#step,
       visitId,
     })
@@ -787,6 +793,16 @@ export class Day {
     members.update(members.find({ email: 'dorian@example.com' })!.id, { role: 'admin', allRooms: true })
   }
 
+  async #planAppointments() {
+    for (const name of Object.keys(GUESTS)) {
+      const invitees = [{ email: `${name.toLowerCase()}@client.example` }]
+      const body = { title: 'Check-up', room_id: this.#place.room, scheduled_start: this.#beganAt, invitees }
+      const asked = { token: this.#tokens.Klara, body }
+      const planned = await this.#platform.call('POST', '/api/entities/scheduled-meeting', asked)
+      this.#appointments.set(name, planned.body.meetingLink.split('#visitInvite=')[1])
+    }
+  }
+
   async #prepare() {
     const { call, signIn } = this.#platform
     await call('POST', '/local/clock', { body: { aheadMs: this.#aheadMs } })
@@ -797,6 +813,7 @@ export class Day {
       const token = this.#tokens.Klara
       await call('PUT', '/api/telehealth/handoff-email', { token, body: { customEmail: DESK } })
       await this.#makeRoom()
+      if (this.#draw() < 0.5) await this.#planAppointments()
     } else if (this.#draw() < 0.5)
       for (const title of ['One', 'Two']) {
         const plan = { title, room_id: 'demo', duration_minutes: 30, session_type: 'meeting' }

@@ -11,6 +11,7 @@ import { sendList } from '../../ground/http/sendList'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
 import { noneOf } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
+import { companyIn } from '../../live/people/companies'
 import { changeRunning, shutDoor } from '../../live/people/controlHandlers'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { renameSession } from '../../live/session/tellSession'
@@ -223,10 +224,12 @@ export function announceSession(
 ) {
   const isHeldIn = ({ state }: LiveRoom) => state?.eventId === saved.id
   if (before && hasWaitingRoom(saved) && !hasWaitingRoom(before)) shutDoor(liveOf(platform), isHeldIn)
-  // Where a meeting has a single guest, its new title may name the next one.
-  if (before && !isForOne(platform, saved))
+  // Where a meeting has a single guest, its new title may name the next one. Before anybody has come, it is the
+  // former title that must not be read.
+  const mayRename = ({ state }: LiveRoom) => !isForOne(platform, saved) || (state && !companyIn(state))
+  if (before)
     for (const room of liveOf(platform).rooms.all().filter(isHeldIn))
-      renameSession(room, titleOf(before), titleOf(saved))
+      if (mayRename(room)) renameSession(room, titleOf(before), titleOf(saved))
   // Changes the running room at once, because the Studio has no switches for these. A host may turn
   // the chat off because somebody is disturbing it.
   const rights = before && changedControls(before, saved)

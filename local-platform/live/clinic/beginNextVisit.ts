@@ -1,9 +1,10 @@
 import type { LivePlatform } from '../live'
-import { personAt, type PersonId } from '../people/recognise'
+import { isOfOtherAppointment, personAt, type PersonId } from '../people/recognise'
 import { beginNextTalk } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import { tellSession } from '../session/tellSession'
+import type { RoomCaller } from '../socket/roomCaller'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
 import {
   goOnWithout,
@@ -86,6 +87,20 @@ function isOfFormerVisit({ platform }: LivePlatform, room: LiveRoom, gone: Perso
   return hasStayed && !haveComeTogether(state, patient, gone)
 }
 
+/**
+ * The next patient was let in too early, and has left the one before with the doctor. Whether that one is
+ * recorded is up to their own appointment again.
+ */
+function returnToFormer({ live, room, state }: Pick<RoomCaller, 'live' | 'room' | 'state'>, gone: PersonId) {
+  const { attendance, currentVisit = {} } = state
+  const now = live.platform.clock.now()
+  const staying = listPatients(live.platform, room).filter((patient) => isExpected(patient, now))
+  const isOfVisit = (person: PersonId) => !isOfOtherAppointment(attendance[person] ?? {}, currentVisit)
+  const goesOn = staying.some(({ person }) => isOfVisit(personAt(state, person.participantId)))
+  const [patient] = staying
+  if (patient && isOfVisit(gone) && !goesOn) followAppointment(live, room, patient)
+}
+
 /** Ends the visit of a patient who has gone, unless they are back by now. */
 function endVisit(live: LivePlatform, room: LiveRoom, gone: PersonId) {
   const { state } = room
@@ -97,7 +112,8 @@ function endVisit(live: LivePlatform, room: LiveRoom, gone: PersonId) {
   }
   const staying = findPatientsAfter(live, room, gone)
   const [next] = staying
-  if (!next || !state) return
+  if (!state) return
+  if (!next) return returnToFormer({ live, room, state }, gone)
   goOnWithout(live, room, state, gone, staying)
   beginNextVisit(live, room, next)
 }

@@ -1,4 +1,5 @@
 import { findAppointment } from '../../events/eventRecords'
+import type { Platform } from '../../platform'
 import { recordsByItself } from '../../workspace/presets/presetRecord'
 import type { LivePlatform } from '../live'
 import { changeRunning } from '../people/controlHandlers'
@@ -6,6 +7,8 @@ import { attendanceOf } from '../people/recognise'
 import { nextMoment } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
+import type { RoomState } from '../rooms/roomState'
+import { listPatients } from './handoffs'
 
 /**
  * Whether a visit is recorded automatically is up to its patient's own appointment. The doctor may have opened the room
@@ -27,3 +30,11 @@ export function followAppointment(live: LivePlatform, room: LiveRoom, patient: P
   if (!recordsByItself(platform.records, record, { recordsByItself: isAsked }))
     live.unrecordedPatientCame.emit(room, patient)
 }
+
+/** Whether a patient is there, or has their place kept, who came for another appointment than the one that the room holds. */
+export const isSeenForOther = (platform: Platform, room: LiveRoom, state: RoomState): boolean =>
+  listPatients(platform, room).some(({ person }) => {
+    const { appointmentId } = attendanceOf(state, person.participantId) ?? {}
+    const appointment = findAppointment(platform, appointmentId)
+    return appointment !== null && appointment.id !== state.eventId
+  })

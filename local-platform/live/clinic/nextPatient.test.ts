@@ -174,6 +174,17 @@ it('lets a patient in whose appointment was cancelled while they waited, once th
   expect(await waitFor({ invitees: [{ email: 'paula@example.com' }] })).toBe(403)
 })
 
+it('tells nobody for whom their appointment was before, though the doctor had opened it', async () => {
+  const { scheduledMeetingId } = await planAppointment('For Pia', undefined, 'pia@example.com')
+  const { doctor, seePatient } = await openConsultingHours({ scheduledMeetingId })
+  const body = { title: 'For Peter', invitees: [{ email: 'peter@example.com' }] }
+  const path = `/api/entities/scheduled-meeting/${scheduledMeetingId}`
+  await test.platform.call('PUT', path, { token: doctor.settings.token, body })
+  const [mail] = await readMessages(test.platform, 'peter@example.com')
+  const peter = await seePatient('Peter', undefined, /#visitInvite=(\S+)/.exec(mail?.text ?? '')?.[1])
+  expect((await peter.snapshot()).body.snapshot.sessionName).toBe('For Peter')
+})
+
 it('takes whoever was given the appointment of a patient who is still there for the next one', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const { token } = doctor.settings
@@ -431,16 +442,19 @@ it.each([
   },
 )
 
+async function planRecorded(title: string, auto_record: boolean) {
+  const planned = await planAppointment(title)
+  const token = await test.platform.signIn('klara@example.com')
+  const path = `/api/entities/scheduled-meeting/${planned.scheduledMeetingId}`
+  await test.platform.call('PUT', path, { token, body: { auto_record } })
+  return planned
+}
+const isToBeRecorded = async (doctor: TestPage): Promise<boolean> =>
+  (await doctor.snapshot()).body.snapshot.hostControls.recordsByItself === true
+
 it.each(PLACES)('is recorded by itself for those whose own appointments ask for it, in %s', async (place) => {
   await moveTo(place)
-  const token = await test.platform.signIn('klara@example.com')
-  const plan = async (title: string, auto_record: boolean) => {
-    const planned = await planAppointment(title)
-    const path = `/api/entities/scheduled-meeting/${planned.scheduledMeetingId}`
-    await test.platform.call('PUT', path, { token, body: { auto_record } })
-    return planned
-  }
-  const { scheduledMeetingId } = await plan('Pia', true)
+  const { scheduledMeetingId } = await planRecorded('Pia', true)
   const { doctor, seePatient } = await openConsultingHours({ scheduledMeetingId })
   const wishes: boolean[] = []
   for (const [name, asks] of [
@@ -448,13 +462,36 @@ it.each(PLACES)('is recorded by itself for those whose own appointments ask for 
     ['Paul', true],
     ['Petra', false],
   ] as const) {
-    const patient = await seePatient(name, undefined, (await plan(name, asks)).invite)
-    wishes.push((await doctor.snapshot()).body.snapshot.hostControls.recordsByItself === true)
+    const patient = await seePatient(name, undefined, (await planRecorded(name, asks)).invite)
+    wishes.push(await isToBeRecorded(doctor))
     patient.tell('meeting-state:leave', { leftOnPurpose: true })
     await doctor.next('meeting-state:participant-left')
   }
   expect(wishes).toEqual([false, true, false])
 })
+
+it.each(PLACES)(
+  'keeps to the patient who is there while a doctor opens the next one’s link, in %s',
+  async (place) => {
+    await moveTo(place)
+    const { seePatient } = await openConsultingHours()
+    const [own, next] = [await planRecorded('For Pia', false), await planRecorded('For Otto', true)]
+    const pia = await seePatient('Pia', undefined, own.invite)
+    const token = await test.platform.signIn('klara@example.com')
+    const join = { scheduledMeetingId: next.scheduledMeetingId }
+    const doctor = await test.page('Klara', { room, token, join }).enter()
+    expect(await isToBeRecorded(doctor)).toBe(false)
+    const mother = await seePatient('Her mother', undefined, own.invite)
+    expect((await mother.snapshot()).body.snapshot.sessionName).not.toBe('For Otto')
+    expect(JSON.stringify(pia.everHeard)).not.toContain('For Otto')
+
+    const otto = await seePatient('Otto', undefined, next.invite)
+    expect(await isToBeRecorded(doctor)).toBe(true)
+    otto.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+    expect(await isToBeRecorded(doctor), 'he was let in too early').toBe(false)
+  },
+)
 
 it('tells the doctor whose appointment is on another day, and goes on expecting them then', async () => {
   const { doctor, lobby, admitPatient } = await openConsultingHours()

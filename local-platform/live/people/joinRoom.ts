@@ -129,7 +129,9 @@ export function joinRoom(
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)
   const isFirstGuest = beginsTalk && !talkBefore
   const wasInOtherTalk = !!talkBefore && !talkBefore.people.includes(person)
-  const isNextGuest = isFirstGuest ? isOfOtherLink(live, room, payload) : beginsTalk || wasInOtherTalk
+  // Somebody who comes along with a patient is not the next one, whose name the title may tell.
+  const joinsOtherTalk = wasInOtherTalk && !isVisit
+  const isNextGuest = isFirstGuest ? isOfOtherLink(live, room, payload) : beginsTalk || joinsOtherTalk
   const nextName = (beginsTalk ? nameForNextGuest(live, room, state) : null) ?? state.nextSessionName
   const isRenamed = !standing && isNextGuest && Boolean(nextName)
   if (isRenamed) Object.assign(state, { sessionName: nextName, nextSessionName: undefined })
