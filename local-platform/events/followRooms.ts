@@ -5,7 +5,6 @@ import { toInstant } from '@/public/model/eventFields'
 import { USERS } from '../accounts/users/users'
 import type { PlatformEvent } from '../ground/events'
 import { noneOf } from '../ground/storage/conditions'
-import { isAppointment } from '../live/clinic/isForPatients'
 import { timeTogether } from '../live/doors/endedFor'
 import { liveOf } from '../live/live'
 import { provedEmailOf } from '../live/people/provedEmail'
@@ -26,7 +25,7 @@ import {
   isVisit,
   sessionsIn,
 } from './eventRecords'
-import { isPastAppointment, needsRegistration, nextStartOf, nounOf, readSchedule } from './eventSettings'
+import { needsRegistration, nextStartOf, nounOf, readSchedule } from './eventSettings'
 import { listRuns, NO_ATTENDANCE, openNextMeeting } from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
 import {
@@ -249,14 +248,32 @@ function isPatientExpected(
   state: RoomState,
   end: RoomEnd,
 ): boolean {
-  const isOfVisits = findRoomRecord(platform, end.roomId)?.kind === 'visit'
-  if (!isOfVisits && !isAppointment(platform, session)) return false
+  if (findRoomRecord(platform, end.roomId)?.kind !== 'visit') return false
   const patients = Object.values(state.attendance).filter(({ isHostOf }) => !isHostOf)
   const own = patients.filter(
     ({ appointmentId }) => appointmentId === undefined || appointmentId === appointmentIdOf(session),
   )
   const haveOthersCome = patients.length > 0 && own.length === 0
   return haveOthersCome || goesOnElsewhere(platform, session, own, end)
+}
+
+/**
+ * Whether hosts have recorded a session for people who could not come. A recording that starts by itself also shows
+ * hosts who only try out the room, and so does a short one before the time. Another may be of the call before.
+ */
+function isRecordedForOthers(
+  { records }: Platform,
+  session: EventRecord,
+  { sessionId, hostControls }: RoomState,
+  { roomId, endedAt, isDue }: RoomEnd & { isDue: boolean },
+): boolean {
+  const room = findRoomRecord({ records }, roomId)
+  if (room && recordsByItself(records, room, hostControls)) return false
+  const recordings = records.of(RECORDINGS).list({ sessionId, eventId: session.id })
+  return recordings.some(({ startedAt, stoppedAt, isOfEarlierGuest }) => {
+    const recordedMs = (stoppedAt ? Date.parse(stoppedAt) : endedAt) - Date.parse(startedAt)
+    return !isOfEarlierGuest && (isDue || recordedMs >= SHORTEST_WAIT_MS)
+  })
 }
 
 /**
@@ -269,7 +286,7 @@ function wasHeld(
   state: RoomState,
   end: RoomEnd & { isForAll: boolean },
 ): boolean {
-  const { converters, hasOwnStream, sessionId } = state
+  const { converters, hasOwnStream } = state
   const { isForAll, endedAt } = end
   if (isPatientExpected(platform, session, state, end)) return false
   const wasOnAir = state.sessionType !== 'meeting' || hasHadAudience(state) || converters || hasOwnStream
@@ -281,16 +298,12 @@ function wasHeld(
   const isTrial = endedAt < startMs - EARLY_START_MS || (!isDue && isAnybodyMissing(platform, session))
   const isAhead = isTrial && !isVisit(platform, session)
   if (!isAhead && hasHadGuests(state)) return true
-  const isRecorded = platform.records.of(RECORDINGS).find({ sessionId }) !== null
-  const room = findRoomRecord(platform, end.roomId)
-  // Hosts may have recorded it for those who could not come. A recording that starts by itself also has hosts who only
-  // try out the room.
-  const isMeantForOthers =
-    isRecorded && !(room && recordsByItself(platform.records, room, state.hostControls))
+  const isMeantForOthers = isRecordedForOthers(platform, session, state, { ...end, isDue })
   if (isForAll) return isDue || isMeantForOthers
   if (!isDue) return false
   // If the host has waited long enough, registrants who didn't come have missed the session.
   const hasWaited = endedAt >= startMs + SHORTEST_WAIT_MS
+  const isRecorded = platform.records.of(RECORDINGS).find({ sessionId: state.sessionId }) !== null
   return (
     isMeantForOthers ||
     Object.keys(state.attendance).length > 1 ||
@@ -334,7 +347,7 @@ function completeAppointments(platform: Platform, { data }: PlatformEvent) {
     const session = findAppointment(platform, attendance.appointmentId)
     if (
       !session ||
-      !isAppointment(platform, session) ||
+      !isVisit(platform, session) ||
       session.id === state?.eventId ||
       ['draft', 'cancelled'].includes(readFirstText(session, 'status'))
     )
@@ -346,8 +359,6 @@ function completeAppointments(platform: Platform, { data }: PlatformEvent) {
     const earlyMs = (readSchedule(session).startMs ?? 0) - endedAtMs
     const hasOnlyLookedIn = timeTogether(stays, [{ from: momentAt(0), to: momentAt(endedAtMs) }]) < LOOK_MS
     if (earlyMs > EARLY_START_MS || (earlyMs > 0 && hasOnlyLookedIn)) continue
-    // Into a doctor's personal room, patients also come by the link of last week's appointment.
-    if (isPastAppointment(session, platform.clock.now())) continue
     changeSession(platform, session, {
       status: 'completed',
       currentStatus: 'ended',

@@ -7,8 +7,13 @@ import { RECORDINGS } from '../workspace/recordings/recordingRecords'
 
 const live = startLiveTest()
 
+interface Opening {
+  isOpenedByLink?: boolean
+  auto_record?: boolean
+}
+
 /** A class for which Ann has registered, whose host is in its room already, more than an hour before. */
-async function openEarly(settings: object = {}) {
+async function openEarly({ isOpenedByLink = true, ...settings }: Opening = {}) {
   const { platform } = live
   const token = await platform.signIn()
   const call = async (method: string, path: string, body?: object) =>
@@ -20,7 +25,7 @@ async function openEarly(settings: object = {}) {
   await call('POST', '/auth/pre-register', { meetingId: id, firstName: 'Ann', email: 'ann@example.com' })
   const goTo = (minutesBefore: number) => live.moveClock(startsAt - minutesBefore * MINUTE_MS - Date.now())
   await goTo(90)
-  const hana = await live.host({ join: { scheduledMeetingId: id } }).enter()
+  const hana = await live.host({ join: isOpenedByLink ? { scheduledMeetingId: id } : {} }).enter()
   const stateOf = async () => (await call('GET', `/auth/webinar/${id}/public?state_only=true`)).status
   return { id, call, goTo, hana, startsAt, stateOf }
 }
@@ -37,14 +42,23 @@ it('reminds people of a class, and tells them of its new time, while its host pr
   await expect.poll(annsMails).toContain('New time: Class')
 })
 
-it('still expects the people of a class that records itself after its host has tried it out', async () => {
-  const browsers = fakeBrowsers()
-  const { id, call, hana, stateOf } = await openEarly({ auto_record: true })
-  await call('POST', '/recording/start', { meetingId: 'demo' })
-  await call('POST', '/recording/ready', { meetingId: 'demo', readyToken: browsers.at(-1)?.readyToken })
-  browsers.at(-1)?.captures(3)
-  const recordings = live.platform.records.of(RECORDINGS)
-  await vi.waitUntil(() => recordings.find({ eventId: id }))
-  await hana.ask('meeting-state:end')
-  expect(await stateOf()).toBe('published')
-})
+it.each(['by itself', 'because its host tries that', 'with the client before'])(
+  'still expects the people of a class when its host has ended the room before its time, recorded %s',
+  async (how) => {
+    const browsers = fakeBrowsers()
+    const isOfClient = how === 'with the client before'
+    const { id, call, goTo, hana, stateOf } = await openEarly({
+      auto_record: how === 'by itself',
+      isOpenedByLink: !isOfClient,
+    })
+    if (isOfClient) await live.page('Cleo').enter()
+    await call('POST', '/recording/start', { meetingId: 'demo' })
+    await call('POST', '/recording/ready', { meetingId: 'demo', readyToken: browsers.at(-1)?.readyToken })
+    browsers.at(-1)?.captures(3)
+    await vi.waitUntil(() => live.platform.records.of(RECORDINGS).find({ status: 'recording' }))
+    if (isOfClient) await goTo(20)
+    const host = isOfClient ? await live.host({ join: { scheduledMeetingId: id } }).enter() : hana
+    await host.ask('meeting-state:end')
+    expect(await stateOf()).toBe('published')
+  },
+)

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { HOUR_MS, MINUTE_MS } from '@protocol/durations'
 import { sessionsIn } from '../../events/eventRecords'
 import { startLiveTest } from '../../live/startLiveTest'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
@@ -9,7 +10,7 @@ const test = startLiveTest()
 const PATIENCE = { timeout: 20_000 }
 
 /** A planned meeting with one registrant, its host in the room, and how many seconds its replay has. */
-async function openWorkshop({ isOpenedByLink = true } = {}) {
+async function openWorkshop({ isOpenedByLink = true, startsInMs = 60_000 } = {}) {
   const { platform, host, page } = test
   const browsers = fakeBrowsers()
   const token = await platform.signIn()
@@ -18,7 +19,7 @@ async function openWorkshop({ isOpenedByLink = true } = {}) {
   const plan = { title: 'Workshop', room_id: 'demo', session_type: 'meeting', require_registration: true }
   const event = await post('/entities/scheduled-meeting', {
     ...plan,
-    scheduled_start: new Date(Date.now() + 60_000),
+    scheduled_start: new Date(Date.now() + startsInMs),
   })
   await post('/auth/pre-register', { meetingId: event.id, email: 'rita@example.com', firstName: 'Rita' })
   const [mail] = await readMessages(platform, 'rita@example.com')
@@ -28,7 +29,7 @@ async function openWorkshop({ isOpenedByLink = true } = {}) {
   const opensLink = async () => void (hana = await host(byLink).enter())
   let ahead = 0
   /** Lets some time pass between two steps. */
-  const pass = () => test.moveClock((ahead += 5_000))
+  const pass = (ms = 5_000) => test.moveClock((ahead += ms))
 
   async function record(seconds: number, { meanwhile }: { meanwhile?: () => Promise<unknown> } = {}) {
     await pass()
@@ -57,7 +58,7 @@ async function openWorkshop({ isOpenedByLink = true } = {}) {
     return replay?.file ? Math.round(replay.file.duration) : null
   }
   const rita = page('Rita', { door: { registrationToken, webinarId: event.id } })
-  return { rita, record, opensLink, end }
+  return { rita, record, opensLink, pass, end }
 }
 
 it('shows registrants what they have seen of a meeting, but not what its hosts recorded among themselves', async () => {
@@ -79,9 +80,9 @@ it('shows them nothing of a meeting that was not recorded itself', async () => {
 })
 
 it('shows them what the hosts have recorded for them when nobody could come', async () => {
-  const { record, end } = await openWorkshop()
-  await record(3)
-  expect(await end()).toBe(3)
+  const { record, pass, end } = await openWorkshop({ startsInMs: HOUR_MS })
+  await record(3, { meanwhile: () => pass(10 * MINUTE_MS) })
+  expect(await end()).toBe(9)
 })
 
 it('shows them a meeting whose recording had begun before it, when its host had only opened the room', async () => {
@@ -96,10 +97,11 @@ it('shows them a meeting whose recording had begun before it, when its host had 
 it.each(['before', 'after'])(
   'shows them nothing of a client who is still there when its host opens its link, %s pressing Record',
   async (when) => {
-    const { record, opensLink, end } = await openWorkshop({ isOpenedByLink: false })
+    const { record, opensLink, pass, end } = await openWorkshop({ isOpenedByLink: false })
     await test.page('Ann').enter()
     if (when === 'before') await opensLink()
     await record(2, { meanwhile: when === 'after' ? opensLink : undefined })
+    await pass(MINUTE_MS)
     expect(await end()).toBeNull()
   },
 )
