@@ -5,6 +5,7 @@ import { toInstant } from '@/public/model/eventFields'
 import { USERS } from '../accounts/users/users'
 import type { PlatformEvent } from '../ground/events'
 import { noneOf } from '../ground/storage/conditions'
+import { isAppointment } from '../live/clinic/isForPatients'
 import { timeTogether } from '../live/doors/endedFor'
 import { liveOf } from '../live/live'
 import { provedEmailOf } from '../live/people/provedEmail'
@@ -248,7 +249,8 @@ function isPatientExpected(
   state: RoomState,
   end: RoomEnd,
 ): boolean {
-  if (findRoomRecord(platform, end.roomId)?.kind !== 'visit') return false
+  const isOfVisits = findRoomRecord(platform, end.roomId)?.kind === 'visit'
+  if (!isOfVisits && !isAppointment(platform, session)) return false
   const patients = Object.values(state.attendance).filter(({ isHostOf }) => !isHostOf)
   const own = patients.filter(
     ({ appointmentId }) => appointmentId === undefined || appointmentId === appointmentIdOf(session),
@@ -347,7 +349,7 @@ function completeAppointments(platform: Platform, { data }: PlatformEvent) {
     const session = findAppointment(platform, attendance.appointmentId)
     if (
       !session ||
-      !isVisit(platform, session) ||
+      !isAppointment(platform, session) ||
       session.id === state?.eventId ||
       ['draft', 'cancelled'].includes(readFirstText(session, 'status'))
     )

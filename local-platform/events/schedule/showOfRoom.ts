@@ -6,22 +6,14 @@ import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { kindOfEvent } from '../../live/session/kinds'
 import type { Platform } from '../../platform'
 import {
+  appointmentIdOf,
   type EventRecord,
-  findAppointment,
   isSessionOf,
   sessionsIn,
   startingWithin,
   STILL_TO_COME,
 } from '../eventRecords'
-import {
-  isDue,
-  isForOne,
-  isPastAppointment,
-  needsRegistration,
-  nextStartOf,
-  readSchedule,
-  titleOf,
-} from '../eventSettings'
+import { isDue, isForOne, needsRegistration, nextStartOf, readSchedule, titleOf } from '../eventSettings'
 import {
   findRegistration,
   hasSeat,
@@ -121,13 +113,11 @@ export function findMeetingOfLink(
   room: LiveRoom,
   { title, appointmentId }: { title: string; appointmentId?: string },
 ): EventRecord | null {
-  const appointment = findAppointment(platform, appointmentId)
-  const isNamed = appointment !== null && !isPastAppointment(appointment, platform.clock.now())
-  if (!title && !isNamed) return null
+  if (!title && !appointmentId) return null
   const meetings = listDue(platform, room).filter(
     (session) => isMeeting(session) && !needsRegistration(platform, session),
   )
-  if (isNamed) return meetings.find(({ id }) => id === appointment.id) ?? null
+  if (appointmentId) return meetings.find((session) => appointmentIdOf(session) === appointmentId) ?? null
   return (
     meetings.find((session) => titleOf(session) === title) ??
     meetings.find(

@@ -350,6 +350,21 @@ it.each(PLACES)(
   },
 )
 
+it('notes an appointment in a personal room as held, too, if its patient comes by last week’s link', async () => {
+  await moveTo('a doctor’s personal room')
+  const weekAgo = new Date(Date.now() - 7 * DAY_MS).toISOString()
+  const [{ invite }, { scheduledMeetingId }] = [
+    await planAppointment('Check-up', weekAgo),
+    await planAppointment('Check-up'),
+  ]
+  const { doctor, seePatient } = await openConsultingHours({ scheduledMeetingId })
+  await seePatient('Pia', undefined, invite)
+  await doctor.ask('meeting-state:end')
+  const { token } = doctor.settings
+  const path = `/api/entities/scheduled-meeting/${scheduledMeetingId}`
+  expect((await test.platform.call('GET', path, { token })).body.status).toBe('completed')
+})
+
 it('completes no appointment because a doctor has opened its link, and none twice', async () => {
   const [seen, unseen] = [await planAppointment('Pia'), await planAppointment('Peter')]
   const token = await test.platform.signIn('klara@example.com')

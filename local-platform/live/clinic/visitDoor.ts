@@ -260,8 +260,11 @@ export function passVisitDoor(
   const { invitee, linkVersion } = opened ?? {}
   const appointmentId = opened?.appointmentId && appointmentIdOf({ id: opened.appointmentId, linkVersion })
   const hasInvite = opened !== null
-  if (record.kind !== 'visit')
-    return { specialist: null, mustWait: false, refusal: null, hasInvite, appointmentId, invitee }
+  if (record.kind !== 'visit') {
+    const isOfNow = opened !== null && appointmentOfInvite(platform, room, visitor.invite) !== null
+    const byLink = isOfNow ? { appointmentId, invitee } : {}
+    return { specialist: null, mustWait: false, refusal: null, hasInvite, ...byLink }
+  }
   const device = deviceMarkOf(platform, registrationDevice)
   const personKeys = personKeysOf({ participantId, accountUserId: caller?.user.id, device })
   const handoff = findClaimedHandoff(platform, visitor.claim, personKeys)
