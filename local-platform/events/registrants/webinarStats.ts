@@ -8,7 +8,7 @@ import { type Order, ORDERS, soldAtOf } from '../../commerce/orders/orders'
 import { SalesFigures } from '../../commerce/orders/salesFigures'
 import { PRODUCTS } from '../../commerce/products/products'
 import { listInPieces, showInPieces } from '../../ground/inPieces'
-import { type Match, within } from '../../ground/storage/conditions'
+import { within } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { type EndedRun, RUNS } from '../../live/recap/runs'
@@ -16,7 +16,7 @@ import type { Platform } from '../../platform'
 import { type Engagement, ENGAGEMENTS } from '../../workspace/engagement/engagementFamily'
 import { entityKind } from '../../workspace/entities/entityRules'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
-import { type Lead, LEADS } from '../../workspace/leads/leads'
+import { LEADS } from '../../workspace/leads/leads'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type EventRecord, readFirstText, readFirst } from '../eventRecords'
 import { needsRegistration, readSchedule } from '../eventSettings'
@@ -177,7 +177,9 @@ const MAY_FINISH_MS = HOUR_MS
 function countSalesAndLeads({ records }: Platform, session: EventRecord) {
   // What is finished after a session that was ended and reopened may fall into the time of both runs.
   const sold = new Map<string, Stored<Order>>()
-  const formsOfRuns: Match<Stored<Lead>>[] = []
+  const lateLeads = new Set<string>()
+  const leads = records.of(LEADS)
+  let leadsInTime = 0
   /**
    * Whether another session with guests has ended there shortly before. An order from its exit page
    * is in its report.
@@ -193,8 +195,9 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
     const until = (afterMs: number) =>
       endedAt ? new Date(Date.parse(endedAt) + afterMs).toISOString() : undefined
     const finishedLate = within({ from: until(1), before: until(MAY_FINISH_MS) })
-    formsOfRuns.push({ roomId, isLate: null, createdAt: within({ from, before: until(1) }) })
-    if (endedAt) formsOfRuns.push({ roomId, isLate: true, createdAt: finishedLate })
+    leadsInTime += leads.count({ ...ofRoom, isLate: null, createdAt: within({ from, before: until(1) }) })
+    const late = endedAt ? leads.list({ ...ofRoom, isLate: true, createdAt: finishedLate }) : []
+    for (const { id } of late) lateLeads.add(id)
     const orders = records.of(ORDERS).list({ ...ofRoom, createdAt: within({ from, before: until(DAY_MS) }) })
     for (const order of orders) {
       const soldAt = soldAtOf(order)
@@ -207,7 +210,6 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
       if (isAfterEnd ? isLate : !isOfEarlier) sold.set(order.id, order)
     }
   }
-  const leadCount = records.of(LEADS).count({ ownerId: session.ownerId, anyOf: formsOfRuns })
   const figures = new SalesFigures()
   for (const order of sold.values()) figures.add(order)
   const { totalRevenue, revenueByCurrency = {}, totalPaidOrders, paypalBalanceUnconfirmed } = figures.summary
@@ -222,7 +224,7 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
       count: totalPaidOrders,
       isUpperBound: paypalBalanceUnconfirmed,
     },
-    leadCount,
+    leadCount: leadsInTime + lateLeads.size,
   }
 }
 
