@@ -154,7 +154,9 @@ export function noteVisitor(
   if (before && (isBack || joinsOthers)) {
     const visit = withPerson(before, person)
     noteVisit(platform, room, state, { ...visit, appointmentId: before.appointmentId ?? appointmentId })
-    return []
+    // Somebody who comes now must not read the name of the patient before, whose connection was lost.
+    const isFormer = (one: Participant) => isOfOtherAppointment(state.attendance[personOf(one)] ?? {}, before)
+    return isBack ? [] : others.filter((one) => !one.socket && isFormer(one))
   }
   // The first patient also gets what was prepared.
   const since = before ? at : 0

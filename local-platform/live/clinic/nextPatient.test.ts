@@ -1,14 +1,16 @@
 import { randomUUID } from 'node:crypto'
 import { io, type Socket } from 'socket.io-client'
-import { afterEach, beforeEach, expect, it } from 'vitest'
+import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import { DAY_MS } from '@protocol/durations'
 import { screenShareUidFor } from '@protocol/mediaUids'
 import type { WaitingGuest } from '@protocol/room/waitingRoom'
 import { WHITEBOARD_NAMESPACE } from '@protocol/whiteboard'
 import { TEAM_MEMBERS } from '../../accounts/users/users'
 import { saveTestTemplate } from '../../contracts/testing/sendTestContract'
+import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { readMessages } from '../../testMailbox'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
+import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
@@ -505,6 +507,34 @@ it.each(PLACES)(
     otto.tell('meeting-state:leave', { leftOnPurpose: true })
     await doctor.next('meeting-state:participant-left')
     expect(await isToBeRecorded(doctor), 'he was let in too early').toBe(false)
+  },
+)
+
+it.each(PLACES)(
+  'names in a patient’s recording nobody who was cut off before, and is let in again after them, in %s',
+  async (place) => {
+    await moveTo(place)
+    const browsers = fakeBrowsers()
+    const { doctor, seePatient } = await openConsultingHours()
+    const { token } = doctor.settings
+    const record = (action: string, more: object = {}) =>
+      test.platform.call('POST', `/api/recording/${action}`, { token, body: { meetingId: room, ...more } })
+    const pia = await seePatient('Pia')
+    pia.close()
+    const peter = await seePatient('Peter')
+    await record('start')
+    await record('ready', { readyToken: browsers[0]?.readyToken })
+    browsers[0]?.captures(1)
+    peter.close()
+    // On a busy machine, the clock goes on while she comes in.
+    const { now } = Date
+    let laterMs = 0
+    const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() + (laterMs += 1))
+    await seePatient('Pia')
+    clock.mockRestore()
+    const { sessionId } = (await doctor.snapshot()).body.snapshot
+    const recording = test.platform.records.of(RECORDINGS).find({ sessionId })
+    expect(recording?.participants).toEqual([{ name: 'Dorian' }, { name: 'Peter' }])
   },
 )
 
@@ -1100,6 +1130,20 @@ it.each(PLACES)(
 )
 
 it.each(PLACES)(
+  'puts out a patient who is there in two tabs, by the links of two appointments, in %s',
+  async (place) => {
+    await moveTo(place)
+    const { doctor, seePatient } = await openConsultingHours()
+    const [today, later] = [await planAppointment('Today'), await planAppointment('Next week')]
+    const { participantId } = await seePatient('Pia', 'tablet', today.invite)
+    const other = await seePatient('Pia', 'tablet', later.invite)
+    await doctor.ask('meeting-state:ban', { participantId })
+    expect((await other.askDoor()).body.code).toBe('PARTICIPANT_BANNED')
+    expect(Object.values<Any>((await doctor.snapshot()).body.snapshot.participants)).toHaveLength(1)
+  },
+)
+
+it.each(PLACES)(
   'gives a patient nothing of the one before where the front desk is signed in at the tablets, in %s',
   async (place) => {
     await moveTo(place)
@@ -1314,6 +1358,25 @@ it.each(PLACES)(
     expect(
       (await (await seePatient('Peter', undefined, next)).ask('meeting-state:stage-sync')).elements,
     ).toEqual([])
+  },
+)
+
+it.each(PLACES)(
+  'tells nobody who comes along with a patient the name of the one before, whose connection is lost, in %s',
+  async (place) => {
+    await moveTo(place)
+    const { doctor, seePatient } = await openConsultingHours()
+    const [first, second] = [await planAppointment('First'), await planAppointment('Second')]
+    const pia = await seePatient('Pia', undefined, first.invite)
+    const peter = await seePatient('Peter', undefined, second.invite)
+    const element = { id: 'findings', type: 'text', data: { text: 'An allergy' } }
+    await doctor.ask('meeting-state:element-add', { element, stageScope: '' })
+    pia.cut()
+    const wife = await seePatient('His wife')
+    const { participants } = (await wife.snapshot()).body.snapshot
+    const names = Object.values<Any>(participants).map(({ name }) => name)
+    expect((await peter.ask('meeting-state:stage-sync')).elements).toMatchObject([{ id: 'findings' }])
+    expect(new Set(names)).toEqual(new Set(['Dorian', 'Peter', 'His wife']))
   },
 )
 

@@ -1,3 +1,4 @@
+import { normalizeSpokenName } from '@protocol/oxa/spokenNames'
 import { canPresentRole } from '@protocol/roles'
 import { isViewerId } from '@protocol/room/viewers'
 import { text } from '@/lib/language/text'
@@ -144,7 +145,9 @@ function putOut(caller: RoomCaller, target: Participant, reason: Removal['reason
   const others = pages.filter((page) => {
     const { participantId: id } = page.person
     const keys = state.personKeys[id] ?? [page.personKey]
-    const { appointmentId } = attendanceOf(state, id) ?? {}
+    // A patient may be there in two tabs, by the links of two appointments. The next one has another name.
+    const isSameName = normalizeSpokenName(page.person.name) === normalizeSpokenName(target.person.name)
+    const { appointmentId } = isSameName ? removal : (attendanceOf(state, id) ?? {})
     const known = { participantId: doorIdOf(room, page), keys, standing: page.standing, appointmentId }
     const isOther = page !== target && id !== state.hostId && id !== caller.id
     return isOther && (isMeantBy(removal, { admittedIds }, known) || isWatchingBeside(removal, page, keys))

@@ -271,10 +271,13 @@ export function stopRecording(
     return
   }
   const recorded = { from: Date.parse(recording.startedAt), to: stoppedAt }
-  const named = [
-    ...listPresent(room, recorded, nextPatient),
-    ...listAttended(platform, recording, room, recorded),
-  ]
+  const { state } = room
+  const next = state ? personAt(state, nextPatient?.person.participantId) : ''
+  const isNext = (person: PersonId) => person !== '' && person === next
+  // The next one may have been in the room before this patient, too.
+  const named = [...listPresent(room, recorded), ...listAttended(platform, recording, room, recorded)].filter(
+    ({ uid }) => !state || !isNext(personAt(state, uid)),
+  )
   // People may have changed their names since the start.
   const isNamed = new Set(named.map(({ uid }) => uid))
   const others = recording.participants.filter(({ uid }) => !uid || !isNamed.has(uid))
@@ -294,10 +297,7 @@ export function stopRecording(
   const isOfSeveral = room.state?.talks?.some(
     (talk) => !isForAllWhoCome(talk) && talk.since > from && talk.since < stoppedAt,
   )
-  const { state } = room
   const isVisit = recording.leftBefore !== undefined
-  const isNext = (person: PersonId) =>
-    person === (state && personAt(state, nextPatient?.person.participantId))
   const isOfPatient = isVisit || room.isForPatients()
   const appointmentId = state && isOfPatient ? findRecordedAppointment(state, recorded, isNext) : ''
   // The doctor had opened a personal room for another patient, who was there before.
@@ -382,10 +382,9 @@ function wasAbsent({ state }: LiveRoom, participantId: string, { from, to }: Spa
   return stays.length > 0 && !wasThereBetween(stays, from, to)
 }
 
-function listPresent(room: LiveRoom, recorded: Span, nextPatient?: Participant) {
+function listPresent(room: LiveRoom, recorded: Span) {
   const present = [...room.participants.values()].filter(
-    (participant) =>
-      participant !== nextPatient && !wasAbsent(room, participant.person.participantId, recorded),
+    ({ person }) => !wasAbsent(room, person.participantId, recorded),
   )
   return present.map(({ person }) => ({ uid: person.participantId, name: person.name }))
 }
