@@ -148,7 +148,12 @@ it('shows its brand in the workspace, rooms and mails of its members, and in nob
     const ticket = { category: 'technical', subject: 'No sound', description: 'Nobody hears me in my room.' }
     await person('POST', '/support/tickets', ticket)
     const invitees = [{ email: `guest-of-${email}` }]
-    const plan = { title: 'Open day', scheduled_start: '2037-03-02T14:00:00.000Z', invitees }
+    const plan = {
+      session_type: 'webinar',
+      title: 'Open day',
+      scheduled_start: '2037-03-02T14:00:00.000Z',
+      invitees,
+    }
     const { id } = (await person('POST', '/entities/scheduled-meeting', plan)).body
     const page = (await platform.call('GET', `/api/auth/webinar/${id}/public`)).body
     const mails: { to: string; text: string; fromName?: string }[] = (
