@@ -17,13 +17,13 @@ import { followAppointment } from './followAppointment'
 import { listPatients } from './handoffs'
 
 /**
- * Names the session after the room. Its first name is that of the doctor's appointment, which may
- * tell other patients whose it is.
+ * Names the session after the room, unless the doctor has named it for this patient. Its first name is that
+ * of the doctor's appointment, which may tell other patients whose it is.
  */
 export function callAfterRoom({ rooms }: LivePlatform, room: LiveRoom) {
   const record = rooms.find(room.id)?.record
-  if (!room.state || !record || room.state.namedForNext) return
-  room.state.sessionName = record.name
+  if (!room.state || !record) return
+  room.state.sessionName = room.state.namedForNext?.name ?? record.name
   tellSession(room, room.state)
 }
 

@@ -134,9 +134,13 @@ export function joinRoom(
   const isNextGuest = isFirstGuest ? isOfOtherLink(live, room, payload) : beginsTalk || joinsOtherTalk
   const nextName = (beginsTalk ? nameForNextGuest(live, room, state) : null) ?? state.nextSessionName
   const isRenamed = !standing && isNextGuest && Boolean(nextName)
+  const isNext = beginsTalk || isNextVisit
+  // The guest before is back, and must not read the name for the next one.
+  const nameBefore = standing || isNext ? undefined : state.namedForNext?.nameBefore
   if (isRenamed) Object.assign(state, { sessionName: nextName, nextSessionName: undefined })
-  if (isRenamed || (talkBefore && beginsTalk)) tellSession(room, state)
-  if (beginsTalk || isNextVisit) state.namedForNext = undefined
+  else if (nameBefore !== undefined) state.sessionName = nameBefore
+  if (isRenamed || nameBefore !== undefined || (talkBefore && beginsTalk)) tellSession(room, state)
+  if (isNext) state.namedForNext = undefined
   room.subscribe(participant)
   // Somebody else may have become the host, because the one before has had to make room for this guest.
   const wasMovedHere = state.hostId === participantId && hostBefore !== participantId
@@ -186,7 +190,7 @@ function nameForNextGuest(
   room: LiveRoom,
   state: RoomState,
 ): string | null {
-  if (state.namedForNext) return null
+  if (state.namedForNext) return state.namedForNext.name
   const event = sessionsIn(platform).get(state.eventId ?? '')
   const roomName = rooms.find(room.id)?.record.name ?? null
   // An event with a single guest is called after them, however soon they are gone. A patient's may

@@ -597,9 +597,9 @@ it('calls the meeting, its recordings and its history as the host has named it w
     await nameIt('Ada’s divorce')
   })
   expect(await see('Bea')).toBe('demo')
-  // This is for the next one, and not for the one after that.
+  // This is for the next one, and neither for the one after that nor for the one before, who comes back.
   await nameIt('Cem’s debts')
-  expect([await see('Cem'), await see('Dan')]).toEqual(['Cem’s debts', 'demo'])
+  expect([await see('Bea'), await see('Cem'), await see('Dan')]).toEqual(['demo', 'Cem’s debts', 'demo'])
   await ask('POST', 'recording/stop', { meetingId: 'demo', sid })
   const saved = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
   expect(saved.map(({ name }) => name)).toEqual(['Ada’s divorce', 'demo', 'Cem’s debts', 'demo'])

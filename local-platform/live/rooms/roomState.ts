@@ -170,9 +170,9 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   nextSessionName?: string
   /**
    * A host has named the session after one guest had gone: so it is called with the next one. What was
-   * recorded before has the name of before.
+   * recorded before has the name of before, which the one who had gone also reads when they come back.
    */
-  namedForNext?: { at: number; nameBefore: string }
+  namedForNext?: { at: number; name: string; nameBefore: string }
   /** For an event that came into a running session: when the talk began that went on then. */
   eventSince?: number
   /** By the registration's id. */

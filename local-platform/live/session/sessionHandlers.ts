@@ -100,7 +100,10 @@ export const sessionHandlers: Handlers = {
       const isBetween = isBetweenGuests(room) || isBetweenPatients(live.platform, room)
       const isForNext = state.sessionType === 'meeting' && isBetween
       const { namedForNext = { at: live.platform.clock.now(), nameBefore: state.sessionName } } = state
-      Object.assign(state, { sessionName: name, namedForNext: isForNext ? namedForNext : undefined })
+      Object.assign(state, {
+        sessionName: name,
+        namedForNext: isForNext ? { ...namedForNext, name } : undefined,
+      })
       if (!isForNext) nameRunningRecording(live.platform, room, name)
     }
     if (isLaunch) {
