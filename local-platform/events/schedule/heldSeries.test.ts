@@ -106,13 +106,20 @@ it.each([
   await expect.poll(newestMail).toContain(whenOn(evening))
 })
 
-it('keeps today’s date of a series that gets another hour while its host only prepares the room', async () => {
-  const startsAt = Date.now() + HOUR_MS
-  const plan = { title: 'Yoga', session_type: 'meeting', room_id: 'demo', recurringEvent: true }
-  const times = { scheduled_start: new Date(startsAt).toISOString(), timezone: morningZone() }
-  const { id } = await asHost('POST', '/entities/scheduled-meeting', { ...plan, ...times })
-  await live.host({ join: { scheduledMeetingId: id } }).enter()
-  const afternoon = { scheduled_start: new Date(startsAt + 7 * HOUR_MS).toISOString() }
-  const { excludedDates = [] } = await asHost('PUT', `/entities/scheduled-meeting/${id}`, afternoon)
-  expect(excludedDates).toEqual([])
-})
+it.each([
+  ['keeps', 'only prepares the room', 0, 0],
+  ['excludes', 'runs over', 2.2, 1],
+])(
+  '%s today’s date of a series that gets another hour while its host %s',
+  async (_, __, afterHours, excluded) => {
+    const startsAt = Date.now() + HOUR_MS
+    const plan = { title: 'Yoga', session_type: 'meeting', room_id: 'demo', recurringEvent: true }
+    const times = { scheduled_start: new Date(startsAt).toISOString(), timezone: morningZone() }
+    const { id } = await asHost('POST', '/entities/scheduled-meeting', { ...plan, ...times })
+    await live.host({ join: { scheduledMeetingId: id } }).enter()
+    await live.moveClock(afterHours * HOUR_MS)
+    const afternoon = { scheduled_start: new Date(startsAt + 7 * HOUR_MS).toISOString() }
+    const { excludedDates = [] } = await asHost('PUT', `/entities/scheduled-meeting/${id}`, afternoon)
+    expect(excludedDates).toHaveLength(excluded)
+  },
+)

@@ -10,6 +10,7 @@ import { MB, upTo } from '../../ground/http/bodyLimits'
 import { sendList } from '../../ground/http/sendList'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
 import { noneOf } from '../../ground/storage/conditions'
+import { controlsForPresent } from '../../live/clinic/followAppointment'
 import { liveOf } from '../../live/live'
 import { companyIn } from '../../live/people/companies'
 import { changeRunning, shutDoor } from '../../live/people/controlHandlers'
@@ -120,7 +121,9 @@ const viewersOf = (platform: Platform, session: EventRecord) => [
 function isOnlyPrepared(platform: Platform, session: EventRecord): boolean {
   const now = platform.clock.now()
   const isOpen = typeOf(session) === 'meeting' && lifecycleOf(platform, session) === 'live'
-  return isOpen && (nextStartOf(session, now) ?? 0) > now
+  // For a series whose meeting runs over, the next start from now is that of another date.
+  const openedAt = toInstant(readFirst(session, 'started_at')) ?? now
+  return isOpen && (nextStartOf(session, openedAt) ?? 0) > now
 }
 
 /**
@@ -227,13 +230,16 @@ export function announceSession(
   // Where a meeting has a single guest, its new title may name the next one. Before anybody has come, it is the
   // former title that must not be read.
   const mayRename = ({ state }: LiveRoom) => !isForOne(platform, saved) || (state && !companyIn(state))
-  if (before)
-    for (const room of liveOf(platform).rooms.all().filter(isHeldIn))
+  if (before) {
+    const rights = changedControls(before, saved)
+    for (const room of liveOf(platform).rooms.all().filter(isHeldIn)) {
       if (mayRename(room)) renameSession(room, titleOf(before), titleOf(saved))
-  // Changes the running room at once, because the Studio has no switches for these. A host may turn
-  // the chat off because somebody is disturbing it.
-  const rights = before && changedControls(before, saved)
-  if (rights && Object.keys(rights).length > 0) changeRunning(liveOf(platform), isHeldIn, rights)
+      // Changes the running room at once, because the Studio has no switches for these. A host may turn
+      // the chat off because somebody is disturbing it.
+      const changes = controlsForPresent(platform, room, rights)
+      if (Object.keys(changes).length > 0) changeRunning(liveOf(platform), (one) => one === room, changes)
+    }
+  }
   const { session, told, inviteEmailResults } = sendInvitations(platform, before, saved, { retries })
   const [ownerId, status, statusBefore] = [session.ownerId ?? '', session.status, before?.status ?? 'draft']
   if (status === 'cancelled' && statusBefore !== 'cancelled')

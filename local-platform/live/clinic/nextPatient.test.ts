@@ -488,6 +488,23 @@ it.each(PLACES)('is recorded by itself for those whose own appointments ask for 
 })
 
 it.each(PLACES)(
+  'does not record a patient without an appointment because that of the one before asked for it, in %s',
+  async (place) => {
+    await moveTo(place)
+    const { scheduledMeetingId, invite } = await planRecorded('Paul', true)
+    const { doctor, seePatient } = await openConsultingHours({ scheduledMeetingId })
+    const wishes: boolean[] = []
+    for (const [name, link] of [['Walter'], ['Paul', invite], ['Wanda']] as const) {
+      const patient = await seePatient(name, undefined, link)
+      wishes.push(await isToBeRecorded(doctor))
+      patient.tell('meeting-state:leave', { leftOnPurpose: true })
+      await doctor.next('meeting-state:participant-left')
+    }
+    expect(wishes).toEqual([true, true, false])
+  },
+)
+
+it.each(PLACES)(
   'keeps to the patient who is there while a doctor opens the next one’s link, in %s',
   async (place) => {
     await moveTo(place)
@@ -498,6 +515,10 @@ it.each(PLACES)(
     const join = { scheduledMeetingId: next.scheduledMeetingId }
     const doctor = await test.page('Klara', { room, token, join }).enter()
     expect(await isToBeRecorded(doctor)).toBe(false)
+    const path = `/api/entities/scheduled-meeting/${next.scheduledMeetingId}`
+    for (const auto_record of [false, true])
+      await test.platform.call('PUT', path, { token, body: { auto_record } })
+    expect(await isToBeRecorded(doctor), 'a colleague changes the next appointment').toBe(false)
     const mother = await seePatient('Her mother', undefined, own.invite)
     expect((await mother.snapshot()).body.snapshot.sessionName).not.toBe('For Otto')
     expect(JSON.stringify(pia.everHeard)).not.toContain('For Otto')

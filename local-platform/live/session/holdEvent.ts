@@ -6,7 +6,7 @@ import { needsRegistration, titleOf } from '../../events/eventSettings'
 import { eventOfGuest, findNextSeat } from '../../events/schedule/showOfRoom'
 import { hasLobbyByPreset } from '../../workspace/presets/presetRecord'
 import { putOffViewer } from '../audience/seats'
-import { isSeenForOther } from '../clinic/followAppointment'
+import { controlsForPresent } from '../clinic/followAppointment'
 import { forgetThoseGone } from '../doors/forgetAbsentGuests'
 import { formerRegistrationOf } from '../doors/formerRegistration'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
@@ -174,12 +174,8 @@ function doorAfterCall(live: LivePlatform, room: LiveRoom, state: RoomState): Pa
 export function takeSettings(caller: RoomCaller) {
   const { live, room, state } = caller
   const isNew = ([name, value]: [string, unknown]) => (recordOf(state.hostControls)[name] ?? false) !== value
-  const planned: Partial<HostControls> = {
-    ...doorAfterCall(live, room, state),
-    ...live.controlsOfEvent(state.eventId ?? ''),
-  }
-  // Whether a patient is recorded is up to their own appointment, also when a doctor opens the next one's link.
-  if (isSeenForOther(live.platform, room, state)) delete planned.recordsByItself
+  const ofEvent = controlsForPresent(live.platform, room, live.controlsOfEvent(state.eventId ?? ''))
+  const planned = { ...doorAfterCall(live, room, state), ...ofEvent }
   const changes = Object.entries(planned).filter(isNew)
   if (changes.length > 0) changeControls(caller, Object.fromEntries(changes))
   // If the session has only begun, other hosts may be on their way, and keep their uids.
