@@ -24,10 +24,11 @@ it('gives a running webinar its new title, and lets the only guest of a meeting 
   const { platform } = test
   const token = await platform.signIn()
   const path = '/api/entities/scheduled-meeting'
-  const seenAfterNewTitle = async (plan: object) => {
+  const seenAfterNewTitle = async (plan: object, guests: string[] = []) => {
     const body = { title: 'Glazign', room_id: 'demo', scheduled_start: new Date(), ...plan }
     const { id: scheduledMeetingId } = (await platform.call('POST', path, { token, body })).body
     const hana = await test.host({ join: { scheduledMeetingId, sessionName: 'Glazign' } }).enter()
+    for (const guest of guests) await test.page(guest).enter()
     await platform.call('PUT', `${path}/${scheduledMeetingId}`, { token, body: { title: 'Glazing' } })
     const { sessionName } = (await hana.snapshot()).body.snapshot
     await hana.ask('meeting-state:end')
@@ -35,7 +36,9 @@ it('gives a running webinar its new title, and lets the only guest of a meeting 
   }
   expect(await seenAfterNewTitle({ session_type: 'webinar' })).toBe('Glazing')
   const invitees = [{ email: 'gus@example.com' }]
-  expect(await seenAfterNewTitle({ session_type: 'meeting', invitees })).toBe('Glazign')
+  expect(await seenAfterNewTitle({ session_type: 'meeting', invitees }, ['Gus'])).toBe('Glazign')
+  // Before the guest has come, the former title may be that of somebody else.
+  expect(await seenAfterNewTitle({ session_type: 'meeting', invitees })).toBe('Glazing')
 })
 
 it('counts the audience of a running webinar among the people in its room', async () => {
