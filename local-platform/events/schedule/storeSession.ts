@@ -2,7 +2,11 @@ import { DAY_MS } from '@protocol/durations'
 import { type AnyRecord, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
-import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
+import {
+  readNamedSettings,
+  readWebinarSettings,
+  writeWebinarSettings,
+} from '@/public/model/webinar/settingCopies'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, type TeamMember, type User, USERS } from '../../accounts/users/users'
 import { KB, MB } from '../../ground/http/bodyLimits'
@@ -359,13 +363,33 @@ function endFormerLinks(platform: Platform, before: EventRecord, after: AnyRecor
 const hasLostRoom = (platform: Platform, session: EventRecord, roomId: string): boolean =>
   roomId !== '' && findRoomRecord(platform, roomId) === null && isAhead(platform, session)
 
+/**
+ * Removes the names of people who have lost their part in a finished session. Earlier versions kept these
+ * names, so any change would give them its recordings again.
+ */
+function withoutFormerHelpers({ records }: Platform, session: EventRecord, fields: AnyRecord): AnyRecord {
+  if (!session.endedAt) return fields
+  const current = records.of(WEBINAR_ROLES).list({ sessionId: session.id })
+  const isFormer = (email: string) => !current.some((role) => role.email === email)
+  const before = readWebinarSettings(session)
+  const former = new Set([...before.co_host_emails, ...before.presenter_emails].filter(isFormer))
+  if (former.size === 0) return fields
+  const { co_host_emails, presenter_emails } = { ...before, ...readNamedSettings(fields) }
+  const helpers = {
+    co_host_emails: co_host_emails.filter((email) => !former.has(email)),
+    presenter_emails: presenter_emails.filter((email) => !former.has(email)),
+  }
+  return writeWebinarSettings({ ...fields }, helpers, session)
+}
+
 /** Stores changes of a session. An empty room leaves its room alone. */
 export function changeSession(
   platform: Platform,
   session: EventRecord,
-  fields: AnyRecord,
+  given: AnyRecord,
   more: AnyRecord = {},
 ) {
+  const fields = withoutFormerHelpers(platform, session, given)
   const roomId = readFirstText(fields, 'room_id', 'associatedRoomId') || readFirstText(session, 'room_id')
   const sent = mergeSpellings(fields, session)
   const changes = {

@@ -104,6 +104,24 @@ it('leaves a former colleague neither the recordings nor the room of an event th
   expect(rolesOfAda()).toBe(0)
 })
 
+it('gives the recordings to nobody who has left while finished events still kept their names, unless named anew', async () => {
+  const { platform } = live
+  const [token, ada, cole] = [await platform.signIn(), 'ada@example.com', 'cole@example.com']
+  const people = { co_host_emails: [ada, cole], presenter_emails: [ada] }
+  const plan = { title: 'Show', session_type: 'webinar', scheduled_start: new Date(), ...people }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const change = (body: object) =>
+    platform.call('PUT', `/api/entities/scheduled-meeting/${id}`, { token, body })
+  await change({ status: 'completed' })
+  const roles = platform.records.of(WEBINAR_ROLES)
+  const listNamed = () => roles.list({ sessionId: id }).map(({ email }) => email)
+  roles.removeWhere({ sessionId: id, email: ada })
+  await change({ description: 'With slides', ...people })
+  expect(listNamed()).toEqual([cole])
+  await change({ co_host_emails: [ada, cole] })
+  expect(listNamed()).toEqual([ada, cole])
+})
+
 it.each([
   ['has left', 'DELETE', '', undefined],
   ['is no doctor any more', 'PUT', '/telehealth-role', { telehealthRole: 'none' }],
