@@ -74,7 +74,8 @@ const findCopyFor = ({ records }: Platform, groupId: string, state: RoomState, p
 
 function giveCopy(platform: Platform, dispatch: Dispatch, state: RoomState, participant: Participant) {
   const { participantId, name } = participant.person
-  const casting = { roleId: dispatch.participantRoleId ?? '', name, email: null, participantId }
+  const knownEmail = participant.email ?? undefined
+  const casting = { roleId: dispatch.participantRoleId ?? '', name, email: null, participantId, knownEmail }
   const isTaken = findCopyOf(platform, dispatch, participantId) !== null
   const copy = castCopy(dispatch, isTaken ? `${participantId} ${name}` : participantId, [casting])
   return sendCopy(platform, { ...copy, personKeys: state.personKeys[participantId] })

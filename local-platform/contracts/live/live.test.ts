@@ -325,6 +325,20 @@ it.each([true, false])(
   },
 )
 
+it('mails a guest whose address the room knows their link after the meeting, also if they have left none on the contract', async () => {
+  const { hana, launch } = await openRoom()
+  const email = 'other@example.com'
+  await live.page('Otto', { token: await live.platform.signIn(email) }).enter()
+  await live.page('Ida').enter()
+  await launch()
+  const subjects = async () => (await readMessages(live.platform, email)).map(({ subject }) => subject)
+  expect(await subjects(), 'he can sign here').toEqual([])
+  const { unsigned } = await hana.ask('meeting-state:contracts-unsigned')
+  expect(unsigned).toMatchObject([{ names: ['Ida'] }])
+  await hana.ask('meeting-state:end')
+  expect(await subjects()).toEqual(['Please review and sign Services agreement'])
+})
+
 it('asks a host who signs first to do so after the meeting, because the guests wait for it', async () => {
   const roles = [
     { name: 'Host', kind: 'host' as const },
