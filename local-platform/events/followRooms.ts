@@ -293,7 +293,9 @@ function wasHeld(
   if (isPatientExpected(platform, session, state, end)) return false
   const wasOnAir = state.sessionType !== 'meeting' || hasHadAudience(state) || converters || hasOwnStream
   if (wasOnAir) return true
-  const startMs = nextStartOf(session, endedAt) ?? 0
+  // A meeting of a series may run over: by its end, the next one is next week's.
+  const startedAt = toInstant(readFirstText(session, 'started_at')) ?? endedAt
+  const startMs = nextStartOf(session, startedAt) ?? 0
   const isDue = endedAt >= startMs
   // With a guest, it may still be a trial while all others are expected later. A visit has only one
   // patient, so it is never one.

@@ -4,7 +4,7 @@ import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { type EventRecord, readFirstText, sessionsIn } from '../eventRecords'
 import { readSchedule } from '../eventSettings'
-import { type Attendance, hasSeat, registrationsIn, STATUSES_WITHOUT_SEAT } from './registration'
+import { type Attendance, hadSeat, hasSeat, registrationsIn, STATUSES_WITHOUT_SEAT } from './registration'
 import { raiseVersion } from './seats'
 
 /** How a registrant of a series attended one of its earlier meetings. */
@@ -60,13 +60,13 @@ export function openNextMeeting(platform: Platform, session: EventRecord) {
   const undecided = { status: 'registered', manualStatusOverride: undefined, lastStatusReason: undefined }
   const registrations = registrationsIn(platform)
   platform.records.transaction(() => {
-    for (const registration of registrations.list({ webinarId }).filter(hasSeat)) {
+    for (const registration of registrations.list({ webinarId }).filter(hadSeat)) {
       // This person registered after that meeting, so they didn't miss it.
       if (registration.isNoShow === undefined && !registration.firstJoinedAt) continue
       const attendance = Object.fromEntries(ATTENDANCE_FIELDS.map((name) => [name, registration[name]]))
       const { id: registrationId } = registration
       earlier.create({ ...attendance, ownerId, webinarId, registrationId, meetingEndedAt })
-      registrations.update(registrationId, { ...NO_ATTENDANCE, ...undecided })
+      registrations.update(registrationId, { ...NO_ATTENDANCE, ...(hasSeat(registration) && undecided) })
     }
     raiseVersion(platform, { webinarId, ownerId }, 'attendance')
     sessionsIn(platform).update(webinarId, { earlierEndedAt: meetingEndedAt })
@@ -131,10 +131,10 @@ export function countAttendance(
     ...(session && isSeries(session) && readFirstText(session, 'ended_at') && { isNoShow: noneOf([null]) }),
   }
   const registrations = registrationsIn(platform)
-  return {
-    registrants: registrations.count(seated),
-    attended: registrations.count({ ...seated, attendedLive: true }),
-  }
+  const cancelledSince = { webinarId, status: oneOf(STATUSES_WITHOUT_SEAT), isNoShow: noneOf([null]) }
+  const count = (came: { attendedLive?: true }) =>
+    registrations.count({ ...seated, ...came }) + registrations.count({ ...cancelledSince, ...came })
+  return { registrants: count({}), attended: count({ attendedLive: true }) }
 }
 
 /** What registrants of series did at all earlier meetings, by registration. */
