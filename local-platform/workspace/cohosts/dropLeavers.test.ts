@@ -81,7 +81,11 @@ it('writes to those who were at an event in the owner’s name once its host has
   }
   expect(await senderOf()).toEqual({ fromName: 'Ada', replyTo: ada })
   await ask('DELETE', `/team/members/${platform.records.of(TEAM_MEMBERS).find({ email: ada })!.id}`)
-  expect(await senderOf()).toEqual({ fromName: 'Demo Host', replyTo: 'host@example.com' })
+  const owners = { fromName: 'Demo Host', replyTo: 'host@example.com' }
+  expect(await senderOf()).toEqual(owners)
+  const roomIds = [platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!.id]
+  await ask('POST', '/team/members', { email: ada, role: 'cohost', roomIds })
+  expect(await senderOf(), 'invited again').toEqual(owners)
 })
 
 it('leaves a former colleague neither the recordings nor the room of an event that is over, also once it is edited', async () => {
