@@ -367,9 +367,9 @@ const hasLostRoom = (platform: Platform, session: EventRecord, roomId: string): 
  * Removes the names of people who have lost their part in a finished session. Earlier versions kept these
  * names, so any change would give them its recordings again.
  */
-function withoutFormerHelpers({ records }: Platform, session: EventRecord, fields: AnyRecord): AnyRecord {
-  if (!session.endedAt) return fields
-  const current = records.of(WEBINAR_ROLES).list({ sessionId: session.id })
+function withoutFormerHelpers(platform: Platform, session: EventRecord, fields: AnyRecord): AnyRecord {
+  if (!session.endedAt || isVisit(platform, session)) return fields
+  const current = platform.records.of(WEBINAR_ROLES).list({ sessionId: session.id })
   const isFormer = (email: string) => !current.some((role) => role.email === email)
   const before = readWebinarSettings(session)
   const former = new Set([...before.co_host_emails, ...before.presenter_emails].filter(isFormer))

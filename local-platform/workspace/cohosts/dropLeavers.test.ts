@@ -126,6 +126,18 @@ it('gives the recordings to nobody who has left while finished events still kept
   expect(listNamed()).toEqual([ada, cole])
 })
 
+it('keeps the second doctor of an appointment that gets a new date after it was held', async () => {
+  const { platform } = live
+  const [token, doctor] = [await platform.signIn('klara@example.com'), 'dorian@example.com']
+  const ask = async (method: string, path: string, body: object) =>
+    (await platform.call(method, `/api/entities/scheduled-meeting${path}`, { token, body })).body
+  const visit = { title: 'Check-up', room_id: 'riverside', scheduled_start: new Date() }
+  const { id } = await ask('POST', '', { ...visit, co_host_emails: [doctor] })
+  await ask('PUT', `/${id}`, { status: 'completed' })
+  await ask('PUT', `/${id}`, { scheduled_start: '2037-03-02T14:00:00Z' })
+  expect(sessionsIn(platform).need(id)).toMatchObject({ coHostEmails: [doctor] })
+})
+
 it.each([
   ['has left', 'DELETE', '', undefined],
   ['is no doctor any more', 'PUT', '/telehealth-role', { telehealthRole: 'none' }],
