@@ -4,6 +4,7 @@ import { canPresentRole } from '@protocol/roles'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { meetingTypeOf } from '@/realtime/room/records/session/meetingTypes'
+import { managesWorkspace } from '../../accounts/users/callers'
 import {
   type EventRecord,
   readFirstText,
@@ -365,6 +366,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
     const { key } = room
     const link = readMeetingLink(live, request, found)
     const caller = platform.callers.find(request)
+    const colleague = caller?.accountId === record.ownerId ? caller : null
     const standing = standingOf(caller, acceptCoHostInvite(platform, caller, record))
     const grants = readGrants(live, grantIn(request)).filter(({ roomId }) => roomId === room.id)
     const isInside = grants.some(({ sittingId }) => sittingId === room.sittingId)
@@ -416,7 +418,10 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
         // If the session is on air, hosts who come back must not read that they enter off-air.
         ...(standing && { isOnAir: room.state !== null && isOnAir(room.state) }),
         // Co-hosts from other workspaces run the room, but change nothing of its library.
-        ...(standing && { isOfTeam: caller?.accountId === record.ownerId }),
+        ...(standing && {
+          isOfTeam: colleague !== null,
+          managesWorkspace: colleague !== null && managesWorkspace(colleague),
+        }),
         meetingEnded: ((isOver && isMeant) || isPast) && room.state === null,
         previousSessionEnded: isOver,
         isElsewhere,
