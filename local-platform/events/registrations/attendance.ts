@@ -1,8 +1,9 @@
 import { listOf, textOf } from '@protocol/fields'
+import { toInstant } from '@/public/model/eventFields'
 import { noneOf, oneOf, within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { type EventRecord, readFirstText, sessionsIn } from '../eventRecords'
+import { type EventRecord, readFirst, readFirstText, sessionsIn } from '../eventRecords'
 import { readSchedule } from '../eventSettings'
 import { type Attendance, hadSeat, hasSeat, registrationsIn, STATUSES_WITHOUT_SEAT } from './registration'
 import { raiseVersion } from './seats'
@@ -44,6 +45,15 @@ export const NO_ATTENDANCE: Partial<Attendance> = Object.fromEntries(
   ATTENDANCE_FIELDS.map((name) => [name, undefined]),
 )
 
+/** The state of a session whose next date hasn't been held: what was held before is stored with `closeMeeting`. */
+export const NOT_HELD_YET = {
+  status: 'scheduled',
+  currentStatus: 'scheduled',
+  startedAt: null,
+  endedAt: null,
+  earlierRuns: [],
+} as const
+
 /** A longer break than this begins a new meeting of a series. */
 const LONGEST_BREAK_MS = 6 * 3_600_000
 
@@ -51,10 +61,15 @@ const isSeries = (session: EventRecord) => readSchedule(session).series.recurrin
 
 /** Before the next meeting of a series begins, stores who attended the last one. */
 export function openNextMeeting(platform: Platform, session: EventRecord) {
+  const endedAt = toInstant(readFirst(session, 'ended_at'))
+  const isNew = endedAt !== null && platform.clock.now() - endedAt >= LONGEST_BREAK_MS
+  if (isNew && isSeries(session)) closeMeeting(platform, session)
+}
+
+/** Stores who attended the last meeting. From then on, registrations tell the attendance of the next one. */
+export function closeMeeting(platform: Platform, session: EventRecord) {
   const meetingEndedAt = readFirstText(session, 'ended_at')
-  const isOpen = !meetingEndedAt || meetingEndedAt === session.earlierEndedAt
-  if (isOpen || !isSeries(session)) return
-  if (platform.clock.now() - Date.parse(meetingEndedAt) < LONGEST_BREAK_MS) return
+  if (!meetingEndedAt || meetingEndedAt === session.earlierEndedAt) return
   const { id: webinarId, ownerId } = session
   const earlier = platform.records.of(EARLIER)
   const undecided = { status: 'registered', manualStatusOverride: undefined, lastStatusReason: undefined }

@@ -28,7 +28,15 @@ import {
 } from '../../workspace/rooms/pastMeetings'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, eventPagesIn, readFirstText, isVisit, sessionsIn } from '../eventRecords'
-import { hasWaitingRoom, needsRegistration, readRegistrationSettings, titleOf } from '../eventSettings'
+import {
+  hasWaitingRoom,
+  isPutOff,
+  needsRegistration,
+  readRegistrationSettings,
+  readSchedule,
+  titleOf,
+} from '../eventSettings'
+import { closeMeeting, NOT_HELD_YET } from '../registrations/attendance'
 import { raiseVersion } from '../registrations/seats'
 import { offerFreeSeats } from '../registrations/waitlist'
 import { followOnPages } from './pagesOfSession'
@@ -382,6 +390,12 @@ function withoutFormerHelpers(platform: Platform, session: EventRecord, fields: 
   return writeWebinarSettings({ ...fields }, helpers, session)
 }
 
+/** Whether a series was held, and now takes place once more, on a date to come. Otherwise it would be over already. */
+const isLeftWithOneDate = (platform: Platform, before: EventRecord, after: EventRecord): boolean =>
+  readSchedule(before).series.recurringEvent &&
+  isPutOff(after, platform.clock.now()) &&
+  ['published', 'ended'].includes(lifecycleOf(platform, before))
+
 /** Stores changes of a session. An empty room leaves its room alone. */
 export function changeSession(
   platform: Platform,
@@ -408,9 +422,12 @@ export function changeSession(
     const room = needsRoom ? addOwnRoom(platform, planner, changed, { hasPage }) : {}
     // Forms have stored the link to the lost room.
     const link = hasLost ? { meetingLink: '' } : {}
+    const hasOneDate = isLeftWithOneDate(platform, session, changed)
+    if (hasOneDate) closeMeeting(platform, session)
+    const anew = hasOneDate ? NOT_HELD_YET : {}
     const saved = followSession(
       platform,
-      sessionsIn(platform).update(session.id, { ...changes, ...link, ...room }),
+      sessionsIn(platform).update(session.id, { ...anew, ...changes, ...link, ...room }),
     )
     needQuickSearch(platform, saved, session)
     followOnPages(platform, session, saved)
