@@ -192,6 +192,8 @@ export function sendInvitations(
     const hasToRegister = mustRegisterNow && are.get(email) === 'guest' && !findSeat(platform, after, email)
     return isChanged || hasToRegister ? 'changed' : null
   }
+  // Also of a draft or a cancelled event, which nobody has in their calendar.
+  const listedBefore = new Set((listOf(before?.invitees) as Invitee[]).map(({ email }) => email))
   const deliveries = new Map<string, Delivery>()
   const told: string[] = []
   for (const [email, role] of new Map([...were, ...are])) {
@@ -209,7 +211,7 @@ export function sendInvitations(
     const losesSeat = seat && role === 'guest' && publicityOf(platform, known) !== 'listed'
     if (seat && role !== 'guest') mailRegistrant(platform, seat, 'invitationEnded')
     if ((seat && !losesSeat) || !news) continue
-    if (role === 'guest' && !were.has(email)) renewSeat(platform, after, email)
+    if (role === 'guest' && !listedBefore.has(email)) renewSeat(platform, after, email)
     const delivery = mailInvitation(platform, known, email, role, news, isNew)
     if (seat) endSeat(platform, seat)
     deliveries.set(email, delivery)

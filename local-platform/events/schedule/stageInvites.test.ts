@@ -180,5 +180,12 @@ it('keeps what a guest has attended of a course who is taken off its list, and l
   expect(registrations.get(registrationId)).toMatchObject({ status: 'cancelled', attendedLive: true })
   await change({ invitees: [{ email }] })
   expect((await linkMailedTo(email)).searchParams.get('r')).not.toBeNull()
-  expect(registrations.get(registrationId)?.status).toBe('registered')
+  const statusNow = () => registrations.get(registrationId)?.status
+  expect(statusNow()).toBe('registered')
+  // Whom the host has turned away stays so when the whole course is cancelled, and takes place after all.
+  const path = `/api/entities/webinar-registration/${registrationId}`
+  await test.platform.call('PUT', path, { token: hostToken, body: { status: 'cancelled' } })
+  await change({ status: 'cancelled' })
+  await change({ status: 'scheduled' })
+  expect(statusNow()).toBe('cancelled')
 })
