@@ -15,7 +15,7 @@ import { liveOf } from '../../live/live'
 import { companyIn } from '../../live/people/companies'
 import { changeRunning, shutDoor } from '../../live/people/controlHandlers'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import { renameSession } from '../../live/session/tellSession'
+import { renameSession } from '../../live/session/sessionName'
 import type { Platform } from '../../platform'
 import {
   contentOf,

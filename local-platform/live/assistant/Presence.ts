@@ -18,7 +18,7 @@ import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { isPaused } from '../session/kinds'
-import { sessionNameSince } from '../session/tellSession'
+import { nameWithCompany } from '../session/sessionName'
 import { speechOf } from '../speech/speech'
 import { canCommand, forAudience, type OxaPresenceState } from './oxaPresence'
 
@@ -201,14 +201,11 @@ export class Presence {
     const { state } = this.room
     if (!state?.assistant) return
     const participantUserIds = this.#listReaders(state, state.assistant)
-    const roomName = sessionNameSince(state, Date.parse(state.assistant.startedAt))
-    const { names = [] } = state.assistant
-    const isRenamed = names.at(-1)?.name !== roomName
     state.assistant = {
       ...state.assistant,
       ...fields,
-      roomName,
-      names: isRenamed ? [...names, { at: this.platform.clock.now(), name: roomName }] : names,
+      roomName: nameWithCompany(state),
+      names: state.talks?.map(({ since: at, name }) => ({ at, name })),
       participantUserIds,
       ...noteAttendance(this.room, state),
     }
@@ -222,7 +219,7 @@ export class Presence {
     const { visit, room } = this
     if (!visit || !room.state) return
     const readers = this.#listReaders(room.state, visit)
-    const isRenamed = visit.roomName !== sessionNameSince(room.state, Date.parse(visit.startedAt))
+    const isRenamed = visit.roomName !== nameWithCompany(room.state)
     if (isRenamed || readers.join() !== visit.participantUserIds.join()) this.change({})
   }
 

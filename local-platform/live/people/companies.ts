@@ -10,7 +10,18 @@ export interface Company {
    */
   since: number
   people: readonly PersonId[]
+  /** How the session is called with them. */
+  name: string
+  /** The event that the room held for them. */
+  eventId: string | null
 }
+
+/** It is called as pages show the session by then, until `sessionName.ts` names it. */
+export const newCompany = (
+  { sessionName: name, eventId }: RoomState,
+  since: number,
+  people: readonly PersonId[],
+): Company => ({ since, people, name, eventId })
 
 export const withPerson = <Of extends Company>(company: Of, person: PersonId): Of => ({
   ...company,
@@ -21,6 +32,15 @@ export const withPerson = <Of extends Company>(company: Of, person: PersonId): O
 export function companyIn({ currentVisit, talks }: RoomState): Company | undefined {
   const talk = talks?.at(-1)
   return currentVisit && currentVisit.since >= (talk?.since ?? 0) ? currentVisit : talk
+}
+
+export function changeCompany(state: RoomState, changes: Partial<Company>) {
+  const { currentVisit, talks } = state
+  const since = companyIn(state)?.since
+  const talk = talks?.at(-1)
+  // In a doctor's personal room, the same company is in both.
+  if (currentVisit?.since === since) state.currentVisit = currentVisit && { ...currentVisit, ...changes }
+  if (talk && talk.since === since) state.talks = talks?.with(-1, { ...talk, ...changes })
 }
 
 /**

@@ -1,4 +1,5 @@
 import type { CurrentVisit } from '../clinic/currentVisit'
+import { changeCompany, companyIn } from '../people/companies'
 import { personAt, type PersonId } from '../people/recognise'
 import type { RoomAttendance } from '../people/stays'
 import { type Entries, setEntry } from './entries'
@@ -43,7 +44,34 @@ export function notePeople(state: RoomState, parts: ReadParts) {
     return { ...talk, people: people.map(([id]) => id) }
   })
   if (!state.currentVisit) return
-  const { since, appointmentId, memberIds, lostIds } = state.currentVisit as FormerVisit
+  const { memberIds, lostIds, ...visit } = state.currentVisit as FormerVisit
   const peopleOf = (ids: readonly string[] = []) => ids.map((id) => personAt(state, id))
-  state.currentVisit = { since, appointmentId, people: peopleOf(memberIds), lost: peopleOf(lostIds) }
+  state.currentVisit = { ...visit, people: peopleOf(memberIds), lost: peopleOf(lostIds) }
+}
+
+interface FormerNames {
+  /** Since when the session was called after the next guest, and how before. */
+  namedForNext?: { name: string; nameBefore: string }
+  /** The title of an event that had come while people of another one were there. */
+  nextSessionName?: string
+}
+
+/** For a session that an earlier version has stored: it had one name for all who came one after the other. */
+export function noteNames(state: RoomState & FormerNames) {
+  const { sessionName, namedForNext, nextSessionName, eventId, assistant } = state
+  const company = companyIn(state)
+  if (!company || company.name !== undefined) return
+  const nameBefore = (at = 0) => assistant?.names?.findLast((one) => one.at < at)?.name ?? ''
+  state.talks = state.talks?.map((talk, index, talks) => ({
+    ...talk,
+    name: nameBefore(talks[index + 1]?.since),
+    eventId,
+  }))
+  changeCompany(state, {
+    name: namedForNext?.nameBefore ?? sessionName,
+    eventId: nextSessionName === undefined ? eventId : null,
+  })
+  state.nextName = namedForNext?.name
+  state.namedForNext = undefined
+  state.nextSessionName = undefined
 }

@@ -19,7 +19,7 @@ import { companySince } from '../people/companies'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 import { isRehearsal } from '../session/kinds'
-import { sessionNameSince } from '../session/tellSession'
+import { nameWithCompany } from '../session/sessionName'
 
 interface StoredSegment {
   roomId: string
@@ -137,7 +137,7 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
       segmentId: segment.id,
       segment,
       visitStart,
-      sessionName: room.state ? sessionNameSince(room.state, visitStart) : undefined,
+      sessionName: room.state ? nameWithCompany(room.state) : undefined,
       recordingId,
       ...(isOffRecord && { isOffRecord }),
       ...(room.state && isSaidBackstage(room.state, segment) && { isBackstage: true }),

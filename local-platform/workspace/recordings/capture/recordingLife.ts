@@ -22,7 +22,6 @@ import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { Participant } from '../../../live/rooms/participant'
 import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
 import { isOffAir, isRehearsal, plannedKindOf } from '../../../live/session/kinds'
-import { sessionNameSince } from '../../../live/session/tellSession'
 import type { Platform } from '../../../platform'
 import type { StoredFile } from '../../../services/files/fileStore'
 import { findSavedSession, recordingsOf } from '../../history/savedSessions'
@@ -124,12 +123,11 @@ function nameVisit(
   recording: StoredRecording,
   appointmentId: string,
 ): Pick<Recording, 'name' | 'eventId'> {
-  const { roomName } = recording
-  const sessionName = room.state ? sessionNameSince(room.state, Date.parse(recording.startedAt)) : roomName
+  const { name, roomName } = recording
   const session = findAppointment(platform, appointmentId)
-  const isNamedByDoctor = sessionName !== roomName
+  const isNamedByDoctor = name !== roomName
   return {
-    name: isNamedByDoctor || !session ? sessionName : titleOf(session),
+    name: isNamedByDoctor || !session ? name : titleOf(session),
     eventId: session && mayItsPeopleWatch(platform, room, session) ? session.id : null,
   }
 }
@@ -224,11 +222,17 @@ export function openRecording(
   return changeRecording(platform, id, {})
 }
 
-/** A host has named the running session: its recording is called so, too. */
-export function nameRunningRecording(platform: Platform, { ownerId, id, state }: LiveRoom, name: string) {
-  const session = { ownerId, roomId: id, sessionId: state?.sessionId ?? '' }
-  for (const recording of recordingsOf(platform, session))
-    if (recording.status === 'recording') changeRecording(platform, recording.id, { name })
+/** When the people came who are recorded. Hosts also press Record before their next guest comes. */
+const recordedCompanySince = (room: LiveRoom, { companySince: since, startedAt }: StoredRecording): number =>
+  since ?? nextCompanySince(room, Date.parse(startedAt))
+
+/** The running session has a name with the people who are there: so has their recording. */
+export function nameRunningRecording(platform: Platform, room: LiveRoom, name: string) {
+  const { ownerId, id: roomId, state } = room
+  const running = recordingsOf(platform, { ownerId, roomId, sessionId: state?.sessionId ?? '' })
+  for (const recording of running)
+    if (recording.status === 'recording' && recordedCompanySince(room, recording) === companySince(room))
+      changeRecording(platform, recording.id, { name })
 }
 
 /**
@@ -283,16 +287,9 @@ export function stopRecording(
   const others = recording.participants.filter(({ uid }) => !uid || !isNamed.has(uid))
   const names = new Set([...others, ...named].map(({ name }) => name))
   if (room.state) keepChat(platform, recording, room.state, stoppedAt)
-  // Hosts also press Record before their next guest comes, and Stop when another one is there.
-  const beganBeforeGuest = recording.companySince === undefined
-  const companySince = recording.companySince ?? nextCompanySince(room, Date.parse(recording.startedAt))
-  const isOfNext = beganBeforeGuest && isNextGuests(platform, room, recording, companySince)
-  const isOfOnlyTalk = room.state?.talks?.length === 1 && companySince === 0
-  // The host's guest isn't the one who had the appointment.
-  const isOfOtherGuest =
-    !!room.state?.eventId &&
-    sessionNameSince(room.state, recorded.from) === recording.roomName &&
-    (beganBeforeGuest || isOfOnlyTalk)
+  const companySince = recordedCompanySince(room, recording)
+  const isOfNext =
+    recording.companySince === undefined && isNextGuests(platform, room, recording, companySince)
   const from = Math.max(companySince, Date.parse(recording.startedAt))
   const isOfSeveral = room.state?.talks?.some(
     (talk) => !isForAllWhoCome(talk) && talk.since > from && talk.since < stoppedAt,
@@ -315,11 +312,7 @@ export function stopRecording(
     companySince,
     ...(isOfSeveral && { isOfSeveral }),
     ...listViewers(room, companySince),
-    ...(isOfNext && { eventId: null, name: recording.roomName }),
-    // Only now the guest is known for certain. The one for whom the host opened the room may not have
-    // come.
-    ...(isOfOtherGuest && { name: recording.roomName }),
-    ...(isOfLaterPatient && { eventId: null }),
+    ...((isOfNext || isOfLaterPatient) && { eventId: null }),
     ...(state && (isVisit || appointmentId) && nameVisit(platform, room, recording, appointmentId)),
     ...end,
     ...guests,
