@@ -75,7 +75,12 @@ const beginSession = (sessionId: string) =>
   newRoomState({ sessionId, sittingId: '', startedAt: 1, sessionName: '', sessionType: 'meeting' })
 
 const keyOf = (name: string) => `device:${name}` as const
-const talkWith = (...people: string[]) => ({ since: people.length, people, name: people.join(), eventId: null })
+const talkWith = (...people: string[]) => ({
+  since: people.length,
+  people,
+  name: people.join(),
+  eventId: null,
+})
 const stayFrom = (at: number) => ({
   names: ['Ann'],
   pages: [],

@@ -58,19 +58,13 @@ interface FormerNames {
 
 /** For a session that an earlier version has stored: it had one name for all who came one after the other. */
 export function noteNames(state: RoomState & FormerNames) {
-  const { sessionName, namedForNext, nextSessionName, eventId, assistant } = state
+  const { sessionName, namedForNext, nextSessionName } = state
   const company = companyIn(state)
   if (!company || company.name !== undefined) return
-  const nameBefore = (at = 0) => assistant?.names?.findLast((one) => one.at < at)?.name ?? ''
-  state.talks = state.talks?.map((talk, index, talks) => ({
-    ...talk,
-    name: nameBefore(talks[index + 1]?.since),
-    eventId,
-  }))
-  changeCompany(state, {
-    name: namedForNext?.nameBefore ?? sessionName,
-    eventId: nextSessionName === undefined ? eventId : null,
-  })
+  const name = namedForNext?.nameBefore ?? sessionName
+  const eventId = nextSessionName === undefined ? state.eventId : null
+  state.talks = state.talks?.map((talk) => ({ ...talk, name, eventId }))
+  changeCompany(state, { name, eventId })
   state.nextName = namedForNext?.name
   state.namedForNext = undefined
   state.nextSessionName = undefined

@@ -1,5 +1,5 @@
-import { findAppointment, sessionsIn } from '../../events/eventRecords'
-import { isForOne, titleOf } from '../../events/eventSettings'
+import { type EventRecord, findAppointment, sessionsIn } from '../../events/eventRecords'
+import { isForInvited, titleOf } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
 import { nameRunningRecording } from '../../workspace/recordings/capture/recordingLife'
 import { isBetweenPatients } from '../clinic/currentVisit'
@@ -7,7 +7,7 @@ import { isForVisits } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { changeCompany, type Company, companyIn } from '../people/companies'
 import type { PersonId } from '../people/recognise'
-import { isBetweenGuests } from '../people/talks'
+import { isBetweenGuests, isForAllWhoCome } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 import { shortText } from '../socket/roomCaller'
@@ -17,9 +17,6 @@ import { tellSession } from './tellSession'
  * How a session is called. Clients or patients may follow each other in it, and its name often tells whose it is: so each
  * company has its own. `sessionName` is what pages show, and is only set here.
  */
-
-/** How the session is called with the people who are there, or were last: for all that is kept of them. */
-export const nameWithCompany = (state: RoomState): string => companyIn(state)?.name ?? state.sessionName
 
 function show(room: LiveRoom, state: RoomState, name: string) {
   state.sessionName = name
@@ -33,20 +30,23 @@ function callCompany({ platform }: LivePlatform, room: LiveRoom, state: RoomStat
   show(room, state, name)
 }
 
-const isBetweenCompanies = ({ platform }: LivePlatform, room: LiveRoom): boolean =>
-  isBetweenGuests(room) || isBetweenPatients(platform, room)
+/** Whether the guests of a call have gone, and the next ones haven't come. */
+function isBetweenCompanies({ platform }: LivePlatform, room: LiveRoom, state: RoomState): boolean {
+  const company = companyIn(state)
+  const hasAudience = company !== undefined && isForAllWhoCome(company)
+  return !hasAudience && (isBetweenGuests(room) || isBetweenPatients(platform, room))
+}
 
-/** A host names the session. After the guests of a call have gone, that is for the next ones. */
+/** A host names the session: for those who are there, or else for the next ones. */
 export function callAsTyped(live: LivePlatform, room: LiveRoom, state: RoomState, name: string) {
-  if (state.sessionType !== 'meeting' || !isBetweenCompanies(live, room))
-    return callCompany(live, room, state, name)
+  if (!isBetweenCompanies(live, room, state)) return callCompany(live, room, state, name)
   state.nextName = name
   show(room, state, name)
 }
 
-/** An event has come into the running session for those who are there, or for those who come next. */
+/** An event has come into the running session: for those who are there, or else for the next ones. */
 export function callAfterEvent(live: LivePlatform, room: LiveRoom, state: RoomState, name: string) {
-  if (!isBetweenCompanies(live, room)) changeCompany(state, { name, eventId: state.eventId })
+  if (!isBetweenCompanies(live, room, state)) changeCompany(state, { name, eventId: state.eventId })
   state.sessionName = name
 }
 
@@ -59,21 +59,6 @@ export function renameSession(room: LiveRoom | null, nameBefore: string, name: s
   room.changed()
 }
 
-/** How the session is called with people for whom no host has named it. An event's title may name its only guest. */
-function nameForOthers({ platform, rooms }: LivePlatform, room: LiveRoom, state: RoomState): string {
-  const event = sessionsIn(platform).get(state.eventId ?? '')
-  const mayNameGuest =
-    event !== null &&
-    (room.isForPatients() || isForOne(platform, event) || isAfterSession(room, event, platform.clock.now()))
-  return event && !mayNameGuest ? titleOf(event) : (rooms.find(room.id)?.record.name ?? '')
-}
-
-/** Names a company that has begun: as hosts have planned for it, if they have. */
-export function callNewCompany(live: LivePlatform, room: LiveRoom, state: RoomState, planned?: string) {
-  if (planned === state.nextName) state.nextName = undefined
-  callCompany(live, room, state, planned ?? nameForOthers(live, room, state))
-}
-
 interface Comer {
   person: PersonId
   /** The title in their link. */
@@ -81,7 +66,25 @@ interface Comer {
   appointmentId?: string
 }
 
-/** Whether somebody has come for something else than the event for which hosts have opened the room. */
+const isLinkTo = (event: EventRecord, linkedTo: string) => linkedTo === shortText(titleOf(event), 200)
+
+/** How the session is called with people for whom no host has named it. An event's title may tell whom hosts meet there. */
+function nameByDefault(
+  { platform, rooms }: LivePlatform,
+  room: LiveRoom,
+  state: RoomState,
+  linkedTo = '',
+): string {
+  const event = sessionsIn(platform).get(state.eventId ?? '')
+  const isForThem =
+    event !== null &&
+    !room.isForPatients() &&
+    (!isForInvited(platform, event) || isLinkTo(event, linkedTo)) &&
+    !isAfterSession(room, event, platform.clock.now())
+  return isForThem ? titleOf(event) : (rooms.find(room.id)?.record.name ?? '')
+}
+
+/** Whether the first guest has come for something else than the event for which hosts have opened the room. */
 function isForOther(
   { platform, rooms }: LivePlatform,
   room: LiveRoom,
@@ -91,10 +94,15 @@ function isForOther(
   if (!event) return false
   if (appointmentId || isForVisits(platform, room))
     return findAppointment(platform, appointmentId)?.id !== event.id
-  const isOwnLink = linkedTo === shortText(titleOf(event), 200)
   // Any patient may come by the room's plain link.
   const isPlainLink = ['', rooms.find(room.id)?.record.name].includes(linkedTo)
-  return !isOwnLink && (!isPlainLink || room.isForPatients())
+  return !isLinkTo(event, linkedTo) && (!isPlainLink || room.isForPatients())
+}
+
+/** Names a company that has begun: as hosts have planned for it, if they have. */
+export function callNewCompany(live: LivePlatform, room: LiveRoom, state: RoomState, planned?: string) {
+  if (planned === state.nextName) state.nextName = undefined
+  callCompany(live, room, state, planned ?? nameByDefault(live, room, state))
 }
 
 /** A guest has come: names the company that they begin, or shows again how theirs is called. */
@@ -107,13 +115,18 @@ export function callForGuest(
 ) {
   const company = companyIn(state)
   if (!company || state.sessionType !== 'meeting') return
+  const byDefault = () => nameByDefault(live, room, state, comer.linkedTo)
+  if (!before) {
+    // The first guest finds the room as hosts have prepared it.
+    const isPrepared = !isForOther(live, room, comer)
+    return callNewCompany(live, room, state, isPrepared ? state.sessionName : byDefault())
+  }
+  if (company.since !== before.since) return callNewCompany(live, room, state, state.nextName ?? byDefault())
   const event = sessionsIn(live.platform).get(state.eventId ?? '')
-  // The first guest finds the room as hosts have prepared it.
-  if (!before)
-    callNewCompany(live, room, state, isForOther(live, room, comer) ? undefined : state.sessionName)
-  else if (company.since !== before.since) callNewCompany(live, room, state, state.nextName)
-  else if (event && event.id !== company.eventId && !before.people.includes(comer.person) && !room.isForPatients()) {
-    // The first of an event's people joins those of another one.
+  const isFirstOfEvent =
+    event !== null && event.id !== company.eventId && !before.people.includes(comer.person)
+  // Until then, people of another event were there.
+  if (isFirstOfEvent && byDefault() === titleOf(event)) {
     changeCompany(state, { eventId: event.id })
     callCompany(live, room, state, titleOf(event))
   } else if (state.sessionName !== company.name) show(room, state, company.name)

@@ -1,9 +1,9 @@
 import { numberOrNull, textOf } from '@protocol/fields'
 import { holding } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
+import { nameFor } from '../../live/people/companies'
 import { peopleOf } from '../../live/recap/runs'
 import type { RoomState } from '../../live/rooms/roomState'
-import { nameWithCompany } from '../../live/session/sessionName'
 import type { Platform } from '../../platform'
 import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords'
 import type { Room } from '../rooms/roomRecord'
@@ -24,7 +24,7 @@ import {
  */
 function nameSession(room: Room | undefined, state: RoomState, known: SavedSession | null) {
   const { eventId, nextName } = state
-  const name = nameWithCompany(state)
+  const name = nameFor(state)
   if (!name) return {}
   if (room?.kind === 'visit') return { name }
   const { next: _, ...eventNames } = known?.eventNames ?? {}
