@@ -178,7 +178,9 @@ export class Day {
     this.#sessionId = state.sessionId
     this.#judgeEntry(name, state)
     this.#inside.set(name, page)
-    if (this.#admitted.has(name)) this.#mayBeginAnew(name)
+    const gone = this.#asleep.get(name)
+    const isLateOnNewPage = gone && gone.page !== page && this.#aheadMs - gone.since > 5 * MINUTE_MS
+    if (this.#admitted.has(name) || isLateOnNewPage) this.#mayBeginAnew(name)
     for (const list of [this.#asleep, this.#admitted, this.#waiting, this.#shutOut]) list.delete(name)
     for (const other of this.#inside.keys()) {
       this.#meet(name, other)
@@ -188,7 +190,7 @@ export class Day {
   }
 
   /**
-   * In a clinic, a person who is admitted or comes back after leaving may count as the next
+   * In a clinic, a person who is admitted, or comes back after leaving or much later, may count as the next
    * patient.
    */
   #mayBeginAnew(name: string) {
