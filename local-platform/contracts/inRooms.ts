@@ -1,9 +1,15 @@
 import { textOf } from '@protocol/fields'
+import { mayBeNamesOfOne } from '@protocol/oxa/spokenNames'
+import { USERS } from '../accounts/users/users'
+import { registrationsIn } from '../events/registrations/registration'
+import { speakersIn } from '../events/speakers/speakers'
 import { requestFor } from '../live/clinic/handoffs'
 import { liveOf } from '../live/live'
+import { registrationIdIn } from '../live/people/personKey'
 import type { LiveRoom } from '../live/rooms/liveRoom'
 import type { Participant } from '../live/rooms/participant'
 import { runsRoomByAccount } from '../live/rooms/roles'
+import type { RoomState } from '../live/rooms/roomState'
 import type { RoomCaller } from '../live/socket/roomCaller'
 import type { Platform } from '../platform'
 import { SAVED_SESSIONS } from '../workspace/history/savedSessions'
@@ -36,6 +42,23 @@ export const isGuestSigner = (
 ): boolean =>
   !runsRoomByAccount(state, participant) &&
   requestFor(live.platform, room, participant.person.participantId) === null
+
+/**
+ * The address by which a room knows somebody, from their registration or account. A forwarded link or
+ * a shared computer brings in another person, who comes under their own name.
+ */
+export function knownEmailOf(
+  platform: Platform,
+  { personKeys }: RoomState,
+  { person, personKey, email }: Participant,
+): string | undefined {
+  const id = registrationIdIn([personKey, ...(personKeys[person.participantId] ?? [])]) ?? ''
+  const owner =
+    registrationsIn(platform).get(id) ??
+    speakersIn(platform).get(id) ??
+    platform.records.of(USERS).get(person.accountUserId ?? '')
+  return email && owner && mayBeNamesOfOne(owner.name, person.name ?? '') ? email : undefined
+}
 
 /** Whether a copy was launched in a session that still runs. */
 export const isOfRunningSession = (platform: Platform, { roomId, sessionId }: Copy): boolean =>

@@ -234,6 +234,15 @@ export function shownStartOf(session: AnyRecord, now: number): number | null {
   return heldStartOf({ ...session, ...series, scheduled_start: startMs }, now) ?? nextStartOf(session, now)
 }
 
+/**
+ * Whether a session got a later date while it was held, or since: its people have been mailed that one. A series goes
+ * on anyway.
+ */
+export function isPutOff(session: AnyRecord, now: number): boolean {
+  const { startMs, series } = readSchedule(session)
+  return !series.recurringEvent && startMs !== session.startedFor && Number(startMs) > now
+}
+
 /** Hosts arrive this long before the start. */
 const SOON_MS = 30 * 60_000
 

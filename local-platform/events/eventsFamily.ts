@@ -119,7 +119,12 @@ function describeRegistration(platform: Platform, token: string, eventName: stri
   return {
     success: true,
     registrant: { name: registration.name },
-    meeting: { id: session.id, title: readFirstText(session, 'title'), meetingEnded },
+    meeting: {
+      id: session.id,
+      title: readFirstText(session, 'title'),
+      meetingEnded,
+      isLive: status === 'live',
+    },
     pending: registration.status === 'pending_approval',
     waitlisted: registration.status === 'waitlisted',
     rejected: ['rejected', 'removed'].includes(registration.status),

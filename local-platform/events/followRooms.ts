@@ -26,8 +26,14 @@ import {
   isVisit,
   sessionsIn,
 } from './eventRecords'
-import { needsRegistration, nextStartOf, nounOf, readSchedule } from './eventSettings'
-import { listRuns, NO_ATTENDANCE, openNextMeeting } from './registrations/attendance'
+import { isPutOff, needsRegistration, nextStartOf, nounOf, readSchedule } from './eventSettings'
+import {
+  closeMeeting,
+  listRuns,
+  NO_ATTENDANCE,
+  NOT_HELD_YET,
+  openNextMeeting,
+} from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
 import {
   findRegistration,
@@ -37,7 +43,6 @@ import {
   STATUSES_WITHOUT_SEAT,
   type StoredRegistration,
 } from './registrations/registration'
-import { typeOf } from './schedule/readSessionChanges'
 import { eventOfGuest } from './schedule/showOfRoom'
 
 /** What happens in a room is written into the session's record and its registrations. */
@@ -106,19 +111,19 @@ function changeSession(platform: Platform, { id, ownerId }: EventRecord, changes
   platform.events.announce('record.updated', ownerId ?? '', { kind: 'scheduled-meeting', id })
 }
 
-/** Whether a meeting was given a later date while it was held. Its people have been mailed that one. */
-function wasMovedOn(platform: Platform, session: EventRecord, endedAtMs: number): boolean {
-  const { startMs, series } = readSchedule(session)
-  const isOnce =
-    typeOf(session) === 'meeting' && !series.recurringEvent && !needsRegistration(platform, session)
-  return isOnce && startMs !== session.startedFor && Number(startMs) > endedAtMs
+/** Ends what was held of a session that takes place on a later date. */
+function putOff(platform: Platform, session: EventRecord, endedAtMs: number) {
+  const present = registrationsIn(platform)
+    .list({ webinarId: session.id, attendedLive: true })
+    .filter(({ lastJoinedAt }) => lastJoinedAt)
+  for (const registration of present)
+    changeRegistration(platform, registration.id, endStay(registration, endedAtMs), 'attendance')
+  closeMeeting(platform, { ...session, endedAt: new Date(endedAtMs).toISOString() })
+  changeSession(platform, session, { ...NOT_HELD_YET, heldInRoomId: undefined })
 }
 
 function endRun(platform: Platform, session: EventRecord, endedAtMs: number) {
-  if (wasMovedOn(platform, session, endedAtMs)) {
-    const anew = { status: 'scheduled', currentStatus: 'scheduled', startedAt: null, endedAt: null }
-    return changeSession(platform, session, { ...anew, heldInRoomId: undefined })
-  }
+  if (isPutOff(session, endedAtMs)) return putOff(platform, session, endedAtMs)
   // If anybody may join, registrants may also have come by the open link, so nobody knows who was
   // absent.
   const isAttendanceKnown = needsRegistration(platform, session)
@@ -293,7 +298,9 @@ function wasHeld(
   if (isPatientExpected(platform, session, state, end)) return false
   const wasOnAir = state.sessionType !== 'meeting' || hasHadAudience(state) || converters || hasOwnStream
   if (wasOnAir) return true
-  const startMs = nextStartOf(session, endedAt) ?? 0
+  // A meeting of a series may run over: by its end, the next one is next week's.
+  const startedAt = toInstant(readFirstText(session, 'started_at')) ?? endedAt
+  const startMs = nextStartOf(session, startedAt) ?? 0
   const isDue = endedAt >= startMs
   // With a guest, it may still be a trial while all others are expected later. A visit has only one
   // patient, so it is never one.
@@ -327,7 +334,7 @@ function takeBackStart(platform: Platform, { data }: PlatformEvent) {
   if (wasOpenBefore || wasHeld(platform, session, state, end)) return
   const runStarts = listOf(session.runStarts).slice(0, -1)
   // For a series, restores the end of the previous meeting.
-  const { earlierEndedAt: endedAt = null } = session
+  const endedAt = readSchedule(session).series.recurringEvent ? (session.earlierEndedAt ?? null) : null
   const startedAt = endedAt && runStarts.at(-1)
   const before = { currentStatus: 'scheduled', startedAt, endedAt, runStarts, heldInRoomId: undefined }
   changeSession(platform, session, before)

@@ -83,9 +83,15 @@ it('tells people who wait outside the status of their own event, not of another 
   const idOf = (title: string) => sessions.find((session: { title: string }) => session.title === title).id
   const statusOf = async (title: string) =>
     (await test.platform.call('GET', `/api/webinar-viewer/show/status?webinarId=${idOf(title)}`)).body.status
+  const link = `/api/auth/registration-by-token/show/${links.get('rita')}`
+  const isLive = async () => (await test.platform.call('GET', link)).body.meeting.isLive
+  const another = await test.host({ room }).enter()
   expect([await statusOf('Product tour'), await statusOf('Studio basics')]).toEqual(['waiting', 'ended'])
+  expect(await isLive(), 'the host is still in a call').toBe(false)
+  await another.ask('meeting-state:end')
   await openEvent()
   expect([await statusOf('Product tour'), await statusOf('Studio basics')]).toEqual(['live', 'ended'])
+  expect(await isLive()).toBe(true)
 })
 
 it('counts no event as over that its host has only tried out, alone or with a colleague', async () => {

@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { tokenOf } from '@/lib/testing/fakeApi'
 
 // This comes first, because each import leaves a listener.
 it('begins anew when the next patient opens a link that differs in its fragment alone', async () => {
@@ -41,3 +42,18 @@ it.each([
     expect(keys.map((key) => sessionStorage.getItem(key))).toEqual([left, left])
   },
 )
+
+it('keeps what a tab knows of its room for whoever signs in again, and for nobody else', async () => {
+  vi.spyOn(performance, 'getEntriesByType').mockReturnValue([])
+  const signIn = async (token: string) => {
+    sessionStorage.setItem('halvo.session.token', token)
+    vi.resetModules()
+    await import('./forgetEntry')
+    return [sessionStorage.getItem('halvo-prejoin-name'), sessionStorage.getItem('halvo.session.token')]
+  }
+  await signIn(tokenOf('ana'))
+  sessionStorage.setItem('halvo-prejoin-name', 'Ana')
+  expect(await signIn('')).toEqual(['Ana', ''])
+  expect(await signIn(tokenOf('ana', 'later'))).toEqual(['Ana', tokenOf('ana', 'later')])
+  expect(await signIn(tokenOf('ben'))).toEqual([null, tokenOf('ben')])
+})

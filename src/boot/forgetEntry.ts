@@ -1,4 +1,11 @@
-import { listStorageKeys, removeStorageItem, STORAGE_KEYS } from '@/lib/platform/storage'
+import {
+  listStorageKeys,
+  readStorageItem,
+  removeStorageItem,
+  STORAGE_KEYS,
+  writeStorageItem,
+} from '@/lib/platform/storage'
+import { getTokenUserId } from '@/lib/session/tokenStore'
 import { readFragment } from './linkSecrets'
 
 const readVisitInvite = () => readFragment().get('visitInvite')
@@ -25,6 +32,26 @@ function forgetEntry(): void {
  * patient may use the same tab as the one before.
  */
 if (isLedFromOutside()) forgetEntry()
+
+const LAST_USER_KEY = 'halvo.session.lastUser'
+/** What belongs to the sign-in itself, or to the device. */
+const KEPT_PREFIXES = ['halvo.session.', STORAGE_KEYS.followedLaunchLinks, STORAGE_KEYS.whiteLabelPrefix]
+
+/**
+ * Colleagues may share a computer. Whoever signs in after somebody else begins with an empty tab. Otherwise
+ * they would be on air in that one's last room, under their name.
+ */
+function forgetFormerUser(): void {
+  const userId = getTokenUserId()
+  if (!userId) return
+  const former = readStorageItem('sessionStorage', LAST_USER_KEY)
+  if (former && former !== userId)
+    for (const key of listStorageKeys('sessionStorage', ''))
+      if (!KEPT_PREFIXES.some((prefix) => key.startsWith(prefix))) removeStorageItem('sessionStorage', key)
+  writeStorageItem('sessionStorage', LAST_USER_KEY, userId)
+}
+
+forgetFormerUser()
 
 /**
  * The links of two appointments may differ in their fragment alone. Opening the second one in the

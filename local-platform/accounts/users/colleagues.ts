@@ -1,3 +1,4 @@
+import { oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { TEAM_MEMBERS, type User, USERS } from './users'
@@ -12,6 +13,8 @@ export function findColleague({ records }: Ground, ownerId: string, userId: stri
 
 /** Whether somebody of this address has left the workspace's team since then, and is not back. */
 export function hasLeftSince({ records }: Ground, ownerId: string, email: string, since: string): boolean {
-  const place = records.of(TEAM_MEMBERS).find({ ownerId, email }, { descending: true })
+  // An invitation that they haven't accepted doesn't bring them back.
+  const joined = { ownerId, email, status: oneOf(['active', 'removed']) }
+  const place = records.of(TEAM_MEMBERS).find(joined, { descending: true })
   return place?.status === 'removed' && place.updatedAt > since
 }

@@ -36,7 +36,8 @@ function storeRefunds(platform: Platform, order: StoredOrder, changes: Partial<O
   if (stored.status === 'refunded' && order.status !== 'refunded' && order.status !== 'completed')
     moveStock(platform, order, 1)
   const amountMinor = stored.refundedMinor - order.refundedMinor
-  if (amountMinor > 0)
+  const isNewlyUnconfirmed = stored.isBalanceUnconfirmed && !order.isBalanceUnconfirmed
+  if (amountMinor > 0 || isNewlyUnconfirmed)
     platform.events.announce('order.refunded', order.ownerId ?? '', { orderId: order.id, amountMinor })
   return stored
 }

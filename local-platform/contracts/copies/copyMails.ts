@@ -203,7 +203,7 @@ function newsOf(copy: Copy, event: CopyEvent): Pick<Letter, 'subject' | 'lines'>
     const subject = `${partyOf(event.roleId)?.name} asked for a new link to ${copy.title}`
     return {
       subject,
-      lines: ['Their link no longer works. Choose "Resend with a new link" in your contracts.'],
+      lines: ['Their link no longer works. Choose "Resend" in your contracts.'],
     }
   }
   if (!copy.mail.notifyHost) return null

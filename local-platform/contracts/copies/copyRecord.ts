@@ -28,6 +28,11 @@ export interface Party {
   userId?: string
   /** Of a live copy: who signs it in the room. */
   participantId?: string
+  /**
+   * The address by which the room knows that person, from their account or registration. Their link
+   * goes there if they haven't signed by the end.
+   */
+  knownEmail?: string
 }
 
 /** How a signer has proved who they are: by link and email code, by signing in, or by a room's admission. */

@@ -143,6 +143,18 @@ it.each(['on stage', 'in the library'])('mails the guest that the host has signe
   ])
 })
 
+it('mails a guest whose address the room knows that the host has signed after them', async () => {
+  const { hana, sign } = await showInRoom(await createOwn())
+  const email = 'other@example.com'
+  const owner = await test.page('Other', { token: await test.platform.signIn(email) }).enter()
+  const { contract } = await sign(owner, typed('participant', 'Other Owner'))
+  expect(JSON.stringify(contract)).not.toContain(email)
+  await sign(hana, typed('host', 'Hana H'))
+  expect(await readMessages(test.platform, email)).toMatchObject([
+    { subject: 'Contract Fully Executed: NDA' },
+  ])
+})
+
 it("keeps a guest's signature when somebody takes their name in a later meeting", async () => {
   const element = await createOwn()
   const { hana, gus, sign, stored } = await showInRoom(element)

@@ -26,7 +26,7 @@ import { Denied } from '../../live/socket/denied'
 import type { RoomCaller } from '../../live/socket/roomCaller'
 import { changeElementData } from '../../live/stage/elementHandlers'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
-import { isGuestSigner } from '../inRooms'
+import { isGuestSigner, knownEmailOf } from '../inRooms'
 import { documentDigestOf, readContractData } from './contractTerms'
 import { mailSignature } from './mailSignature'
 import { readSignatureMark } from './readSignatureMark'
@@ -226,8 +226,12 @@ export function signShownContract(
   needParty(caller, { ...contract, signatures: readContract(stored).signatures }, party)
   if (seen_signature && seen_signature !== signatureOfOther(stored, party)?.signed_at) throw contractChanged()
   const signed = withSignature(stored, entry)
+  // Guests hear of the host's signature, too, if the room knows their address.
+  const participant_email =
+    readContract(stored).participant_email || knownEmailOf(platform, caller.state, caller.participant)
+  const isReachable = party === 'participant' && participant_email
   platform.files.keepForGood(contract.file_url, caller.room.ownerId)
-  changeContract(caller, shown, signed)
+  changeContract(caller, shown, { ...signed, ...(isReachable && { participant_email }) })
   // From the library, because a guest who helps to run the room can change it on stage.
   return !isShared && mailSignature(platform, needStored(caller, shown), entry)
 }

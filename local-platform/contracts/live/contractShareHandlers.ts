@@ -91,7 +91,8 @@ function listUnsigned(caller: RoomCaller): UnsignedLaunch[] {
   const unsigned = new Map<string, string[]>()
   for (const copy of copies) {
     const signer = copy.parties.find(
-      ({ participantId, email, roleId }) => participantId && !email && !hasSigned(copy, roleId),
+      ({ participantId, email, knownEmail, roleId }) =>
+        participantId && !email && !knownEmail && !hasSigned(copy, roleId),
     )
     const participantId = signer?.participantId ?? ''
     const participant = room.participantOf(participantId)

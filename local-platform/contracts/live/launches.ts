@@ -16,7 +16,7 @@ import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
 import { hasSigned } from '../copies/copyLife'
 import { COPIES, type Party, type StoredCopy } from '../copies/copyRecord'
-import { isGuestSigner } from '../inRooms'
+import { isGuestSigner, knownEmailOf } from '../inRooms'
 import { needTemplate } from '../library/templates'
 import { refuseUnless } from '../refusals'
 import { castCopy, type Dispatch, findCopyOf, prepareDispatch, sendCopy } from '../sending/dispatch'
@@ -74,7 +74,8 @@ const findCopyFor = ({ records }: Platform, groupId: string, state: RoomState, p
 
 function giveCopy(platform: Platform, dispatch: Dispatch, state: RoomState, participant: Participant) {
   const { participantId, name } = participant.person
-  const casting = { roleId: dispatch.participantRoleId ?? '', name, email: null, participantId }
+  const knownEmail = knownEmailOf(platform, state, participant)
+  const casting = { roleId: dispatch.participantRoleId ?? '', name, email: null, participantId, knownEmail }
   const isTaken = findCopyOf(platform, dispatch, participantId) !== null
   const copy = castCopy(dispatch, isTaken ? `${participantId} ${name}` : participantId, [casting])
   return sendCopy(platform, { ...copy, personKeys: state.personKeys[participantId] })

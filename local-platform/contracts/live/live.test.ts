@@ -325,6 +325,23 @@ it.each([true, false])(
   },
 )
 
+it.each([
+  ['the owner of an account', 'Other'],
+  ['somebody else at their computer', 'Ida'],
+])('after the meeting, mails the link of %s only to an address that is theirs', async (_, name) => {
+  const { hana, launch } = await openRoom()
+  const email = 'other@example.com'
+  const isTheirs = name === 'Other'
+  await live.page(name, { token: await live.platform.signIn(email) }).enter()
+  await launch()
+  const subjects = async () => (await readMessages(live.platform, email)).map(({ subject }) => subject)
+  expect(await subjects(), 'they can sign here').toEqual([])
+  const { unsigned } = await hana.ask('meeting-state:contracts-unsigned')
+  expect(unsigned, 'the host reads who can sign only before the end').toHaveLength(isTheirs ? 0 : 1)
+  await hana.ask('meeting-state:end')
+  expect(await subjects()).toEqual(isTheirs ? ['Please review and sign Services agreement'] : [])
+})
+
 it('asks a host who signs first to do so after the meeting, because the guests wait for it', async () => {
   const roles = [
     { name: 'Host', kind: 'host' as const },

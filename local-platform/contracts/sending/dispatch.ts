@@ -15,6 +15,7 @@ import { findBrandKit } from '../../workspace/brand-kits/roomBranding'
 import { entityKind } from '../../workspace/entities/entityRules'
 import {
   announceCopy,
+  changeCopy,
   inviteInTime,
   inviteParties,
   logCopyActivity,
@@ -46,7 +47,7 @@ export interface DispatchWishes extends Partial<
 
 /** A person who takes a signer role of a copy. */
 export type Casting = Pick<Party, 'roleId' | 'name' | 'email'> &
-  Partial<Pick<Party, 'isEmailEditable' | 'participantId'>>
+  Partial<Pick<Party, 'isEmailEditable' | 'participantId' | 'knownEmail'>>
 
 const PRODUCT_COLOR = '#6a1fbf'
 
@@ -171,6 +172,21 @@ function firstInvited(platform: Platform, copy: StoredCopy): Party[] {
 }
 
 /**
+ * After a meeting, a guest who hasn't signed and has left no address gets the one by which the room
+ * knew them.
+ */
+function withKnownEmail(platform: Platform, copy: StoredCopy): StoredCopy {
+  const { revision, parties, expiresAt } = copy
+  const guest = parties.find(
+    ({ roleId, email, knownEmail }) => knownEmail && !email && !hasSigned(copy, roleId),
+  )
+  if (!guest?.knownEmail || isContractExpired(expiresAt, platform.clock.now())) return copy
+  const { roleId, knownEmail: email } = guest
+  // `isOwn`, because the invitations of the meeting follow anyway.
+  return changeCopy(platform, copy.id, { type: 'addEmail', revision, roleId, email, isOwn: true })
+}
+
+/**
  * After a meeting, in which nobody was mailed: signers who have left an address, and on the host's side
  * those who are the last to sign, or whom the signers have to wait for.
  */
@@ -185,8 +201,9 @@ function inviteSome(platform: Platform, { copyIds, isAfterMeeting }: Invitations
   let mails = 0
   for (const [index, copyId] of copyIds.entries()) {
     if (mails >= MAILS_IN_A_ROUND) return { copyIds: copyIds.slice(index), isAfterMeeting }
-    const copy = platform.records.of(COPIES).get(copyId)
-    if (!copy || copy.isDeleted) continue
+    const stored = platform.records.of(COPIES).get(copyId)
+    if (!stored || stored.isDeleted) continue
+    const copy = isAfterMeeting ? withKnownEmail(platform, stored) : stored
     const invited = listInvited(platform, copy)
     // Guests have typed any address in the meeting. What somebody sends was counted before.
     if (isAfterMeeting) inviteInTime(platform, copy, invited, { isSigner: true })

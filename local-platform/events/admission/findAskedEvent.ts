@@ -63,7 +63,9 @@ export function broadcastStatusOf(
   const { state } = room
   if (!state || (event && state.eventId && state.eventId !== event.id)) return 'waiting'
   if (state.webinarLaunchedAt) return 'live'
-  if (state.webinarEndedAt && (!event || state.eventId)) return 'ended'
+  // One that was put off has no start any more, and its hosts may stay until it begins again.
+  const isOver = event === null || (state.eventId !== null && !!event.startedAt)
+  if (state.webinarEndedAt && isOver) return 'ended'
   const isOnAir = state.sessionType === 'livestream' && state.eventId === event?.id
   const isForThem = event === null || nounOf(event) === 'meeting' || isOnAir
   return isForThem && !isRehearsal(state) && !isClosedToAudience(platform, room) ? 'live' : 'waiting'

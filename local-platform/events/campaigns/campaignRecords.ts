@@ -37,6 +37,8 @@ export interface Credit {
   /** In major units, less what was refunded. */
   saleAmount?: number
   saleCurrency?: string
+  /** PayPal was refunded in part, and doesn't say how much. */
+  isUpperBound?: boolean
 }
 
 type Ground = Pick<Platform, 'records'>

@@ -156,7 +156,10 @@ async function openShop(session: { ownerId: string; roomId: string }) {
   const product = (await call('POST', '/commerce/products', { name: 'Course', price: 49.5 })).data
   const data = {
     products: [{ id: 'line', product_id: product._id, name: 'Course', price: 49.5 }],
-    paymentMethods: ['stripe', 'manual'].map((type) => ({ type, enabled: true })),
+    paymentMethods: [
+      ...['stripe', 'manual'].map((type) => ({ type, enabled: true })),
+      { type: 'paypal', enabled: true, config: { paypal_email: 'shop@x.org' } },
+    ],
     formFields: [{ name: 'email', label: 'Email', type: 'email', required: false }],
   }
   const element = platform.records
@@ -200,6 +203,21 @@ it('credits a paid order to the link of its buyer, less what is refunded', async
   expect(await purchases()).toMatchObject([{ saleAmount: 40 }])
   await refund(4_000, 950)
   expect(await purchases()).toEqual([])
+})
+
+it('marks a credited sale of which PayPal has refunded an unknown part', async () => {
+  const { id, session, manage, register } = await startCampaign()
+  const { data: ada } = await manage('create', { holder_email: 'ada@x.org' })
+  await register('buyer@x.org', ada.token)
+  const { orderId, paypalOrderId, checkoutUrl } = await (await openShop(session))('paypal-order')
+  await fetch(`${checkoutUrl}/pay`, { method: 'POST', redirect: 'manual' })
+  await visit('/commerce/public/capture-paypal-order', { orderId, paypalOrderId })
+  const body = [{ switch: 'payments.refunded-outside', amountMinor: 500 }]
+  await platform.call('POST', '/local/faults', { body })
+  await call('PATCH', `/commerce/orders/${orderId}`, { status: 'check_refund' })
+  expect(
+    await call('GET', `/entities/event-attribution?event_id=${id}&conversion_type=purchase`),
+  ).toMatchObject([{ saleAmount: 49.5, isUpperBound: true }])
 })
 
 it('credits what a guest buys in the meeting, whatever address they leave, if any', async () => {

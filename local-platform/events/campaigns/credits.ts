@@ -64,8 +64,11 @@ function isWithinWindow(
   return Number.isNaN(endedAt) || Date.parse(soldAtOf(order)) <= endedAt + afterMs
 }
 
-const keptAmountOf = ({ totalMinor, refundedMinor, currency }: Order) =>
-  toMajorUnits(totalMinor - refundedMinor, currency)
+const saleOf = ({ totalMinor, refundedMinor, currency, isBalanceUnconfirmed }: Order) => ({
+  saleAmount: toMajorUnits(totalMinor - refundedMinor, currency),
+  saleCurrency: currency,
+  isUpperBound: isBalanceUnconfirmed,
+})
 
 /**
  * The registration with which a buyer was in the room. Otherwise the latest one with their address,
@@ -96,9 +99,8 @@ function creditPurchase(platform: Platform, orderId: string) {
   const first = registration && credits.find({ subjectId: registration.id })
   if (!first?.linkId) return
   const { eventId, linkId, track } = first
-  const sale = { saleAmount: keptAmountOf(order), saleCurrency: order.currency }
   credits.create({
-    ...sale,
+    ...saleOf(order),
     conversionType: 'purchase',
     subjectId: orderId,
     eventId,
@@ -127,6 +129,6 @@ export function followConversions(platform: Platform) {
     if (!credit) return
     // The sales figures drop a purchase that was refunded in full, too.
     if (order.paymentStatus === 'refunded') credits.remove(credit.id)
-    else credits.update(credit.id, { saleAmount: keptAmountOf(order) })
+    else credits.update(credit.id, saleOf(order))
   })
 }

@@ -16,11 +16,13 @@ export const zoneNameOn = (day: string, timeZone: string) =>
 
 /** Which dates of a series do not take place, and when it ends. */
 export function describeDates(session: EventRecord, now: number): string[] {
-  const { zone, series } = readSchedule(session)
+  const { startMs, zone, series } = readSchedule(session)
   if (!series.recurringEvent) return []
   const dayOf = (instant: number) => zonedDayOf(instant, zone)
   const heldOn = dayOf(toInstant(readFirst(session, 'started_at')) ?? 0)
-  const cancelled = series.excludedDates.filter((day) => day >= dayOf(now) && day !== heldOn).map(describeDay)
+  // Days that were cancelled before the series was moved to a later start mean nothing any more.
+  const firstDay = dayOf(Math.max(now, startMs ?? 0))
+  const cancelled = series.excludedDates.filter((day) => day >= firstDay && day !== heldOn).map(describeDay)
   return [
     ...(cancelled.length > 0 ? [`There is no ${sessionWordOf(session)} on:\n${cancelled.join('\n')}`] : []),
     ...(series.recurrenceEndDate ? [`The series ends on ${describeDay(series.recurrenceEndDate)}.`] : []),

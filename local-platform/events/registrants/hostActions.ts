@@ -98,6 +98,7 @@ export function readPerson(fields: AnyRecord): RegistrantDetails | null {
 }
 
 const IMPORT_TOMORROW = text('Too many people for one day. Import the rest tomorrow.')
+const TURNED_AWAY = text('Their registration was cancelled or rejected')
 const OTHER_NAME = text('This address is on your list already, under another name')
 
 /** Whether two people share an address, by their first names: couples have the same last name. */
@@ -123,6 +124,8 @@ export function importRow(
   const row = numberOf(fields.rowNumber, position + 1)
   const person = readPerson(fields)
   if (!person) return { row, outcome: 'invalid', reason: text('No valid email address') }
+  if (TURNED_AWAY_STATUSES.includes(trimmedTextOf(fields.status).toLowerCase()))
+    return { row, outcome: 'rejected', reason: TURNED_AWAY }
   const isNew = !findRegistration(platform, session.id, person.email)
   if (isNew && delayMail(platform, session.ownerId, person.email, { isListed: true }) > 0) {
     return { row, outcome: 'rejected', reason: whyNoMail(platform, session.ownerId) ?? IMPORT_TOMORROW }

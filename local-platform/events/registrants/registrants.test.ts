@@ -59,6 +59,15 @@ it('names the rows of an import whose address somebody else has', async () => {
   })
 })
 
+it("registers nobody of another event's list whose registration was cancelled there", async () => {
+  const webinar = { title: 'Next term', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
+  const { id } = await call('POST', '/entities/scheduled-meeting', webinar)
+  const rows = ['attended', 'Cancelled', 'removed'].map((status) => ({ status, email: `${status}@x.org` }))
+  expect(await call('POST', `/rooms/webinars/${id}/registrants/import`, { rows })).toMatchObject({
+    summary: { registered: 1, rejected: 2 },
+  })
+})
+
 it('approves nobody of a selection whom a colleague has turned away since', async () => {
   const webinar = { title: 'Chosen', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
   const { id } = await call('POST', '/entities/scheduled-meeting', webinar)

@@ -21,7 +21,7 @@ import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type EventRecord, readFirstText, readFirst } from '../eventRecords'
 import { needsRegistration, readSchedule } from '../eventSettings'
 import { isOfLatestMeeting, listRuns } from '../registrations/attendance'
-import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
+import { hadSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { countRegistrations } from '../registrations/seats'
 import { speakersIn } from '../speakers/speakers'
 import { countPageVisitors } from '../visitors/landingViews'
@@ -237,7 +237,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   const { id, ownerId } = session
   const registration = countRegistrations(platform, session)
   const all = await listInPieces(registrationsIn(platform), { webinarId: id })
-  const seated = all.filter(hasSeat)
+  const seated = all.filter(hadSeat)
   // People who signed up for the replay after the event couldn't attend.
   const expected = seated.filter(({ type, attendedLive }) => attendedLive || type !== 'replay')
   const { attendees, noShows, notJoined, watchSeconds, avgWatchMin, stays } = countAttendance(
@@ -283,7 +283,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
   return {
     registration,
     seats: registration.seats,
-    // The sum of the groups in the breakdown. Cancelled registrations belong to none of them.
+    // The sum of the groups in the breakdown. People who cancelled before the meeting belong to none of them.
     totalCount: expected.length + registration.need_approval + registration.waitlisted,
     pendingApprovals: registration.need_approval,
     totalAttendees,

@@ -263,3 +263,58 @@ it.each(['the class is only tried out', 'the host has another call'])(
     ])
   },
 )
+
+it('counts who was at a weekly class that ran over, also if they give up their seat afterwards', async () => {
+  const { platform } = live
+  const token = await platform.signIn()
+  const call = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { token, body })).body
+  const startsAt = Date.now() + HOUR_MS
+  const { id } = await call('POST', '/entities/scheduled-meeting', {
+    title: 'Spanish',
+    session_type: 'meeting',
+    room_id: 'demo',
+    require_registration: true,
+    scheduled_start: new Date(startsAt).toISOString(),
+    duration_minutes: 90,
+    recurringEvent: true,
+    frequency: 'weekly',
+  })
+  const goTo = (week: number, hours: number) =>
+    live.moveClock(startsAt + (week * 7 * 24 + hours) * HOUR_MS - Date.now())
+  async function hold(week: number, names: readonly string[]) {
+    await goTo(week, -0.1)
+    const hana = await live.host({ join: { scheduledMeetingId: id } }).enter()
+    for (const name of names) {
+      const [mail] = await readMessages(platform, `${name}@example.com`)
+      const registrationToken = /[?&]r=(\S+)/.exec(mail?.text ?? '')?.[1]
+      await live.page(name, { door: { registrationToken, registrationDevice: name } }).enter()
+    }
+    await goTo(week, 1.6)
+    await hana.ask('meeting-state:end')
+  }
+  const statuses = async () =>
+    (await call('GET', `/entities/webinar-registration?folder_id=${id}&sort=email`)).map(
+      ({ status }: Record<string, unknown>) => status,
+    )
+  const history = async () =>
+    (await call('GET', '/rooms/get-saved-session?search=Spanish')).data.map(
+      (one: Record<string, unknown>) => `${one.attendedCount} of ${one.registrantCount}`,
+    )
+  for (const firstName of ['ann', 'bob', 'cid'])
+    await call('POST', '/auth/pre-register', { meetingId: id, firstName, email: `${firstName}@example.com` })
+
+  await hold(0, ['ann', 'bob'])
+  expect(await statuses()).toEqual(['attended', 'attended', 'no_show'])
+  const [{ id: annsId }] = await call('GET', `/entities/webinar-registration?folder_id=${id}&sort=email`)
+  await call('PUT', `/entities/webinar-registration/${annsId}`, { status: 'cancelled' })
+  expect(await call('POST', '/functions/analytics.getWebinarStats', { webinarId: id })).toMatchObject({
+    peakConcurrent: 2,
+    conversionFunnel: { registered: 3, attendedLive: 2, joinedNotRegistered: 0 },
+  })
+  expect(await history()).toEqual(['2 of 3'])
+
+  await hold(1, ['bob'])
+  expect(await statuses()).toEqual(['cancelled', 'attended', 'no_show'])
+  expect(await history()).toEqual(['1 of 2', '2 of 3'])
+})

@@ -1,10 +1,11 @@
 import { listOf, textOf } from '@protocol/fields'
+import { toInstant } from '@/public/model/eventFields'
 import { noneOf, oneOf, within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { type EventRecord, readFirstText, sessionsIn } from '../eventRecords'
+import { type EventRecord, readFirst, readFirstText, sessionsIn } from '../eventRecords'
 import { readSchedule } from '../eventSettings'
-import { type Attendance, hasSeat, registrationsIn, STATUSES_WITHOUT_SEAT } from './registration'
+import { type Attendance, hadSeat, hasSeat, registrationsIn, STATUSES_WITHOUT_SEAT } from './registration'
 import { raiseVersion } from './seats'
 
 /** How a registrant of a series attended one of its earlier meetings. */
@@ -44,6 +45,15 @@ export const NO_ATTENDANCE: Partial<Attendance> = Object.fromEntries(
   ATTENDANCE_FIELDS.map((name) => [name, undefined]),
 )
 
+/** The state of a session whose next date hasn't been held: what was held before is stored with `closeMeeting`. */
+export const NOT_HELD_YET = {
+  status: 'scheduled',
+  currentStatus: 'scheduled',
+  startedAt: null,
+  endedAt: null,
+  earlierRuns: [],
+} as const
+
 /** A longer break than this begins a new meeting of a series. */
 const LONGEST_BREAK_MS = 6 * 3_600_000
 
@@ -51,22 +61,27 @@ const isSeries = (session: EventRecord) => readSchedule(session).series.recurrin
 
 /** Before the next meeting of a series begins, stores who attended the last one. */
 export function openNextMeeting(platform: Platform, session: EventRecord) {
+  const endedAt = toInstant(readFirst(session, 'ended_at'))
+  const isNew = endedAt !== null && platform.clock.now() - endedAt >= LONGEST_BREAK_MS
+  if (isNew && isSeries(session)) closeMeeting(platform, session)
+}
+
+/** Stores who attended the last meeting. From then on, registrations tell the attendance of the next one. */
+export function closeMeeting(platform: Platform, session: EventRecord) {
   const meetingEndedAt = readFirstText(session, 'ended_at')
-  const isOpen = !meetingEndedAt || meetingEndedAt === session.earlierEndedAt
-  if (isOpen || !isSeries(session)) return
-  if (platform.clock.now() - Date.parse(meetingEndedAt) < LONGEST_BREAK_MS) return
+  if (!meetingEndedAt || meetingEndedAt === session.earlierEndedAt) return
   const { id: webinarId, ownerId } = session
   const earlier = platform.records.of(EARLIER)
   const undecided = { status: 'registered', manualStatusOverride: undefined, lastStatusReason: undefined }
   const registrations = registrationsIn(platform)
   platform.records.transaction(() => {
-    for (const registration of registrations.list({ webinarId }).filter(hasSeat)) {
+    for (const registration of registrations.list({ webinarId }).filter(hadSeat)) {
       // This person registered after that meeting, so they didn't miss it.
       if (registration.isNoShow === undefined && !registration.firstJoinedAt) continue
       const attendance = Object.fromEntries(ATTENDANCE_FIELDS.map((name) => [name, registration[name]]))
       const { id: registrationId } = registration
       earlier.create({ ...attendance, ownerId, webinarId, registrationId, meetingEndedAt })
-      registrations.update(registrationId, { ...NO_ATTENDANCE, ...undecided })
+      registrations.update(registrationId, { ...NO_ATTENDANCE, ...(hasSeat(registration) && undecided) })
     }
     raiseVersion(platform, { webinarId, ownerId }, 'attendance')
     sessionsIn(platform).update(webinarId, { earlierEndedAt: meetingEndedAt })
@@ -131,10 +146,10 @@ export function countAttendance(
     ...(session && isSeries(session) && readFirstText(session, 'ended_at') && { isNoShow: noneOf([null]) }),
   }
   const registrations = registrationsIn(platform)
-  return {
-    registrants: registrations.count(seated),
-    attended: registrations.count({ ...seated, attendedLive: true }),
-  }
+  const cancelledSince = { webinarId, status: oneOf(STATUSES_WITHOUT_SEAT), isNoShow: noneOf([null]) }
+  const count = (came: { attendedLive?: true }) =>
+    registrations.count({ ...seated, ...came }) + registrations.count({ ...cancelledSince, ...came })
+  return { registrants: count({}), attended: count({ attendedLive: true }) }
 }
 
 /** What registrants of series did at all earlier meetings, by registration. */

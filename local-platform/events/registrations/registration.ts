@@ -97,6 +97,10 @@ export const registrationsIn = ({ records }: Pick<Platform, 'records'>) =>
 export const hasSeat = ({ status }: Pick<Registration, 'status'>): boolean =>
   !STATUSES_WITHOUT_SEAT.includes(status)
 
+/** Whether somebody had a seat at the latest meeting. It may have been cancelled since. */
+export const hadSeat = (registration: Pick<Registration, 'status' | 'isNoShow'>): boolean =>
+  hasSeat(registration) || registration.isNoShow !== undefined
+
 /** One address has one registration for an event, in whatever case it is written. */
 export function findRegistration(
   platform: Pick<Platform, 'records'>,

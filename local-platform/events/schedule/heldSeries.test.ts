@@ -123,3 +123,36 @@ it.each([
     expect(excludedDates).toHaveLength(excluded)
   },
 )
+
+it('expects the people of a webinar again that its host puts off to a later date while it runs', async () => {
+  const { id, hana, startsAt } = await holdFirstMeeting()
+  const path = `/entities/scheduled-meeting/${id}`
+  await asHost('PUT', path, { recurringEvent: false })
+  await expect.poll(annsMails).toContain('No more dates: Office hours')
+  const nextWeek = new Date(startsAt + 7 * DAY_MS).toISOString()
+  await asHost('PUT', path, { scheduled_start: nextWeek })
+  await expect.poll(annsMails).toContain('New time: Office hours')
+
+  const end = { token: await live.platform.signIn(), headers: { 'X-Halvo-Admission': hana.grant ?? '' } }
+  const body = { webinarEnd: true }
+  await live.platform.call('POST', `/api/agora/force-end-meeting/${hana.room}`, { ...end, body })
+  expect(await asHost('GET', path)).toMatchObject({ status: 'scheduled', endedAt: null })
+  const { status } = await asHost('GET', `/webinar-viewer/${hana.room}/status?webinarId=${id}`)
+  expect(status, 'the host is still in the room').toBe('waiting')
+  const link = /[?&]r=([^&\s]+)/.exec(
+    (await readMessages(live.platform, 'ann@example.com'))[0]?.text ?? '',
+  )?.[1]
+  const { meeting } = await asHost('GET', `/auth/registration-by-token/${id}/${link}`)
+  expect(meeting.meetingEnded).toBe(false)
+})
+
+it('holds a series once more that gets a single date after its meetings', async () => {
+  const { id, hana, startsAt } = await holdFirstMeeting()
+  await hana.ask('meeting-state:end')
+  const lastDate = { recurringEvent: false, scheduled_start: new Date(startsAt + 9 * DAY_MS).toISOString() }
+  const { status } = await asHost('PUT', `/entities/scheduled-meeting/${id}`, lastDate)
+  expect(status).toBe('scheduled')
+  await expect.poll(annsMails).toContain('New time: Office hours')
+  const { registrants } = await asHost('GET', `/rooms/webinars/${id}/registrants`)
+  expect(registrants, 'nobody has missed the date to come').toMatchObject([{ status: 'registered' }])
+})

@@ -11,9 +11,11 @@ import { deliver, type Delivery } from '../mails/deliver'
 import { describeDates } from '../mails/describeDates'
 import { eventLetter } from '../mails/eventLetter'
 import { mailRegistrant } from '../mails/registrantMails'
+import { publicityOf } from '../publicEvent'
+import { removeRegistration } from '../registrations/decisions'
 import { personalLinkOf } from '../registrations/personalLinks'
 import { putOutOfRoom } from '../registrations/putOutOfRoom'
-import { registrationsIn, STATUSES_WITHOUT_SEAT } from '../registrations/registration'
+import { findRegistration, registrationsIn, STATUSES_WITHOUT_SEAT } from '../registrations/registration'
 import { inviteSpeaker, speakerLinkOf, speakersIn } from '../speakers/speakers'
 import { type Invitee, typeOf } from './readSessionChanges'
 import { lifecycleOf, linksOf } from './showSession'
@@ -122,7 +124,7 @@ function mailInvitation(
           ]
         : ['Cancelled', 'This invitation is cancelled', `You are no longer invited to “${title}”.`],
   }[news]
-  const decisions = findSeat(platform, session, to)?.registrationVersion
+  const decisions = findRegistration(platform, session.id, to)?.registrationVersion
   const file = calendarFileOf(session, { link, isCancelled: news === 'cancelled', decisions })
   const message = eventLetter(platform, session, {
     to,
@@ -181,12 +183,14 @@ export function sendInvitations(
     const known = news === 'cancelled' && before ? { ...before, status, updatedAt } : after
     // A person who never got an invitation counts as new, whatever mail they get now.
     const isNew = !were.has(email) || role === 'speaker' || missed.includes(email)
-    const isTakenOff =
-      news === 'cancelled' && role !== 'guest' && lifecycleOf(platform, after) === 'published'
+    const isTakenOff = news === 'cancelled' && lifecycleOf(platform, after) === 'published'
     const seat = isTakenOff ? findSeat(platform, after, email) : null
-    if (seat) mailRegistrant(platform, seat, 'invitationEnded')
-    if (seat || !news) continue
+    // Guests of an event that isn't public could only register because they were invited.
+    const losesSeat = seat && role === 'guest' && publicityOf(platform, known) !== 'listed'
+    if (seat && role !== 'guest') mailRegistrant(platform, seat, 'invitationEnded')
+    if ((seat && !losesSeat) || !news) continue
     const delivery = mailInvitation(platform, known, email, role, news, isNew)
+    if (seat) removeRegistration(platform, seat)
     deliveries.set(email, delivery)
     const isOfEvent = news !== 'cancelled' || status === 'cancelled'
     if (isOfEvent && delivery !== 'failed') told.push(email)

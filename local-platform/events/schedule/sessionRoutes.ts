@@ -36,6 +36,7 @@ import {
   changedControls,
   hasWaitingRoom,
   isForOne,
+  isPutOff,
   nextStartOf,
   readSchedule,
   titleOf,
@@ -194,10 +195,17 @@ function newsForRegistrants(before: EventRecord, after: EventRecord) {
   return isSeries && hasNewTimes(before, after) ? 'datesChanged' : null
 }
 
-/** Whether people still wait for a session that was changed: for the next ones of a series also while one runs. */
+/**
+ * Whether people still wait for a session that was changed: also while it runs, if it is a series or takes place
+ * again on a later date.
+ */
 function isToCome(platform: Platform, before: EventRecord, after: EventRecord): boolean {
   const lifecycle = lifecycleOf(platform, after)
-  const isAwaited = readSchedule(after).series.recurringEvent || isOnlyPrepared(platform, before)
+  const now = platform.clock.now()
+  const isAwaited =
+    readSchedule(after).series.recurringEvent ||
+    isOnlyPrepared(platform, before) ||
+    [before, after].some((session) => isPutOff(session, now))
   return lifecycle === 'published' || (lifecycle === 'live' && isAwaited)
 }
 
@@ -209,7 +217,7 @@ function endsSeries(platform: Platform, before: EventRecord, after: EventRecord)
     return start === null || start + readSchedule(session).durationMs <= now
   }
   const isSeries = (session: EventRecord) => readSchedule(session).series.recurringEvent
-  const isLastRun = !isSeries(after) && lifecycleOf(platform, after) === 'live'
+  const isLastRun = !isSeries(after) && !isPutOff(after, now) && lifecycleOf(platform, after) === 'live'
   const hadDates = isSeries(before) && !isPast(before)
   const hasNoneLeft = isPast(after) || isLastRun
   return hadDates && hasNoneLeft && hasNewTimes(before, after)

@@ -2,6 +2,7 @@ import { beforeEach, expect, it, vi } from 'vitest'
 import { USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import { readMessages, readSixDigits } from '../../testMailbox'
+import { registrationsIn } from '../registrations/registration'
 
 const test = startLiveTest()
 
@@ -149,3 +150,20 @@ it('mails people who change between co-host and presenter the link that works fo
   }
   expect([await doorBy(earlier), await doorBy(await linkMailedTo(email))]).toEqual([403, 200])
 })
+
+it.each([
+  ['ends', 'a meeting', 'meeting', ['Cancelled: Winter school', "You're registered: Winter school"], 0],
+  ['leaves', 'a public webinar', 'webinar', ["You're registered: Winter school"], 1],
+])(
+  '%s the registration of a guest who is no longer invited to %s',
+  async (_, __, sessionType, subjects, seats) => {
+    const email = 'sam@example.com'
+    const { id, change } = await plan({ sessionType, invitees: [{ email }] })
+    const body = { meetingId: id, email, firstName: 'Sam' }
+    await test.platform.call('POST', '/api/auth/pre-register', { body })
+    await change({ invitees: [] })
+    const mails = await readMessages(test.platform, email)
+    expect(mails.map(({ subject }) => subject)).toEqual([...subjects, 'Invitation: Winter school'])
+    expect(registrationsIn(test.platform).count({ webinarId: id })).toBe(seats)
+  },
+)

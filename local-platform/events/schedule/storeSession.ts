@@ -2,7 +2,11 @@ import { DAY_MS } from '@protocol/durations'
 import { type AnyRecord, listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
-import { readWebinarSettings, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
+import {
+  readNamedSettings,
+  readWebinarSettings,
+  writeWebinarSettings,
+} from '@/public/model/webinar/settingCopies'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { TEAM_MEMBERS, type TeamMember, type User, USERS } from '../../accounts/users/users'
 import { KB, MB } from '../../ground/http/bodyLimits'
@@ -24,7 +28,15 @@ import {
 } from '../../workspace/rooms/pastMeetings'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { type EventRecord, eventPagesIn, readFirstText, isVisit, sessionsIn } from '../eventRecords'
-import { hasWaitingRoom, needsRegistration, readRegistrationSettings, titleOf } from '../eventSettings'
+import {
+  hasWaitingRoom,
+  isPutOff,
+  needsRegistration,
+  readRegistrationSettings,
+  readSchedule,
+  titleOf,
+} from '../eventSettings'
+import { closeMeeting, NOT_HELD_YET } from '../registrations/attendance'
 import { raiseVersion } from '../registrations/seats'
 import { offerFreeSeats } from '../registrations/waitlist'
 import { followOnPages } from './pagesOfSession'
@@ -359,13 +371,39 @@ function endFormerLinks(platform: Platform, before: EventRecord, after: AnyRecor
 const hasLostRoom = (platform: Platform, session: EventRecord, roomId: string): boolean =>
   roomId !== '' && findRoomRecord(platform, roomId) === null && isAhead(platform, session)
 
+/**
+ * Removes the names of people who have lost their part in a finished session. Earlier versions kept these
+ * names, so any change would give them its recordings again.
+ */
+function withoutFormerHelpers(platform: Platform, session: EventRecord, fields: AnyRecord): AnyRecord {
+  if (!session.endedAt || isVisit(platform, session)) return fields
+  const current = platform.records.of(WEBINAR_ROLES).list({ sessionId: session.id })
+  const isFormer = (email: string) => !current.some((role) => role.email === email)
+  const before = readWebinarSettings(session)
+  const former = new Set([...before.co_host_emails, ...before.presenter_emails].filter(isFormer))
+  if (former.size === 0) return fields
+  const { co_host_emails, presenter_emails } = { ...before, ...readNamedSettings(fields) }
+  const helpers = {
+    co_host_emails: co_host_emails.filter((email) => !former.has(email)),
+    presenter_emails: presenter_emails.filter((email) => !former.has(email)),
+  }
+  return writeWebinarSettings({ ...fields }, helpers, session)
+}
+
+/** Whether a series was held, and now takes place once more, on a date to come. Otherwise it would be over already. */
+const isLeftWithOneDate = (platform: Platform, before: EventRecord, after: EventRecord): boolean =>
+  readSchedule(before).series.recurringEvent &&
+  isPutOff(after, platform.clock.now()) &&
+  ['published', 'ended'].includes(lifecycleOf(platform, before))
+
 /** Stores changes of a session. An empty room leaves its room alone. */
 export function changeSession(
   platform: Platform,
   session: EventRecord,
-  fields: AnyRecord,
+  given: AnyRecord,
   more: AnyRecord = {},
 ) {
+  const fields = withoutFormerHelpers(platform, session, given)
   const roomId = readFirstText(fields, 'room_id', 'associatedRoomId') || readFirstText(session, 'room_id')
   const sent = mergeSpellings(fields, session)
   const changes = {
@@ -384,9 +422,12 @@ export function changeSession(
     const room = needsRoom ? addOwnRoom(platform, planner, changed, { hasPage }) : {}
     // Forms have stored the link to the lost room.
     const link = hasLost ? { meetingLink: '' } : {}
+    const hasOneDate = isLeftWithOneDate(platform, session, changed)
+    if (hasOneDate) closeMeeting(platform, session)
+    const anew = hasOneDate ? NOT_HELD_YET : {}
     const saved = followSession(
       platform,
-      sessionsIn(platform).update(session.id, { ...changes, ...link, ...room }),
+      sessionsIn(platform).update(session.id, { ...anew, ...changes, ...link, ...room }),
     )
     needQuickSearch(platform, saved, session)
     followOnPages(platform, session, saved)

@@ -1227,6 +1227,73 @@ it('tells each patient of a personal room about their own appointment, where all
   expect(others).toMatchObject([{ isCancelled: true }, { isCancelled: true }])
 })
 
+it('tells nobody who guesses a title when a doctor sees that patient, but all who have the link', async () => {
+  const { call, signIn } = test.platform
+  const token = await signIn('klara@example.com')
+  const create = async (kind: string, body: object) =>
+    (await call('POST', `/api/entities/${kind}`, { token, body })).body
+  const { id } = await create('event-folder', { name: 'Quick Meeting', session_type: 'meeting' })
+  const scheduled_start = new Date(Date.now() + HOUR_MS).toISOString()
+  const read = async (title: string, headers = {}) => {
+    const path = `/api/element/meeting-by-name?name=${id}&eventName=${encodeURIComponent(title)}`
+    const { planned, isCancelled, isElsewhere, meetingEnded } = (await call('GET', path, { headers })).body
+      .meeting
+    return { planned, isCancelled, isElsewhere, meetingEnded }
+  }
+  const nothing = { planned: undefined, isCancelled: undefined, isElsewhere: false, meetingEnded: false }
+  const invited = { title: 'Check-up Diego Núñez', invitees: [{ email: 'diego@example.com' }] }
+  for (const body of [invited, { title: 'Diego Núñez, by phone' }]) {
+    const session = await create('scheduled-meeting', { ...body, room_id: id, scheduled_start })
+    const headers = { 'X-Halvo-Visit-Invite': session.meetingLink.split('#visitInvite=')[1] }
+    const change = (changes: object) =>
+      call('PUT', `/api/entities/scheduled-meeting/${session.id}`, { token, body: changes })
+    expect(await read(body.title)).toEqual(nothing)
+    expect(await read(body.title, headers)).toMatchObject({ planned: { scheduled_start } })
+    await change({ status: 'cancelled' })
+    expect(await read(body.title)).toEqual(nothing)
+    expect(await read(body.title, headers)).toMatchObject({ isCancelled: true })
+  }
+  const plan = { title: 'Back school', session_type: 'meeting', require_registration: true }
+  await create('scheduled-meeting', { ...plan, room_id: id, scheduled_start })
+  expect(await read('Back school')).toMatchObject({ planned: { scheduled_start } })
+})
+
+it('leads no patient to the registration of the class that their doctor gives just then', async () => {
+  const { call, signIn } = test.platform
+  const token = await signIn('klara@example.com')
+  const create = async (kind: string, body: object) =>
+    (await call('POST', `/api/entities/${kind}`, { token, body })).body
+  const { id } = await create('event-folder', { name: 'Quick Meeting', session_type: 'meeting' })
+  const plan = async (title: string, minutes: number, more: object) => {
+    const scheduled_start = new Date(Date.now() + minutes * 60_000).toISOString()
+    return create('scheduled-meeting', {
+      title,
+      session_type: 'meeting',
+      room_id: id,
+      scheduled_start,
+      ...more,
+    })
+  }
+  const lesson = await plan('Back school', 0, { require_registration: true })
+  const { meetingLink } = await plan('Check-up', 45, { invitees: [{ email: 'pia@example.com' }] })
+  const klara = await test.page('Klara', { room: id, token, join: { scheduledMeetingId: lesson.id } }).enter()
+  const lookUp = async (asked: object, invite = '') => {
+    const path = `/api/element/meeting-by-name?${new URLSearchParams({ name: id, ...asked })}`
+    const { door, choose } = (await call('GET', path, { headers: { 'X-Halvo-Visit-Invite': invite } })).body
+    return door ?? choose?.map(({ pick }: { pick: string }) => pick) ?? 'the room'
+  }
+  const registration = `/Register?webinar_id=${lesson.id}`
+  expect(await lookUp({ eventName: 'Back school' })).toBe(registration)
+  expect(await lookUp({ eventName: 'Check-up' }, meetingLink.split('#visitInvite=')[1])).toBe('the room')
+  expect(await lookUp({})).toEqual([lesson.id, id])
+  expect(await lookUp({ pick: lesson.id })).toBe(registration)
+  expect(await lookUp({ pick: id })).toBe('the room')
+  await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
+  const pia = await test.page('Pia', { room: id }).connect()
+  await pia.knock()
+  expect(pia.everHeard).toMatchObject([{ event: 'waiting-room-join-complete' }])
+})
+
 it('stores what each patient said in one sitting separately, even if nobody has recorded it', async () => {
   const { doctor, letIn, invited } = await openVisit()
   const { sessionId } = (await doctor.snapshot()).body.snapshot

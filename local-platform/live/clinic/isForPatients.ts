@@ -40,15 +40,21 @@ export function isForPatients(platform: Records, room: Pick<LiveRoom, 'id' | 'ow
   return event === null || !needsRegistration(platform, event)
 }
 
+/** Whether a planned session may be called after a patient: all in a doctor's rooms that have no audience. */
+export function mayNamePatient(platform: Records, session: EventRecord): boolean {
+  const room = findRoomRecord(platform, readFirstText(session, 'room_id'))
+  if (room?.kind === 'visit') return true
+  const isMeeting = typeOf(session) === 'meeting' && !needsRegistration(platform, session)
+  return room !== null && isMeeting && isDoctors(platform, room)
+}
+
 /**
  * Whether a planned session is a patient's appointment, so that its links say for whom they are: all in a
  * room for visits, and in a doctor's personal room those to which people are invited.
  */
 export function isAppointment(platform: Records, session: EventRecord): boolean {
-  const room = findRoomRecord(platform, readFirstText(session, 'room_id'))
-  if (room?.kind === 'visit') return true
-  const invitesPeople = listOf(session.invitees).length > 0 && !needsRegistration(platform, session)
-  return room !== null && invitesPeople && typeOf(session) === 'meeting' && isDoctors(platform, room)
+  const isOfVisits = findRoomRecord(platform, readFirstText(session, 'room_id'))?.kind === 'visit'
+  return mayNamePatient(platform, session) && (isOfVisits || listOf(session.invitees).length > 0)
 }
 
 /** Whether an account runs a doctor's room, and may not see patients there. */
@@ -64,6 +70,12 @@ export function isKeptFromPatients(
 /** Whether people register for a meeting, and so come together. */
 export const isClass = (platform: Records, event: EventRecord): boolean =>
   kindOfEvent(event) === 'meeting' && needsRegistration(platform, event)
+
+/** Whether a doctor gives a class now. Whoever has not registered for it may be a patient, and waits for the doctor. */
+export function isInClass(platform: Records, room: Pick<LiveRoom, 'id' | 'ownerId' | 'state'>): boolean {
+  const event = sessionsIn(platform).get(room.state?.eventId ?? '')
+  return event !== null && isClass(platform, event) && isDoctors(platform, room)
+}
 
 /**
  * The event for which the guest has come who has been in a meeting for longest: null for none, undefined

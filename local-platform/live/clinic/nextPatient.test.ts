@@ -1127,13 +1127,16 @@ it('puts no patient backstage because the one before at the same tablet was ther
 })
 
 it.each(PLACES)(
-  'keeps no patient out because the doctor has banned the one before at the same tablet, in %s',
+  'keeps no patient out because the doctor has banned those before at the same tablet, in %s',
   async (place) => {
     await moveTo(place)
     const { doctor, admitPatient, seePatient } = await openConsultingHours()
     const [first, second] = [await planAppointment('First'), await planAppointment('Second')]
-    const { participantId } = await seePatient('Pia', 'tablet', first.invite)
-    await doctor.ask('meeting-state:ban', { participantId })
+    // Walter has come without an appointment.
+    for (const [name, invite] of [['Walter'], ['Pia', first.invite]] as const) {
+      const { participantId } = await seePatient(name, 'tablet', invite)
+      await doctor.ask('meeting-state:ban', { participantId })
+    }
     await (await admitPatient('Peter', 'tablet', second.invite)).enter()
     const again = test.page('Pia', {
       room,
@@ -1150,14 +1153,20 @@ it.each(PLACES)(
   },
 )
 
-it.each(PLACES)(
-  'puts out a patient who is there in two tabs, by the links of two appointments, in %s',
-  async (place) => {
+it.each([
+  ['Pia', '', PLACES[0]],
+  ['Pia', '', PLACES[1]],
+  ['Otto', 'pia@example.com', PLACES[0]],
+  ['Otto', 'pia@example.com', PLACES[1]],
+])(
+  'puts out a patient who is there as %s in another tab, by the link of another appointment (mailed to “%s”), in %s',
+  async (otherName, email, place) => {
     await moveTo(place)
     const { doctor, seePatient } = await openConsultingHours()
-    const [today, later] = [await planAppointment('Today'), await planAppointment('Next week')]
+    const today = await planAppointment('Today', undefined, email)
+    const later = await planAppointment('Next week', undefined, email)
     const { participantId } = await seePatient('Pia', 'tablet', today.invite)
-    const other = await seePatient('Pia', 'tablet', later.invite)
+    const other = await seePatient(otherName, 'tablet', later.invite)
     await doctor.ask('meeting-state:ban', { participantId })
     expect((await other.askDoor()).body.code).toBe('PARTICIPANT_BANNED')
     expect(Object.values<Any>((await doctor.snapshot()).body.snapshot.participants)).toHaveLength(1)
@@ -1498,21 +1507,34 @@ it.each(['denied', 'let in'])(
   },
 )
 
-it('opens nothing of a visit to the patient before, who has kept a copy of what the tablet’s tab had stored', async () => {
-  const { doctor, seePatient } = await openConsultingHours()
-  const pia = await seePatient('Pia', 'tablet')
-  pia.tell('meeting-state:leave', { leftOnPurpose: true })
-  await doctor.next('meeting-state:participant-left')
-  const peter = await seePatient('Peter', 'tablet', undefined, inTabOf(pia))
-  const ask = async ({ grant, uid }: TestPage, path: string) => {
-    const body = { channelName: room, uid, admissionGrant: grant }
-    return (await test.platform.call('POST', `/api/agora/rtc-token/${path}`, { body })).status
-  }
-  expect(await Promise.all([ask(peter, 'renew'), ask(peter, 'voice')])).toEqual([200, 200])
-  expect(await Promise.all([ask(pia, 'renew'), ask(pia, 'voice')])).toEqual([403, 403])
-  expect([(await peter.snapshot()).status, (await pia.snapshot()).status]).toEqual([200, 403])
-  expect((await pia.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
-})
+it.each(['in the same session', 'once the doctor has opened the next appointment'])(
+  'opens nothing to the patient before, who has kept a copy of what the tablet’s tab had stored, %s',
+  async (when) => {
+    const isNextSession = when !== 'in the same session'
+    if (isNextSession) await moveTo('a doctor’s personal room')
+    const [first, second] = [await planAppointment('First'), await planAppointment('Second')]
+    const { doctor, seePatient } = await openConsultingHours({
+      scheduledMeetingId: isNextSession ? first.scheduledMeetingId : null,
+    })
+    const pia = await seePatient('Pia', 'tablet', first.invite)
+    pia.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+    const { sessionId } = (await doctor.snapshot()).body.snapshot
+    const join = { scheduledMeetingId: second.scheduledMeetingId }
+    if (isNextSession) await test.page('Dorian', { room, token: doctor.settings.token, join }).enter()
+    expect((await doctor.snapshot()).body.snapshot.sessionId !== sessionId).toBe(isNextSession)
+    const door = { registrationDevice: 'tablet', freshRoomEntry: true }
+    const peter = await seePatient('Peter', 'tablet', second.invite, { ...inTabOf(pia), door })
+    const ask = async ({ grant, uid }: TestPage, path: string) => {
+      const body = { channelName: room, uid, admissionGrant: grant }
+      return (await test.platform.call('POST', `/api/agora/rtc-token/${path}`, { body })).status
+    }
+    expect(await Promise.all([ask(peter, 'renew'), ask(peter, 'voice')])).toEqual([200, 200])
+    expect(await Promise.all([ask(pia, 'renew'), ask(pia, 'voice')])).toEqual([403, 403])
+    expect([(await peter.snapshot()).status, (await pia.snapshot()).status]).toEqual([200, 403])
+    expect((await pia.askDoor()).status).toBe(403)
+  },
+)
 
 it('takes nobody for the patient before who had another name by the end, though their place is still kept', async () => {
   const { doctor, seePatient } = await openConsultingHours()

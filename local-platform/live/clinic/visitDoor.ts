@@ -20,7 +20,7 @@ import { attendanceOf, fits, type PersonId } from '../people/recognise'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, roomKeyOf, type Standing, standingOf } from '../rooms/roomRecords'
 import { currentHandoffOf, findClaimedHandoff, listPatients } from './handoffs'
-import { isAppointment, isForVisits } from './isForPatients'
+import { isAppointment, isForVisits, mayNamePatient } from './isForPatients'
 
 const INVITE_PURPOSE = 'visit invite'
 const INVITE_VERSION = 'v1.'
@@ -33,6 +33,8 @@ interface Invite {
   sittingId?: string
   /** The session that it was mailed for. Its visit could not be known then. */
   appointmentId?: string
+  /** A doctor's meeting to which nobody is invited. Whoever has its link may read when it is. */
+  meetingId?: string
   /** Of the appointment. It grows when the appointment is given to another patient. */
   linkVersion?: number
   /** Whom it was mailed to, as `inviteeMarkOf` returns it. It ends when they are invited no more. */
@@ -63,18 +65,15 @@ export const issueVisitInvite = (platform: Platform, { key, id, sittingId }: Liv
 
 /**
  * The end of a link that says for which appointment a patient comes, and opens a clinic's room for visits;
- * empty for any other session. `email` is the address that the link is mailed to.
+ * empty for a session that is no doctor's. `email` is the address that the link is mailed to.
  */
 export function appointmentHashOf(platform: Platform, session: EventRecord, email?: string): string {
   const room = findRoomRecord(platform, readFirstText(session, 'room_id'))
-  if (!room || !isAppointment(platform, session)) return ''
+  if (!room || !mayNamePatient(platform, session)) return ''
   const linkVersion = linkVersionOf(session) || undefined
-  const appointment = {
-    appointmentId: session.id,
-    linkVersion,
-    invitee: email && inviteeMarkOf(platform, email),
-  }
-  const invite = { roomId: roomKeyOf(room), documentId: room.id, ...appointment }
+  const appointment = { appointmentId: session.id, invitee: email && inviteeMarkOf(platform, email) }
+  const meant = isAppointment(platform, session) ? appointment : { meetingId: session.id }
+  const invite = { roomId: roomKeyOf(room), documentId: room.id, linkVersion, ...meant }
   return `#${new URLSearchParams({ visitInvite: seal(platform, invite) })}`
 }
 
@@ -122,6 +121,15 @@ const openInvite = ({ seals }: Platform, room: LiveRoom, invite: unknown): Invit
   return content?.documentId === room.id ? content : null
 }
 
+/** Whether somebody's link was made for a session that has this title, or had it then. */
+export function isLinkOfTitle(platform: Platform, room: LiveRoom, invite: unknown, title: string): boolean {
+  const { appointmentId, meetingId = '' } = openInvite(platform, room, invite) ?? {}
+  const session = sessionsIn(platform).get(appointmentId ?? meetingId)
+  return (
+    session !== null && [readFirstText(session, 'title'), ...listOf(session.earlierTitles)].includes(title)
+  )
+}
+
 /**
  * The appointment that a patient's link names, and whether it is for the holder of the link no more. None once its time
  * is up: patients come again by last week's link.
@@ -136,7 +144,8 @@ export function appointmentOfInvite(
   room: LiveRoom,
   invite: unknown,
 ): LinkedAppointment | null {
-  const { appointmentId: id, ...opened } = openInvite(platform, room, invite) ?? {}
+  const { appointmentId, meetingId, ...opened } = openInvite(platform, room, invite) ?? {}
+  const id = appointmentId ?? meetingId
   if (!id) return null
   const session = sessionsIn(platform).get(id)
   if (!session || isPastAppointment(session, platform.clock.now())) return null

@@ -1,9 +1,8 @@
 import { requestFor } from '../clinic/handoffs'
-import { mayExpectPatient } from '../clinic/isForPatients'
+import { isInClass, mayExpectPatient } from '../clinic/isForPatients'
 import { isWithAnother } from '../clinic/visitDoor'
 import type { LivePlatform } from '../live'
 import { isSamePerson, type KnownPerson, type PersonKey, personKeysOf } from '../people/personKey'
-import { isOfOtherAppointment } from '../people/recognise'
 import { peopleOf } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
@@ -52,8 +51,9 @@ export function isMeantBy(
 ): boolean {
   // The owner cannot be kept out of the own room.
   if (standing === 'owner') return false
-  // At a clinic's tablet, it may be the next patient, also where the front desk is signed in.
-  if (standing === null && isOfOtherAppointment(removal, { appointmentId })) return false
+  // By the link of their own appointment comes the next patient at a clinic's tablet, also where the front desk
+  // is signed in. Whoever was put out there may have come without one.
+  if (standing === null && appointmentId && appointmentId !== removal.appointmentId) return false
   if (removal.participantId === participantId) return true
   const shared = (removal.personKeys ?? personKeysOf(removal)).find((key) => keys.includes(key))
   if (!shared?.startsWith('device:')) return shared !== undefined
@@ -114,7 +114,9 @@ export function describeEntrant(
     mayKnock: ended !== 'event' && (wasInside || wasInsideElsewhere(room, personKeysOf(person))),
     isSpeaker: !!registrationId && live.isSpeaker(room, registrationId),
     hasSeat: !!registrationId,
-    mustKnock: mayBePutOut || (!!registrationId && mayExpectPatient(live.platform, room)),
+    mustKnock:
+      mayBePutOut ||
+      (registrationId ? mayExpectPatient(live.platform, room) : isInClass(live.platform, room)),
   }
 }
 

@@ -4,6 +4,7 @@ import { canPresentRole } from '@protocol/roles'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { meetingTypeOf } from '@/realtime/room/records/session/meetingTypes'
+import { managesWorkspace } from '../../accounts/users/callers'
 import {
   type EventRecord,
   readFirstText,
@@ -29,14 +30,20 @@ import { idTimeOf } from '../../ground/storage/ids'
 import type { Stored } from '../../ground/storage/records'
 import { readField } from '../../ground/storage/spellings'
 import { whiteLabelOf } from '../../partners/agency/agencies'
+import type { Platform } from '../../platform'
 import { acceptCoHostInvite } from '../../workspace/cohosts/roomCoHosts'
 import type { Room } from '../../workspace/rooms/roomRecord'
-import { isOfClinic } from '../clinic/isForPatients'
-import { appointmentOfInvite, doctorWithPatient, type LinkedAppointment } from '../clinic/visitDoor'
+import { isInClass, isOfClinic, mayNamePatient } from '../clinic/isForPatients'
+import {
+  appointmentOfInvite,
+  doctorWithPatient,
+  isLinkOfTitle,
+  type LinkedAppointment,
+} from '../clinic/visitDoor'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
-import { roomKeyOf, standingOf } from '../rooms/roomRecords'
+import { findRoomRecord, roomKeyOf, standingOf } from '../rooms/roomRecords'
 import { isEventOver } from '../session/eventProgress'
 import { type EventHost, eventTurnOf } from '../session/eventTurn'
 import { chooseMeetingType, isOnAir, isRehearsal, plannedKindOf } from '../session/kinds'
@@ -111,6 +118,8 @@ function hasPart({ state }: LiveRoom, accountUserId: string | undefined): boolea
 /** Somebody who opens a room's link this long after they came in means its next meeting. */
 const MEANT_FOR_MS = 12 * 3_600_000
 
+const MAX_PER_TITLE = 20
+
 /** Invited people keep a link with the title that their meeting had then. */
 const calledBy = (title: string): Match<AnyRecord>[] => [{ title }, { earlierTitles: listHolding(title) }]
 
@@ -120,6 +129,22 @@ interface MeetingLink {
   title: string
   /** A patient's names their appointment: in a doctor's personal room, many have one title. */
   appointment: LinkedAppointment | null
+  /** What its owner has chosen where it may lead to several sessions. */
+  pick: string
+}
+
+/**
+ * Whether a title is that of a doctor's meetings alone. They may be called after their patients, and anybody can guess
+ * that.
+ */
+function isOfDoctorsMeeting(platform: Platform, { ownerId }: Stored<Room>, title: string): boolean {
+  if (!title || !isOfClinic(platform, { ownerId: ownerId ?? '' })) return false
+  const called = calledBy(title).flatMap((named) =>
+    sessionsIn(platform).list({ ownerId, ...named }, { orderBy: 'scheduledStart', limit: MAX_PER_TITLE }),
+  )
+  const isForAll = (session: EventRecord) =>
+    findRoomRecord(platform, readFirstText(session, 'room_id')) !== null && !mayNamePatient(platform, session)
+  return called.length > 0 && !called.some(isForAll)
 }
 
 function readMeetingLink(
@@ -129,9 +154,12 @@ function readMeetingLink(
 ): MeetingLink {
   const query = queryOf(request)
   const invite = request.headers['x-halvo-visit-invite']
+  const title = query.text('eventName')
+  const isGuess = isOfDoctorsMeeting(platform, record, title) && !isLinkOfTitle(platform, room, invite, title)
   return {
     webinarId: query.text('webinarId'),
-    title: query.text('eventName'),
+    title: isGuess ? '' : title,
+    pick: query.text('pick'),
     appointment: record.kind === 'visit' ? null : appointmentOfInvite(platform, room, invite),
   }
 }
@@ -149,8 +177,6 @@ function namedIn(record: Stored<Room>, link: MeetingLink): Match<AnyRecord>[] {
   const place = { ownerId: record.ownerId, roomId: oneOf([record.id, roomKeyOf(record)]) }
   return meantBy(link).map((named) => ({ ...place, ...named }))
 }
-
-const MAX_PER_TITLE = 20
 
 /** The planned meetings that a link with a title may mean now. */
 function listTitled({ platform }: LivePlatform, meant: readonly Match<AnyRecord>[]): EventRecord[] {
@@ -229,6 +255,27 @@ function findOwnEvent(live: LivePlatform, record: Stored<Room>, room: LiveRoom, 
 }
 
 /**
+ * Leads to the registration of the event that a room holds. Whoever comes by the plain link of a doctor's room during a
+ * class may be a patient, and chooses.
+ */
+function leadToRegistration(
+  live: LivePlatform,
+  { room, record }: { room: LiveRoom; record: Stored<Room> },
+  event: EventRecord,
+  link: MeetingLink,
+) {
+  const registration = { door: `/Register?webinar_id=${event.id}` }
+  const isOfEvent = link.pick === event.id || listMeant(live, record, link).some(({ id }) => id === event.id)
+  if (isOfEvent || !isInClass(live.platform, room)) return registration
+  if (link.pick === record.id) return {}
+  const choose = [
+    { pick: event.id, title: titleOf(event) },
+    { pick: record.id, title: record.name },
+  ]
+  return { choose }
+}
+
+/**
  * Where newcomers go while an event has the room: first to its registration, and a webinar's
  * audience to a page of its own.
  */
@@ -248,7 +295,9 @@ function leadAudienceOn(live: LivePlatform, record: Stored<Room>, room: LiveRoom
   const isRegistered = event && needsRegistration(platform, event)
   if (!isRegistered && state.sessionType !== 'webinar' && !isRehearsal(state)) return {}
   if (own) return { door: buildStudioUrl({ roomId: key, guest: true, type: 'meeting', webinarId: own.id }) }
-  if (isRegistered) return { door: `/Register?webinar_id=${webinarId}` }
+  // A patient waits until the doctor has time.
+  if (link.appointment) return {}
+  if (isRegistered) return leadToRegistration(live, { room, record }, event, link)
   const onNow = state.webinarLaunchedAt !== null
   return { forward: { roomId: key, webinarId, onNow, title: readFirstText(event ?? {}, 'title') } }
 }
@@ -365,6 +414,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
     const { key } = room
     const link = readMeetingLink(live, request, found)
     const caller = platform.callers.find(request)
+    const colleague = caller?.accountId === record.ownerId ? caller : null
     const standing = standingOf(caller, acceptCoHostInvite(platform, caller, record))
     const grants = readGrants(live, grantIn(request)).filter(({ roomId }) => roomId === room.id)
     const isInside = grants.some(({ sittingId }) => sittingId === room.sittingId)
@@ -391,6 +441,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
     const isCall = !standing && isCallOfBroadcaster(live, room, record)
     const controls = room.state?.hostControls
     const isMutedOnEntry = controls?.muteAll || controls?.muteAttendees
+    const mayBePatient = !standing && !query.text('r') && isInClass(platform, room)
     const mayReadPlan = !standing && !authRequired && room.state === null
     return {
       ...(isPlainLink && isNewcomer && !isElsewhere && leadAudienceOn(live, record, room, link)),
@@ -416,7 +467,10 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
         // If the session is on air, hosts who come back must not read that they enter off-air.
         ...(standing && { isOnAir: room.state !== null && isOnAir(room.state) }),
         // Co-hosts from other workspaces run the room, but change nothing of its library.
-        ...(standing && { isOfTeam: caller?.accountId === record.ownerId }),
+        ...(standing && {
+          isOfTeam: colleague !== null,
+          managesWorkspace: colleague !== null && managesWorkspace(colleague),
+        }),
         meetingEnded: ((isOver && isMeant) || isPast) && room.state === null,
         previousSessionEnded: isOver,
         isElsewhere,
@@ -431,7 +485,8 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
         role: standing ? ROLES[standing] : 'guest',
         authRequired,
         requirePassword: Boolean(record.requirePassword),
-        waitingRoomEnabled: controls?.waitingRoomEnabled ?? Boolean(record.waitingRoomEnabled),
+        waitingRoomEnabled:
+          mayBePatient || (controls?.waitingRoomEnabled ?? Boolean(record.waitingRoomEnabled)),
       },
       notStarted: room.state === null,
     }

@@ -2,6 +2,7 @@ import { mayBeNamesOfOne, normalizeSpokenName } from '@protocol/oxa/spokenNames'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { hasSaidGoodbye, type RoomState } from '../rooms/roomState'
+import { calledId } from '../waiting-room/waitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { idsWith } from './idsOfPeople'
 import { isSamePerson, ownKeysOf, type PersonKey } from './personKey'
@@ -128,6 +129,15 @@ function mayBeBack(
 }
 
 /**
+ * Whether a patient's id ended with an earlier session. It is still theirs if they have knocked since they were
+ * there, and the doctor lets them in now.
+ */
+const isOfFormerSession = (room: LiveRoom, { participantId, isHost }: Newcomer): boolean =>
+  !isHost &&
+  room.state?.formerIds[participantId] === true &&
+  ![...waitingRoomOf(room).entries.values()].some((one) => calledId(one) === participantId)
+
+/**
  * Whether the participant id that somebody brings along is another person's, whose tab they use. They
  * need one of their own. A patient whom the doctor has to let in may bring it only if they are back.
  */
@@ -135,7 +145,7 @@ export function isIdOfAnother(room: LiveRoom, newcomer: Newcomer, knocksAt: numb
   const { state } = room
   const person = state ? personAt(state, newcomer.participantId) : ''
   const known = state?.attendance[person]
-  if (!state || !known) return false
+  if (!state || !known) return isOfFormerSession(room, newcomer)
   const isPatient = !newcomer.isHost && room.isForPatients()
   const isBack = () => !isPatient || knocksAt === null || mayBeBack(room, state, person, newcomer, knocksAt)
   const name = newcomer.name || (known.names.at(-1) ?? '')

@@ -13,9 +13,10 @@ import { roleOf, runsRoom } from '../rooms/roles'
 import type { Removal } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type RoomCaller } from '../socket/roomCaller'
-import { calledId, isLetIn } from '../waiting-room/findAdmission'
+import { isLetIn } from '../waiting-room/findAdmission'
 import { personOfGuest } from '../waiting-room/guestProofs'
 import { forgetGuest } from '../waiting-room/keptGuests'
+import { calledId } from '../waiting-room/waitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { dropRoles, otherIdsOf } from './carryDecisions'
 import { removalNotice } from './identifyEntrant'
@@ -138,6 +139,7 @@ function putOut(caller: RoomCaller, target: Participant, reason: Removal['reason
   const { room, state } = caller
   const admittedIds = admittedBeside(caller, target)
   const removal = removalOf(caller, target, reason)
+  const invitedAs = attendanceOf(state, target.person.participantId)?.invitee
   const pages = [
     ...room.participants.values(),
     ...[...room.audience.seats.values()].map(({ participant }) => participant),
@@ -145,9 +147,12 @@ function putOut(caller: RoomCaller, target: Participant, reason: Removal['reason
   const others = pages.filter((page) => {
     const { participantId: id } = page.person
     const keys = state.personKeys[id] ?? [page.personKey]
-    // A patient may be there in two tabs, by the links of two appointments. The next one has another name.
+    // A patient may be there in two tabs, by the links of two appointments. The next one has another name, and
+    // another address.
     const isSameName = normalizeSpokenName(page.person.name) === normalizeSpokenName(target.person.name)
-    const { appointmentId } = isSameName ? removal : (attendanceOf(state, id) ?? {})
+    const { appointmentId: own, invitee } = attendanceOf(state, id) ?? {}
+    const isSameMail = invitee !== undefined && invitee === invitedAs
+    const appointmentId = isSameName || isSameMail ? removal.appointmentId : own
     const known = { participantId: doorIdOf(room, page), keys, standing: page.standing, appointmentId }
     const isOther = page !== target && id !== state.hostId && id !== caller.id
     return isOther && (isMeantBy(removal, { admittedIds }, known) || isWatchingBeside(removal, page, keys))

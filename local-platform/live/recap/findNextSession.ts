@@ -81,5 +81,8 @@ export async function findNextSession(
       if (found.length > 0 && time.recurringEvent !== true) break
     }
   }
-  return upcoming.toSorted((one, other) => one.startsAt.localeCompare(other.startsAt))[0] ?? null
+  const inOrder = upcoming.toSorted((one, other) => one.startsAt.localeCompare(other.startsAt))
+  // Guests who leave a weekly class are more likely to come to its next date than to a full event of others before it.
+  const forGuest = inOrder.find(({ id, signup }) => signup !== 'full' || id === leftId)
+  return (forHost ? null : forGuest) ?? inOrder[0] ?? null
 }

@@ -197,6 +197,16 @@ it('says what guests can do about the next event: register, wait for a seat or n
   const ida = { meetingId: webinar, firstName: 'Ida', email: 'ida@example.com' }
   await test.platform.call('POST', '/api/auth/pre-register', { body: ida })
   expect(await signup()).toBe('full')
+  const later = {
+    scheduled_start: new Date(Date.now() + 7_200_000),
+    recurringEvent: true,
+    frequency: 'weekly',
+  }
+  const ownClass = await plan({ ...later, require_registration: true, capacity_limit: 1, title: 'Class' })
+  await test.platform.call('POST', '/api/auth/pre-register', { body: { ...ida, meetingId: ownClass } })
+  const afterClass = `/api/meeting/next-session?roomKey=demo&webinarId=${ownClass}`
+  expect((await test.platform.call('GET', afterClass)).body.next?.title).toBe('Class')
+  sessions.remove(ownClass)
   await change(webinar, { enable_waitlist: true })
   expect(await signup()).toBe('waitlist')
 

@@ -138,6 +138,11 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   attendance: Entries<RoomAttendance>
   /** Whose each participant id is. */
   owners: Entries<PersonId>
+  /**
+   * In a clinic, the ids of patients who were here in an earlier session of this sitting. The next one of the same
+   * name may use their tab, but gets another id: the grants for the former one are still of this sitting.
+   */
+  formerIds: Entries<true>
   /** Every identity of this sitting and its account: nobody else may come in under it. */
   identities: Entries<string | null>
   /** By account: the pages on which its person has been here, the newest last. */
@@ -230,6 +235,7 @@ export const nobodyYet = () =>
     personKeys: {},
     attendance: {},
     owners: {},
+    formerIds: {},
     awayUntil: {},
     pages: {},
     signInRenewals: {},

@@ -1,6 +1,8 @@
 import type { EventRecord } from '../../events/eventRecords'
+import { isOfClinic } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { passHostOn } from '../people/changeHost'
+import { attendanceOf } from '../people/recognise'
 import { standingOfAccount } from '../people/standingOfAccount'
 import { noteArrival } from '../people/stays'
 import { nextMoment } from '../people/talks'
@@ -44,6 +46,13 @@ function listTakenAlong(state: RoomState, staying: readonly Participant[]): Part
   return { ...taken, hostId, removals, bannedParticipants, signInRenewals, pages, ...given }
 }
 
+/** The participant ids that end with a clinic's session: those of patients who have no part in the next one. */
+function listFormerIds(state: RoomState, goesOn: (id: string) => boolean): Record<string, true> {
+  const isFormer = (id: string) => !attendanceOf(state, id)?.isHostOf && !goesOn(id)
+  const ofThisSession = Object.keys(state.owners).filter(isFormer)
+  return { ...state.formerIds, ...Object.fromEntries(ofThisSession.map((id) => [id, true] as const)) }
+}
+
 interface Company {
   staying: readonly Participant[]
   /** Who else may come back into the next session by what the door has given them before. */
@@ -63,13 +72,15 @@ export function goOnWith(
   const { state: before, sittingId } = room
   if (!before) return beginNext()
   const isStaying = (id: string) => staying.some(({ person }) => person.participantId === id)
-  const uids = [...room.uidOwners.entries()].filter(([, id]) => isStaying(id) || mayReturn(id))
+  const goesOn = (id: string) => isStaying(id) || mayReturn(id)
+  const uids = [...room.uidOwners.entries()].filter(([, id]) => goesOn(id))
+  const formerIds = isOfClinic(live.platform, room) ? listFormerIds(before, goesOn) : {}
   room.isGoingOn = true
   endForNext(live, room, staying)
   room.nextSittingId = sittingId
   for (const [uid, id] of uids) room.uidOwners.set(uid, id)
   const next = beginNext()
-  Object.assign(next, listTakenAlong(before, staying))
+  Object.assign(next, listTakenAlong(before, staying), { formerIds })
   for (const participant of staying) room.participants.set(participant.person.agoraUid, participant)
   for (const participant of staying) {
     participant.cameAt = next.meetingStartedAt

@@ -6,7 +6,7 @@ import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 import { hasSameSeat, isSameBrowser } from './guestProofs'
-import type { GuestProofs, WaitingEntry } from './waitingRoom'
+import { calledId, type GuestProofs, type WaitingEntry } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
 interface Admission {
@@ -68,9 +68,6 @@ export function findAdmission(
 export const isLetIn = ({ decision }: WaitingEntry): boolean => decision?.admitted === true
 
 export const letInAtOf = ({ decision }: WaitingEntry): number => idTimeOf(decision?.eventId ?? '')
-
-/** What the page of a guest calls itself. */
-export const calledId = ({ guest, claimedId }: WaitingEntry) => claimedId ?? guest.odId
 
 /**
  * Webinar attendees come to the door under another id than they waited under: it knows them by their registration or

@@ -21,13 +21,14 @@ import { isIdOfAnother } from '../people/recognise'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
 import { shortText } from '../socket/roomCaller'
-import { calledId, isLetIn, letInAtOf } from './findAdmission'
+import { isLetIn, letInAtOf } from './findAdmission'
 import { hasSameSeat, isSameBrowser, personOfGuest, proofsIn } from './guestProofs'
 import { isHostOnline } from './hostPresence'
 import { forgetFormerPages, forgetGuest, keepGuestForAWhile, wakeGuest } from './keptGuests'
 import { isOfEvent } from './reviewWaitingRoom'
 import {
   addToTalk,
+  calledId,
   type GuestProofs,
   listWaitingPatients,
   type WaitingEntry,

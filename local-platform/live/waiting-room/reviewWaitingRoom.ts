@@ -9,10 +9,10 @@ import { isSamePerson, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { beginCallAfterEvent } from '../session/beginCallAfterEvent'
 import { isEventOver, isEventOverForAll } from '../session/eventProgress'
-import { calledId, isLetIn, letInAtOf } from './findAdmission'
+import { isLetIn, letInAtOf } from './findAdmission'
 import { personOfGuest } from './guestProofs'
 import { forgetGuest } from './keptGuests'
-import type { WaitingEntry } from './waitingRoom'
+import { calledId, type WaitingEntry } from './waitingRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
 /** A patient and people who come along are let in one right after the other. */

@@ -48,6 +48,9 @@ export interface WaitingEntry extends WaitingRecord {
   formerSocket: Socket | null
 }
 
+/** What the page of a guest calls itself. */
+export const calledId = ({ guest, claimedId }: WaitingEntry) => claimedId ?? guest.odId
+
 export interface WaitingManager {
   socket: Socket
   hostId: string

@@ -56,12 +56,12 @@ export const backgroundsFamily: Family = {
     })
 
     api.post('/virtual-backgrounds/upload', async (request) => {
-      const caller = callers.need(request)
-      const { accountId: ownerId } = caller
+      const { accountId: ownerId } = callers.need(request)
       const { files: stored, fields } = await receiveUpload(request, files, { field: 'background', ownerId })
       const [picture] = stored
       try {
-        const room = needOwnRoom(platform, caller, fields.roomId ?? '')
+        // They may have left the team during the upload.
+        const room = needOwnRoom(platform, callers.need(request), fields.roomId ?? '')
         if (
           !picture ||
           !PICTURE_TYPES.includes(contentTypeOf(picture.name)) ||

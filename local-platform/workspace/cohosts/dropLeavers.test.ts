@@ -81,7 +81,11 @@ it('writes to those who were at an event in the owner’s name once its host has
   }
   expect(await senderOf()).toEqual({ fromName: 'Ada', replyTo: ada })
   await ask('DELETE', `/team/members/${platform.records.of(TEAM_MEMBERS).find({ email: ada })!.id}`)
-  expect(await senderOf()).toEqual({ fromName: 'Demo Host', replyTo: 'host@example.com' })
+  const owners = { fromName: 'Demo Host', replyTo: 'host@example.com' }
+  expect(await senderOf()).toEqual(owners)
+  const roomIds = [platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!.id]
+  await ask('POST', '/team/members', { email: ada, role: 'cohost', roomIds })
+  expect(await senderOf(), 'invited again').toEqual(owners)
 })
 
 it('leaves a former colleague neither the recordings nor the room of an event that is over, also once it is edited', async () => {
@@ -102,6 +106,36 @@ it('leaves a former colleague neither the recordings nor the room of an event th
   expect((await live.page('Ada', { room: roomId, token }).askDoor()).body.code).toBe('ROOM_NOT_STARTED')
   await ask('PUT', `/entities/scheduled-meeting/${id}`, { description: 'With slides' })
   expect(rolesOfAda()).toBe(0)
+})
+
+it('gives the recordings to nobody who has left while finished events still kept their names, unless named anew', async () => {
+  const { platform } = live
+  const [token, ada, cole] = [await platform.signIn(), 'ada@example.com', 'cole@example.com']
+  const people = { co_host_emails: [ada, cole], presenter_emails: [ada] }
+  const plan = { title: 'Show', session_type: 'webinar', scheduled_start: new Date(), ...people }
+  const { id } = (await platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })).body
+  const change = (body: object) =>
+    platform.call('PUT', `/api/entities/scheduled-meeting/${id}`, { token, body })
+  await change({ status: 'completed' })
+  const roles = platform.records.of(WEBINAR_ROLES)
+  const listNamed = () => roles.list({ sessionId: id }).map(({ email }) => email)
+  roles.removeWhere({ sessionId: id, email: ada })
+  await change({ description: 'With slides', ...people })
+  expect(listNamed()).toEqual([cole])
+  await change({ co_host_emails: [ada, cole] })
+  expect(listNamed()).toEqual([ada, cole])
+})
+
+it('keeps the second doctor of an appointment that gets a new date after it was held', async () => {
+  const { platform } = live
+  const [token, doctor] = [await platform.signIn('klara@example.com'), 'dorian@example.com']
+  const ask = async (method: string, path: string, body: object) =>
+    (await platform.call(method, `/api/entities/scheduled-meeting${path}`, { token, body })).body
+  const visit = { title: 'Check-up', room_id: 'riverside', scheduled_start: new Date() }
+  const { id } = await ask('POST', '', { ...visit, co_host_emails: [doctor] })
+  await ask('PUT', `/${id}`, { status: 'completed' })
+  await ask('PUT', `/${id}`, { scheduled_start: '2037-03-02T14:00:00Z' })
+  expect(sessionsIn(platform).need(id)).toMatchObject({ coHostEmails: [doctor] })
 })
 
 it.each([

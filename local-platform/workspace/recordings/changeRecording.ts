@@ -1,11 +1,14 @@
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { type EventRecord, readFirstText, sessionsIn } from '../../events/eventRecords'
+import { readSchedule, readStartingControls } from '../../events/eventSettings'
 import { stayOf } from '../../events/registrants/presence'
 import { isOfLatestMeeting } from '../../events/registrations/attendance'
 import { registrationsIn } from '../../events/registrations/registration'
 import { liveOf } from '../../live/live'
 import { deleteOrAlert, removeFile } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
+import { recordsByItself } from '../presets/presetRecord'
+import { ROOMS } from '../rooms/roomRecord'
 import {
   type Recording,
   RECORDING_VIEWS,
@@ -78,9 +81,17 @@ function partsWithRegistrants(platform: Platform, session: EventRecord, parts: r
     .list({ webinarId: session.id, attendedLive: true })
     .map((registration) => stayOf(registration, now))
     .filter((stay) => stay !== null)
-  const isSeen = ({ startedAt, stoppedAt }: StoredRecording) =>
-    stays.some(([from, to]) => Date.parse(startedAt) < to && from < (Date.parse(stoppedAt ?? '') || now))
-  return parts.filter(stays.length > 0 ? isSeen : ({ isOfEarlierGuest }) => !isOfEarlierGuest)
+  const endOf = ({ stoppedAt = '' }: StoredRecording) => Date.parse(stoppedAt) || now
+  const isSeen = (part: StoredRecording) =>
+    stays.some(([from, to]) => Date.parse(part.startedAt) < to && from < endOf(part))
+  if (stays.length > 0) return parts.filter(isSeen)
+  // A recording that starts by itself also shows hosts who have waited in vain. Nobody waits for half of the class.
+  const room = platform.records.of(ROOMS).get(parts[0]?.roomId ?? '')
+  const startsByItself = room && recordsByItself(platform.records, room, readStartingControls(session))
+  const { durationMs } = readSchedule(session)
+  const isOfWaiting = (part: StoredRecording) =>
+    startsByItself && !part.guestIds?.length && endOf(part) - Date.parse(part.startedAt) < durationMs / 2
+  return parts.filter((part) => !part.isOfEarlierGuest && !isOfWaiting(part))
 }
 
 /**

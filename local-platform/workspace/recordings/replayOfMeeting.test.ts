@@ -10,7 +10,7 @@ const test = startLiveTest()
 const PATIENCE = { timeout: 20_000 }
 
 /** A planned meeting with one registrant, its host in the room, and how many seconds its replay has. */
-async function openWorkshop({ isOpenedByLink = true, startsInMs = 60_000 } = {}) {
+async function openWorkshop({ isOpenedByLink = true, startsInMs = 60_000, auto_record = false } = {}) {
   const { platform, host, page } = test
   const browsers = fakeBrowsers()
   const token = await platform.signIn()
@@ -19,6 +19,7 @@ async function openWorkshop({ isOpenedByLink = true, startsInMs = 60_000 } = {})
   const plan = { title: 'Workshop', room_id: 'demo', session_type: 'meeting', require_registration: true }
   const event = await post('/entities/scheduled-meeting', {
     ...plan,
+    auto_record,
     scheduled_start: new Date(Date.now() + startsInMs),
   })
   await post('/auth/pre-register', { meetingId: event.id, email: 'rita@example.com', firstName: 'Rita' })
@@ -83,6 +84,15 @@ it('shows them what the hosts have recorded for them when nobody could come', as
   const { record, pass, end } = await openWorkshop({ startsInMs: HOUR_MS })
   await record(3, { meanwhile: () => pass(10 * MINUTE_MS) })
   expect(await end()).toBe(9)
+})
+
+it.each([
+  ['nothing of a host who waits in vain', 4, null],
+  ['a class that nobody could attend', 40, 9],
+])('shows them %s, when the recording has begun by itself', async (_, minutes, seconds) => {
+  const { record, pass, end } = await openWorkshop({ auto_record: true })
+  await record(3, { meanwhile: () => pass(minutes * MINUTE_MS) })
+  expect(await end()).toBe(seconds)
 })
 
 it('shows them a meeting whose recording had begun before it, when its host had only opened the room', async () => {

@@ -43,7 +43,9 @@ it('gives an invited person exactly their rooms, and removes them again', async 
 
   await host.call('PATCH', `/team/members/${id}`, { roomIds: [roomId('lobby')] })
   expect(await other.roomNames()).toEqual(['lobby'])
-  await host.call('DELETE', `/team/members/${id}`)
+  const remove = () => host.call('DELETE', `/team/members/${id}`)
+  expect([(await remove()).status, (await remove()).status]).toEqual([200, 200])
+  expect((await host.call('PATCH', `/team/members/${id}`, { name: 'Other' })).status).toBe(404)
   expect(await other.roomNames()).toEqual([])
   expect((await host.call('POST', '/team/members', invite)).status).toBe(200)
 })

@@ -45,7 +45,9 @@ function needTeamReader({ callers }: Platform, request: FastifyRequest): Caller 
 function needMember(platform: Platform, request: IdRequest) {
   const caller = needOwner(platform, request)
   const member = platform.records.of(TEAM_MEMBERS).get(request.params.id)
-  if (member?.ownerId !== caller.accountId) throw notFound('This team member does not exist.')
+  // A page that was loaded before may remove somebody once more, but not edit them.
+  const isGone = member?.status === 'removed' && request.method !== 'DELETE'
+  if (member?.ownerId !== caller.accountId || isGone) throw notFound('This team member does not exist.')
   return { caller, member }
 }
 

@@ -1,5 +1,5 @@
 import { listOf, parseJson } from '@protocol/fields'
-import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
+import { readStorageItem, STORAGE_KEYS, writeStorageItem } from '@/lib/platform/storage'
 
 export type NativeUrlSource = 'appUrlOpen' | 'cold-start'
 export type NativeUrlOperation = 'appUrlOpen' | 'getLaunchUrl'
@@ -17,7 +17,7 @@ interface NativeUrlOptions {
   readLaunchUrl?: boolean
 }
 
-const CONSUMED_KEY = 'halvo.consumedNativeLaunchUrls'
+const CONSUMED_KEY = STORAGE_KEYS.followedLaunchLinks
 
 const readConsumed = (): Set<unknown> =>
   new Set(listOf(parseJson(readStorageItem('sessionStorage', CONSUMED_KEY))))

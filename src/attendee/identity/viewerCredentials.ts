@@ -13,20 +13,14 @@ export interface ViewerIdentity {
 
 const admissionKey = (roomId: string, webinarId: string) => admissionKeyPrefix(roomId) + (webinarId || 'room')
 
-/** For browsers that store nothing. */
-const heldTokens = new Map<string, string>()
-
-export function readViewerAdmissionToken(roomId: string, webinarId: string): string | null {
-  const key = admissionKey(roomId, webinarId)
-  return readStorageItem('sessionStorage', key) ?? heldTokens.get(key) ?? null
-}
+export const readViewerAdmissionToken = (roomId: string, webinarId: string): string | null =>
+  readStorageItem('sessionStorage', admissionKey(roomId, webinarId))
 
 /** An empty token removes the stored one. */
 export function storeViewerAdmissionToken(roomId: string, webinarId: string, token: string): void {
   const key = admissionKey(roomId, webinarId)
-  heldTokens.delete(key)
-  if (!token) removeStorageItem('sessionStorage', key)
-  else if (!writeStorageItem('sessionStorage', key, token)) heldTokens.set(key, token)
+  if (token) writeStorageItem('sessionStorage', key, token)
+  else removeStorageItem('sessionStorage', key)
 }
 
 /** The fields that name an attendee and prove their seat, in a query or a body. The tokens are read anew each time. */

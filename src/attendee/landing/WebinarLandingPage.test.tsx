@@ -21,3 +21,16 @@ it.each([
   expect(await screen.findByRole('heading', { name: title })).toBeTruthy()
   vi.useRealTimers()
 })
+
+it('"Join Now" leads to the form, because the plain link lets nobody into a webinar with registration', async () => {
+  fakeApi({ '*': () => ({ id: 'w1', title: 'Tea', is_live: true, require_registration: true }) })
+  render(
+    <WithQueries>
+      <MemoryRouter initialEntries={['/WebinarLanding?webinar_id=w1']}>
+        <WebinarLandingPage />
+      </MemoryRouter>
+    </WithQueries>,
+  )
+  const address = (await screen.findByRole('link', { name: 'Join Now →' })).getAttribute('href')
+  expect(document.querySelector(address ?? '')).not.toBeNull()
+})

@@ -6,7 +6,6 @@ import { StateCardPage } from '@/components/chrome/StateCardPage'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { useTranslation } from '@/lib/language/translate'
-import { safeLink } from '@/lib/safety/safeLink'
 import {
   eventPageRefetchInterval,
   isGone,
@@ -15,7 +14,7 @@ import {
 import { liveJoinPath } from '@/public/model/join/joinPaths'
 import { resolveLandingTemplate } from '@/public/model/page/landingTemplate'
 import { type SessionNoun, sessionNounOf } from '@/public/model/page/sessionNoun'
-import { EndedBanner, NotLoadedYet, PageBanner } from '@/public/register/pageBanners'
+import { EndedBanner, NotLoadedYet, PageBanner, TO_THE_FORM } from '@/public/register/pageBanners'
 import { registerForWebinar } from '@/public/register/registerForWebinar'
 import { useWebinarLanding } from '@/public/register/useWebinarLanding'
 import { useSessionNounTranslator } from '@/public/replay/useSessionNounTranslator'
@@ -29,12 +28,10 @@ async function loadWebinar(webinarId: string): Promise<AnyRecord | null> {
   return webinar ? { ...webinar, registration_settings_revision: askedAt } : null
 }
 
-function LiveBanner({ link, noun }: { link: string; noun: SessionNoun }) {
+function LiveBanner({ noun }: { noun: SessionNoun }) {
   const t = useSessionNounTranslator(noun)
-  const address = safeLink(link.startsWith('/') ? window.location.origin + link : link)
-  if (!address) return null
   return (
-    <PageBanner link={{ label: `${t('Join Now')} →`, address }}>
+    <PageBanner link={{ label: `${t('Join Now')} →`, address: TO_THE_FORM }}>
       <span
         aria-hidden
         className="mr-2 inline-block size-2 rounded-full bg-live motion-safe:animate-breathe"
@@ -56,7 +53,7 @@ function Landing({ webinar, showCalendar }: { webinar: AnyRecord; showCalendar: 
   return (
     <div style={fonts}>
       {eventState.is_live ? (
-        <LiveBanner link={firstText(webinar, 'meeting_link')} noun={sessionNounOf(event)} />
+        <LiveBanner noun={sessionNounOf(event)} />
       ) : (
         <EndedBanner event={event} eventState={eventState} />
       )}

@@ -30,7 +30,7 @@ const SENTENCES: Readonly<Record<string, string>> = {
   code_locked: text('Too many wrong codes. Wait about 15 minutes, then request a new code.'),
   code_rate_limited: text('Too many code requests. Wait a minute and try again.'),
   recipient_email_required: text(
-    'There is no email address on file for you on this request. Ask the sender for a current link.',
+    'There is no email address on file for you on this request. Ask the sender to add it.',
   ),
   code_delivery_unavailable: text('The code email could not be sent. Try again in a minute.'),
   invalid_code_format: text('Enter the 6-digit code from the email.'),

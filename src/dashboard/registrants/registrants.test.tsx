@@ -109,6 +109,9 @@ it('imports names in one column or two, and nobody without an e-mail column', ()
   expect(parseRegistrantCsv('Nome,E-mail\nAna Souza,ana@x.org')).toMatchObject([
     { firstName: 'Ana', lastName: 'Souza' },
   ])
+  expect(parseRegistrantCsv('Name,Email,Status\nTom,tom@x.org,cancelled')).toMatchObject([
+    { firstName: 'Tom', status: 'cancelled' },
+  ])
   expect(parseRegistrantCsv('Name\nAda')).toEqual([])
 })
 

@@ -3,14 +3,23 @@ import { isNativeApp } from '@/lib/platform/device'
 import { isDesktopShellHost } from '@/lib/platform/hostKind'
 import { openLinkInNewWindow } from '@/lib/platform/openLinks'
 
-function dress({ document: page, sessionStorage }: Window): void {
+/** A new tab copies this tab's session storage, which holds the room's grant. */
+function forgetCopies(tab: Window): void {
+  try {
+    tab.sessionStorage.clear()
+  } catch {
+    // Where the browser refuses its storage, there are none.
+  }
+}
+
+function dress(tab: Window): void {
+  const { document: page } = tab
   const policy = Object.assign(page.createElement('meta'), { name: 'referrer', content: 'no-referrer' })
   page.head.append(policy)
   page.title = translate('Opening secure checkout…')
   page.body.textContent = page.title
   page.body.style.cssText = 'margin:2rem;font:16px system-ui,sans-serif'
-  // A new tab copies this tab's session storage, which holds the room's grant.
-  sessionStorage.clear()
+  forgetCopies(tab)
 }
 
 /**

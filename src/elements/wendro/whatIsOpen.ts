@@ -12,8 +12,11 @@ const EUROS_OR_POUNDS = /[€£]|\d ?(?:euros?|eur|pounds|gbp)\b/i
 /** What a host must check before a new element goes on stage, in English; null if it is ready. */
 export function whatIsOpen(kind: ElementKind, data: unknown, prompt: string): string | null {
   if (kind === 'checkout' && lacksPrice(data, prompt)) return text('Set a price before it goes on stage.')
-  if (kind === 'checkout' && mayMisreadPrice(data, prompt))
-    return text('Check the price before it goes on stage.')
+  const mayBeWrong =
+    kind === 'checkout'
+      ? mayMisreadPrice(data, prompt)
+      : kind === 'product_showcase' && UNKNOWN_CURRENCY.test(prompt)
+  if (mayBeWrong) return text('Check the price before it goes on stage.')
   if (kind === 'auction' && (EUROS_OR_POUNDS.test(prompt) || UNKNOWN_CURRENCY.test(prompt)))
     return text('Auctions run in US dollars. Check the amounts before it goes on stage.')
   // Invented names and scores must not be shown to an audience.

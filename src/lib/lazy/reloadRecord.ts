@@ -44,8 +44,8 @@ export function restoreWindowName(): void {
 export function recordReloadAttempt(buildId: string, now = Date.now()): void {
   lastRecord = { buildId: nameOf(buildId), attemptedAt: now }
   const text = JSON.stringify(lastRecord)
-  writeStorageItem('sessionStorage', RECORD_KEY, text)
-  if (readStorageItem('sessionStorage', RECORD_KEY) === text) return
+  const isTaken = writeStorageItem('sessionStorage', RECORD_KEY, text)
+  if (isTaken && readStorageItem('sessionStorage', RECORD_KEY) === text) return
   const originalName = readWindowName()?.originalName ?? window.name
   window.name = NAME_PREFIX + encodeURIComponent(JSON.stringify({ originalName, record: lastRecord }))
 }

@@ -15,12 +15,22 @@ export const STORAGE_KEYS = {
   prejoinCompletion: 'halvo-prejoin-completion',
   /** sessionStorage, followed by a room's path: who this tab was in it a moment ago. */
   rejoinPrefix: 'halvo-rejoin:',
+  /** sessionStorage: the links that have started the phone app, and were followed. */
+  followedLaunchLinks: 'halvo.consumedNativeLaunchUrls',
   /** sessionStorage, followed by the host name: the brand of a customer's domain. */
   whiteLabelPrefix: 'halvo:white-label:v2:',
 } as const
 
+/**
+ * What this tab wanted to keep although the browser refuses its storage. It lives as long as the page:
+ * pages hand each other much by session storage, such as the password that somebody has given for a room.
+ */
+const heldForTab = new Map<string, string>()
+
 /** Reads a stored text; null when there is none or when the browser refuses its storage. */
 export function readStorageItem(storage: StorageName, key: string): string | null {
+  const held = storage === 'sessionStorage' && heldForTab.get(key)
+  if (typeof held === 'string') return held
   try {
     return window[storage].getItem(key)
   } catch {
@@ -32,13 +42,16 @@ export function readStorageItem(storage: StorageName, key: string): string | nul
 export function writeStorageItem(storage: StorageName, key: string, value: string): boolean {
   try {
     window[storage].setItem(key, value)
+    if (storage === 'sessionStorage') heldForTab.delete(key)
     return true
   } catch {
+    if (storage === 'sessionStorage') heldForTab.set(key, value)
     return false
   }
 }
 
 export function removeStorageItem(storage: StorageName, key: string): void {
+  if (storage === 'sessionStorage') heldForTab.delete(key)
   try {
     window[storage].removeItem(key)
   } catch {
@@ -46,15 +59,19 @@ export function removeStorageItem(storage: StorageName, key: string): void {
   }
 }
 
-/** The keys of a storage that begin with a text; none when the browser refuses its storage. */
-export function listStorageKeys(storage: StorageName, prefix: string): string[] {
+function listKeys(storage: StorageName): string[] {
   try {
     const area = window[storage]
-    const keys = Array.from({ length: area.length }, (_, index) => area.key(index) ?? '')
-    return keys.filter((key) => key.startsWith(prefix))
+    return Array.from({ length: area.length }, (_, index) => area.key(index) ?? '')
   } catch {
     return []
   }
+}
+
+/** The keys of a storage that begin with a text. */
+export function listStorageKeys(storage: StorageName, prefix: string): string[] {
+  const held = storage === 'sessionStorage' ? heldForTab.keys() : []
+  return [...new Set([...listKeys(storage), ...held])].filter((key) => key.startsWith(prefix))
 }
 
 /** A record that was stored as JSON; one without fields when there is none or when it cannot be read. */

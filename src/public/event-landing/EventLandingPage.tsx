@@ -14,7 +14,7 @@ import { computeLandingEventState, hasNothingLeft } from '../model/landing/landi
 import { landingBrandColors, resolveLandingTemplate } from '../model/page/landingTemplate'
 import { sessionNounOf } from '../model/page/sessionNoun'
 import { noReplayText } from '../model/replay/replayNotice'
-import { EndedBanner, NotLoadedYet, PageBanner } from '../register/pageBanners'
+import { EndedBanner, NotLoadedYet, PageBanner, TO_THE_FORM } from '../register/pageBanners'
 import { RegistrationStatePage } from '../register/RegistrationStatePage'
 import { trackLandingView } from '../register/trackLandingView'
 import type { RegistrationFormValues } from '../registration-form/registrationTypes'
@@ -106,7 +106,7 @@ function LoadedPage({
         </PageBanner>
       )}
       {joinAddress.startsWith('/') && (
-        <PageBanner link={{ label: `${t('Join Now')} →`, address: joinAddress }}>
+        <PageBanner link={{ label: `${t('Join Now')} →`, address: TO_THE_FORM }}>
           <strong>{t('This webinar is live now!')}</strong>{' '}
           <span className="max-sm:hidden">{t('Click to join. The session is in progress.')}</span>
         </PageBanner>

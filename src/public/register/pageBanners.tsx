@@ -6,6 +6,7 @@ import { translateErrorMessage } from '@/lib/language/errorText'
 import { useTranslation } from '@/lib/language/translate'
 import { sessionNounOf } from '../model/page/sessionNoun'
 import { buildPostEventReplayPath } from '../model/replay/replayPaths'
+import { REGISTRATION_FORM_ID } from '../registration-form/RegistrationForm'
 import type { LandingProps } from '../registration-form/registrationTypes'
 import { ReplayAccessNotice } from '../replay/ReplayAccessNotice'
 
@@ -31,6 +32,12 @@ export function PageBanner({
     </div>
   )
 }
+
+/**
+ * Where "Join Now" leads while an event is live that asks for a registration. Its plain link refuses
+ * everybody; the form registers them, or mails them their own.
+ */
+export const TO_THE_FORM = `#${REGISTRATION_FORM_ID}`
 
 /** Says of an event that is over how it stands with its replay. */
 export function EndedBanner({ event, eventState: state }: Pick<LandingProps, 'event' | 'eventState'>) {

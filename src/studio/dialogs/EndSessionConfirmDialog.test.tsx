@@ -54,3 +54,25 @@ it('says what the end means for the event, also to a host who has only opened th
   )
   expect(await screen.findByText(/counts as held/)).not.toBeNull()
 })
+
+it.each([
+  ['the host', 'own', 0],
+  ['somebody else', 'guest', 1],
+])('warns of files that go with the session: sent by %s', async (_, userId, count) => {
+  vi.mocked(emitRoomRequest).mockResolvedValueOnce({ ok: true })
+  const file = { url: '/files/payslip.pdf', name: 'payslip.pdf', size: 9, type: null }
+  const message = { id: 'm1', userId, _own: userId === 'own', message: '', file }
+  const { studio } = createTestStudio({ as: 'host', room: { chatHistory: [message] as never } })
+  render(
+    <StudioContext value={studio}>
+      <EndSessionConfirmDialog
+        isOpen
+        kind="all"
+        liveAttendeeCount={1}
+        launchShown={null}
+        onClose={() => {}}
+      />
+    </StudioContext>,
+  )
+  expect(screen.queryAllByText(/Download first what you need/)).toHaveLength(count)
+})

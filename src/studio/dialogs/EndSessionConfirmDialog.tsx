@@ -1,9 +1,11 @@
 import { CircleStop, PhoneOff } from 'lucide-react'
 import { useEffect, useState } from 'react'
+import { isOwnMessage } from '@/audience/chat/store/chatPeople'
 import { formatAuctionMoney } from '@/elements/stage/auction/auctionWords'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { emitRoomRequest, type RoomReply } from '@/realtime/room/delivery/emitRoomRequest'
+import { chatOf } from '../panels/chat/chatOf'
 import type { DialogProps } from '../places/Place'
 import { endMeetingForAll } from '../session/ending/endMeetingForAll'
 import { endWebinar } from '../session/ending/endWebinar'
@@ -40,6 +42,17 @@ function useRoomAnswer<Name extends 'auction:unreached-winners' | 'meeting-state
   return answer
 }
 
+/** Whether guests or colleagues have sent files in the chat, which go with the session. */
+function useHasReceivedFiles(): boolean {
+  const { messages, people } = chatOf(useStudio())
+  return useLive(messages, (sent) =>
+    sent.some(
+      (message) =>
+        (message.file || message.image) && !message.isDeleted && !isOwnMessage(people.get(), message),
+    ),
+  )
+}
+
 const NAMES_SHOWN = 5
 
 /** The names of some people, of whom there may be many. */
@@ -66,6 +79,7 @@ export default function EndSessionConfirmDialog({
   const { winners = [], leaders = [] } = useRoomAnswer('auction:unreached-winners', dialog.isOpen)
   const { unsigned = [] } = useRoomAnswer('meeting-state:contracts-unsigned', dialog.isOpen)
   const isPlanned = useLive(heldEventOf(studio)) !== ''
+  const hasReceivedFiles = useHasReceivedFiles()
   const ofWebinar = isStream
     ? {
         title: t('End stream for everyone?'),
@@ -102,6 +116,11 @@ export default function EndSessionConfirmDialog({
       {isPlanned &&
         launchShown !== null &&
         ` ${t("The event counts as held then, and this session can't start it again.")}`}
+      {!isWebinar && hasReceivedFiles && (
+        <span className="mt-2 block font-medium text-warning">
+          {t('Files that people have sent in the chat are deleted then. Download first what you need.')}
+        </span>
+      )}
       {!isWebinar &&
         leaders.map(({ name, item, price, hasAddress, isHere }) => (
           <span key={`${name} ${item}`} className="mt-2 block font-medium text-warning">

@@ -2,9 +2,6 @@ import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 
 const KEY_PREFIX = 'studio-meeting-participant:'
 
-/** For a browser that refuses its storage. */
-const unstored = new Map<string, string>()
-
 const keyOf = (roomKey: string, userId: string) => `${KEY_PREFIX}${roomKey}:${userId || 'guest'}`
 
 function makeId(userId: string): string {
@@ -14,7 +11,7 @@ function makeId(userId: string): string {
 }
 
 function keep(key: string, id: string): string {
-  if (!writeStorageItem('sessionStorage', key, id)) unstored.set(key, id)
+  writeStorageItem('sessionStorage', key, id)
   return id
 }
 
@@ -25,7 +22,7 @@ function keep(key: string, id: string): string {
 export function getMeetingParticipantId(roomKey: string, userId = ''): string {
   if (!roomKey) return ''
   const key = keyOf(roomKey, userId)
-  const known = unstored.get(key) ?? readStorageItem('sessionStorage', key)
+  const known = readStorageItem('sessionStorage', key)
   return known || keep(key, readStorageItem('sessionStorage', KEY_PREFIX + roomKey) || makeId(userId))
 }
 

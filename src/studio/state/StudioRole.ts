@@ -19,6 +19,8 @@ export interface StudioRole {
   hasStanding: boolean
   /** The account also belongs to the workspace whose room it is: its library, contracts and sales may be open to it. */
   isOfTeam: boolean
+  /** They manage all of that workspace, not only some of its rooms: its library is open to them in the console. */
+  managesWorkspace: boolean
   /** Host or co-host. */
   canManage: boolean
   /**
@@ -88,12 +90,14 @@ export function readStudioRole(entry: StudioEntry, room: RoomFacts): StudioRole 
   const canManage = isManagerRole(role)
   const canPresent = canPresentRole(role)
   const { muteAttendees = false, guestCanMute, camerasOff = false } = room.hostControls
+  const isOfTeam = entry.user !== null && entry.room.standing !== null && entry.room.record.isOfTeam !== false
   return {
     role,
     isHost: role === 'owner',
     isOwner: entry.room.standing === 'owner',
     hasStanding: entry.room.standing !== null,
-    isOfTeam: entry.user !== null && entry.room.standing !== null && entry.room.record.isOfTeam !== false,
+    isOfTeam,
+    managesWorkspace: isOfTeam && entry.room.record.managesWorkspace !== false,
     canManage,
     managesDoor: canManage && (!entry.isVisitRoom || entry.room.standing !== null),
     controlsStage: canManage,

@@ -11,6 +11,8 @@ import { downloadChatAttachment } from './downloadChatAttachment'
 interface FileRowProps {
   name: string
   size?: number | null
+  /** Follows the size. */
+  note?: string
   /** In place of the file icon. */
   picture?: ReactNode
   /** The button at the end. */
@@ -18,7 +20,7 @@ interface FileRowProps {
 }
 
 /** A file by name and size, in a message or a draft. */
-export function FileRow({ name, size, picture, children }: FileRowProps) {
+export function FileRow({ name, size, note, picture, children }: FileRowProps) {
   return (
     <div className="flex items-center gap-2.5 rounded-lg border bg-background/50 p-1.5 pl-2">
       <span className="grid size-9 shrink-0 place-items-center overflow-hidden rounded-md bg-primary/15 text-primary">
@@ -28,7 +30,9 @@ export function FileRow({ name, size, picture, children }: FileRowProps) {
         <p title={name} className="truncate text-sm font-medium">
           {name}
         </p>
-        <p className="text-xs text-muted-foreground tabular-nums">{fileSizeLabel(size)}</p>
+        <p className="text-xs text-muted-foreground tabular-nums">
+          {[fileSizeLabel(size), note].filter(Boolean).join(' · ')}
+        </p>
       </div>
       {children}
     </div>
@@ -40,7 +44,7 @@ function MessageFile({ file: { url, name, size } }: { file: ChatAttachmentFile }
   const t = useTranslation()
   const label = name ? t('Download {name}', { name }) : t('Download attachment')
   return (
-    <FileRow name={name || t('Attachment')} size={size}>
+    <FileRow name={name || t('Attachment')} size={size} note={t('until the session ends')}>
       <Button
         variant="ghost"
         size="icon"

@@ -60,6 +60,8 @@ function Figures({ links, clicks, credits }: Records) {
   const totals = addUp(clicks, credits)
   const figures = figuresOfLinks(links, clicks, credits)
   const organic = credits.filter(({ track }) => track === 'organic').length
+  const isUpperBound = credits.some(({ is_upper_bound }) => is_upper_bound)
+  const amount = shortRevenueText(totals.revenue)
   return (
     <>
       <dl className="grid grid-cols-2 gap-2 sm:grid-cols-3 lg:grid-cols-6">
@@ -75,9 +77,10 @@ function Figures({ links, clicks, credits }: Records) {
         <AttributionStatTile
           icon={DollarSign}
           label={t('Attr. Revenue')}
-          value={shortRevenueText(totals.revenue)}
+          value={isUpperBound ? t('Up to {amount}', { amount }) : amount}
         />
       </dl>
+      {isUpperBound && <p className="text-xs text-warning">{t('Check PayPal for refunds made there.')}</p>}
       <TabsContent value="tree" className="mt-0">
         <AttributionTree links={figures} />
       </TabsContent>

@@ -14,6 +14,8 @@ export interface Attribution extends LinkClick {
   sale_amount?: number
   /** US dollars when missing. */
   sale_currency?: string
+  /** Refunds that were made in PayPal itself may be missing. */
+  is_upper_bound?: boolean
 }
 
 /** Amounts by their currency; they cannot be added up. */

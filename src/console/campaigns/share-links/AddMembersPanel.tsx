@@ -9,6 +9,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { TextField } from '@/components/ui/TextField'
 import { type Choice, OptionalChoiceField } from '@/dashboard/schedule/fields/inputs'
 import { type Translate, useTranslation } from '@/lib/language/translate'
+import { formatDay } from '@/lib/time/formats'
 import { toast } from '@/lib/toasts/toast'
 import { type Campaign, campaignIdOf, campaignTitleOf } from '../record/campaign'
 import { readMemberRows, type ShareLink, useLinkManager } from './shareLinks'
@@ -152,8 +153,11 @@ function CopyFromEvent({ eventId, allEvents, onClose }: PanelProps & { allEvents
       },
     },
   )
+  // A webinar that is held every month has the same title each time.
+  const describe = (one: Campaign) =>
+    [campaignTitleOf(one), formatDay(one.date_time_start)].filter(Boolean).join(' · ')
   const others = allEvents
-    .map((one): Choice => [campaignIdOf(one), campaignTitleOf(one)])
+    .map((one): Choice => [campaignIdOf(one), describe(one)])
     .filter(([id]) => id !== eventId)
   return (
     <div className="grid items-end gap-3 md:grid-cols-[1fr_auto]">

@@ -3,10 +3,9 @@ import { createLive } from '@/lib/live/Live'
 import { isSentCopy, type SentCopy } from '../../copies/sentCopy'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
 import { readAgain } from '../../core/client/readAgain'
-import { isSignerRole } from '../../core/document/roles'
 import { CONTRACT_TEMPLATES_UPDATED } from '../../core/operations/templateOperations'
 import { createHostSignAttempt, type HostSignAttempt } from '../../host-signing/hostSignAttempt'
-import type { GroupRow, LibraryRow, TemplateRow } from '../rows/libraryRows'
+import { type GroupRow, type LibraryRow, type TemplateRow, unsignedCopiesOf } from '../rows/libraryRows'
 import { getRowActions, obstacleOf, type RowAction } from '../rows/rowActions'
 import { LibraryEditor } from '../state/LibraryEditor'
 import { libraryCopiesKey, libraryKey, type LibraryLists, type LibrarySource } from '../state/useLibraryLists'
@@ -111,15 +110,9 @@ export class ContractWorkspace implements LibrarySource {
     return row.template.emailDraft ? onResumeEmailDraft(row.id) : this.editor.openDraft(row.id, lists)
   }
 
-  #runOnGroup(action: RowAction, { title, first, copies }: GroupRow, lists: LibraryLists) {
-    if (action === 'onGroupEdit') return this.editor.openDraft(first.templateId, lists)
-    const unsigned = copies
-      .map(({ copy }) => copy)
-      .filter(isSentCopy)
-      .filter(hasUnsignedSigner)
-    return this.dialog.set({ name: 'renewGroup', title, copies: unsigned })
+  #runOnGroup(action: RowAction, group: GroupRow, lists: LibraryLists) {
+    if (action === 'onGroupEdit') return this.editor.openDraft(group.first.templateId, lists)
+    const copies = unsignedCopiesOf(group).filter(isSentCopy)
+    return this.dialog.set({ name: 'renewGroup', title: group.title, copies })
   }
 }
-
-const hasUnsignedSigner = ({ recipients }: SentCopy) =>
-  recipients.some((one) => isSignerRole(one) && !one.signed)

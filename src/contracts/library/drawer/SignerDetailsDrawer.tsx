@@ -70,7 +70,7 @@ function calloutsOf(row: LibraryRow, actions: readonly RowAction[]) {
       copy && actions.includes('onAddEmail') && signersWithoutEmail(copy).some(isSignerRole),
       'warning',
       text(
-        'This participant has no email on file. Add their email to send the signing link, or copy the link and share it another way.',
+        'This participant has no email on file. Add their email to send the signing link. Without it, nobody can open that link.',
       ),
     ],
     [row.kind === 'earlier' && row.isMarkedByHand, 'warning', MARKED_BY_HAND],

@@ -8,7 +8,7 @@ import {
   DropdownMenuTrigger,
 } from '@/components/ui/DropdownMenu'
 import { useTranslation } from '@/lib/language/translate'
-import type { LibraryRow } from '../rows/libraryRows'
+import { type LibraryRow, unsignedCopiesOf } from '../rows/libraryRows'
 import { ACTION_LABELS, obstacleOf, type RowAction } from '../rows/rowActions'
 import { nameOf } from './rowCells'
 
@@ -101,7 +101,7 @@ export function LibraryRowActions({ row, actions: [primary, ...others], run }: R
   if (!primary) return null
   const isInGroup = row.kind === 'copy' && row.isInGroup
   const hasEditButton = others.includes('onEdit') && !isInGroup
-  const unsigned = row.kind === 'group' && row.totalSigners - row.signedCount
+  const unsigned = row.kind === 'group' && unsignedCopiesOf(row).length
   return (
     <div className="flex items-center justify-end gap-1">
       {hasEditButton && (

@@ -6,7 +6,7 @@ import {
 } from '@protocol/contracts/records'
 import { choiceOf, idText, listOf, recordOf, textOf } from '@protocol/fields'
 import { translate } from '@/lib/language/translate'
-import { countSignerProgress } from '../../core/document/roles'
+import { countSignerProgress, isSignerRole } from '../../core/document/roles'
 import { isMarkedByHand, readUploadedContract } from '../../earlier/library/uploadedContract'
 
 /** "draft" is a saved template; "unfinished" a contract that was prepared and never sent. */
@@ -185,6 +185,15 @@ export function namesInTurn(row: LibraryRecord): string[] {
     .flatMap(({ recipients }) => recipients.filter(({ status }) => status === 'next' || status === 'ready'))
   return [...new Set(inTurn.map(({ name }) => name))]
 }
+
+/**
+ * The copies of a group that a signer has yet to sign. That may also be somebody who signs all of
+ * them, such as a witness, whom `signedCount` leaves out.
+ */
+export const unsignedCopiesOf = ({ copies }: Pick<GroupRow, 'copies'>): ContractCopy[] =>
+  copies
+    .map(({ copy }) => copy)
+    .filter(({ recipients }) => recipients.some((one) => isSignerRole(one) && !one.signed))
 
 /** How many signers have signed; null where signatures are not collected here. */
 export function progressOf(row: LibraryRecord): { signed: number; total: number } | null {

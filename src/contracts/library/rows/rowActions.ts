@@ -3,7 +3,7 @@ import { isRevision } from '@protocol/contracts/formats'
 import type { ContractCopy, HostSignEligibility, ListedCopyStatus } from '@protocol/contracts/records'
 import { text } from '@/lib/language/text'
 import { serverNow } from '@/lib/time/serverNow'
-import type { LibraryRow, TemplateRow } from './libraryRows'
+import { type LibraryRow, type TemplateRow, unsignedCopiesOf } from './libraryRows'
 
 export const ACTION_LABELS = {
   onSend: text('Send'),
@@ -106,7 +106,7 @@ export function getRowActions(
 export function obstacleOf(row: LibraryRow, action: RowAction): string | null {
   if (action === 'onDelete' && row.kind === 'template' && row.template.activeInSession)
     return text('Close it in the live session first.')
-  if (action === 'onGroupResend' && row.kind === 'group' && row.signedCount >= row.totalSigners)
+  if (action === 'onGroupResend' && row.kind === 'group' && unsignedCopiesOf(row).length === 0)
     return text('All Signers have signed.')
   return null
 }

@@ -3,7 +3,7 @@ import type { ContractCopy } from '@protocol/contracts/records'
 import { sampleCopy, sampleSigner } from '../testing/sampleCopy'
 import { countRows, filterRows } from './filterRows'
 import { buildLibraryRecords, namesInTurn, normalizeLibraryRows } from './libraryRows'
-import { getRowActions } from './rowActions'
+import { getRowActions, obstacleOf } from './rowActions'
 
 const rowsOf = (copies: ContractCopy[], earlier: unknown[] = []) =>
   normalizeLibraryRows(buildLibraryRecords(earlier, [], copies))
@@ -85,6 +85,20 @@ describe('the list', () => {
     ])
     expect([group, whole, expired].map((row) => namesInTurn(row!))).toEqual([['Hana'], [], []])
     expect(namesInTurn(rows[0]!)).toEqual(['Bo'])
+  })
+
+  it('has a witness reminded who signs all copies of a group, once the others have signed', () => {
+    const witness = sampleSigner('Wit', { roleId: 'witness' })
+    const groupWith = (isWitnessed: boolean) =>
+      rowsOf(
+        ['Bo', 'Cy'].map((name) => {
+          const signers = [sampleSigner(name, { signed: true }), { ...witness, signed: isWitnessed }]
+          return sampleCopy(name, { groupId: 'email:1', status: 'partially_signed', recipients: signers })
+        }),
+      )[0]!
+    expect(groupWith(false)).toMatchObject({ signedCount: 2, totalSigners: 2 })
+    expect(obstacleOf(groupWith(false), 'onGroupResend')).toBeNull()
+    expect(obstacleOf(groupWith(true), 'onGroupResend')).not.toBeNull()
   })
 
   it.each([

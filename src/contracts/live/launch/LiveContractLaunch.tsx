@@ -231,7 +231,7 @@ function LaunchForm({ template, ...props }: LiveContractLaunchProps & { template
         {leftOut && (
           <p role="status" className="rounded-xl border border-warning/50 px-4 py-3">
             {t(
-              'Nobody is asked to sign as {roles}: the copies have no fields for them. To have several roles sign one copy, send the contract by email.',
+              'Nobody is asked to sign as {roles}: the copies have no fields for them. To have several roles sign one copy, send the contract by email, under Monetize → Contracts in your dashboard.',
               { roles: leftOut },
             )}
           </p>

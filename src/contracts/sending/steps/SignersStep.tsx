@@ -37,7 +37,9 @@ function AddSigner({ form, facts, accountId }: StepProps & { accountId: string }
         labels={{ name: t('Full name'), email: t('Email address'), submit: t('Add Signer') }}
         value={newPerson}
         showsErrors={wasValidated && (people.length === 0 || rules.isBegun(newPerson))}
-        emailError={rules.isAmong(people, newPerson) && t('This Signer is already added.')}
+        emailError={
+          rules.isAmong(people, newPerson) && t('Another Signer has this address. Everyone needs their own.')
+        }
         onChange={(typed) => form.change({ newPerson: { ...newPerson, ...typed } })}
         onSubmit={() => form.addTypedSigner()}
       />

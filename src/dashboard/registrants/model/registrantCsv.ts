@@ -9,6 +9,8 @@ export interface ImportRow {
   lastName: string
   email: string
   phone: string
+  /** What became of their registration for another event, whose list this is. */
+  status?: string
   /** Its row in the file, counted from 1. */
   rowNumber: number
 }
@@ -56,6 +58,7 @@ export function parseRegistrantCsv(csv: string): ImportRow[] {
       ...names,
       email: read(...EMAIL_HEADERS) || addressIn(otherEmailHeaders.map((one) => read(one))),
       phone: read(...PHONE_HEADERS),
+      status: read('status') || undefined,
       rowNumber: line,
     }
   })

@@ -55,7 +55,7 @@ export function PanelTool({
   )
 }
 
-function PanelHeader({ children }: { children?: ReactNode }) {
+function PanelHeader({ opensConsole, children }: { opensConsole: boolean; children?: ReactNode }) {
   const t = useTranslation()
   const { library, dialog, view } = useElementWorkspace()
   const open = (name: 'create' | 'assets' | 'marketplace') => () =>
@@ -76,7 +76,7 @@ function PanelHeader({ children }: { children?: ReactNode }) {
       <PanelTool icon={Images} label={t('Asset Library')} onClick={open('assets')} />
       <PanelTool icon={Package} label={t('Marketplace')} onClick={open('marketplace')} />
       {/* The phone app has a single window, and the meeting is in it. */}
-      {!isNativeApp() && (
+      {opensConsole && !isNativeApp() && (
         <PanelTool
           icon={SquareArrowOutUpRight}
           label={t('Open the library in the console')}
@@ -124,12 +124,17 @@ function PanelBody() {
   )
 }
 
-/** The room's library beside its stage. `tools` are further buttons for its header; `children` follow its folders. */
-export function ElementsPanel({
-  tools,
-  children,
-  ...roomButton
-}: RoomButtonProps & { tools?: ReactNode; children?: ReactNode }) {
+interface ElementsPanelProps extends RoomButtonProps {
+  /** Whether the console shows this person the library, too. */
+  opensConsole?: boolean
+  /** Further buttons for the panel's header. */
+  tools?: ReactNode
+  /** Follows the library's folders. */
+  children?: ReactNode
+}
+
+/** The room's library beside its stage. */
+export function ElementsPanel({ opensConsole = true, tools, children, ...roomButton }: ElementsPanelProps) {
   const {
     library: { store },
     stage,
@@ -148,7 +153,7 @@ export function ElementsPanel({
   return (
     <div ref={container} className="relative flex-1 px-3 pb-3">
       <BackgroundParticles />
-      <PanelHeader>{tools}</PanelHeader>
+      <PanelHeader opensConsole={opensConsole}>{tools}</PanelHeader>
       <InYourRoomList
         {...roomButton}
         strays={status === 'loading' ? [] : strays}

@@ -143,6 +143,14 @@ test.each([
 })
 
 test.each([
+  ['Product card for my course, R$ 99', true],
+  ['Product card for my course, $99', false],
+])('"%s" goes on stage only once its host has checked the price: %s', (request, isAsked) => {
+  const { data } = buildWendroElementDirect('product_showcase', request)
+  expect(whatIsOpen('product_showcase', data, request) !== null).toBe(isAsked)
+})
+
+test.each([
   ['', true],
   ['https://example.com/bowls', false],
 ])('a banner whose button leads to "%s" is stored with a word about it: %s', (url, isTold) => {

@@ -16,6 +16,7 @@ interface RegistrationLinkMeeting {
   id?: string
   title?: string
   meetingEnded?: boolean
+  isLive?: boolean
 }
 
 export interface RegistrationLinkReply {

@@ -4,6 +4,7 @@ import {
   type RoomBackground,
   type RoomBackgroundOptions,
 } from '@/components/backgrounds/useRoomBackground'
+import { withStoredSettings } from '../devices/memory/useAccountStudioSettings'
 import {
   canUseWebCameraEffects,
   checkBackgroundSupport,
@@ -37,6 +38,7 @@ export function useCameraBackground({
   const isPhone = areNativeCameraLooksEnabled()
   return useRoomBackground({
     ...options,
+    currentUser: withStoredSettings(options.currentUser),
     enabled: enabled && (isPhone || canUseWebCameraEffects()),
     camera: isPhone ? PHONE_CAMERA : WEB_CAMERA,
   })

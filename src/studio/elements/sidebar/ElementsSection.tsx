@@ -27,7 +27,7 @@ export function ElementsSection() {
   const t = useTranslation()
   const studio = useStudio()
   const workspace = workspaceOf(studio)
-  const { isOwner, isOfTeam } = useStudioRole()
+  const { isOwner, isOfTeam, managesWorkspace } = useStudioRole()
   const roomButton =
     useLive(studio.room, (room) => room.roomCustomButton) ??
     customButtonOfRoom(studio.entry.get().room.record)
@@ -42,6 +42,7 @@ export function ElementsSection() {
   return (
     <ElementWorkspaceContext value={workspace}>
       <ElementsPanel
+        opensConsole={managesWorkspace}
         tools={store}
         roomButton={roomButton}
         onRemoveRoomButton={isOwner ? () => void removal.run(studio) : undefined}

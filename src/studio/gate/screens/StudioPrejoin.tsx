@@ -18,13 +18,14 @@ export default function StudioPrejoin({ way, entry, preload }: StudioPrejoinProp
   // A signed-in person may be a co-host, whose rights are unknown until the host comes.
   const isOfAudience = entry.registrationToken !== '' || (sessionType === 'livestream' && user === null)
   const onlyWatches = isOfAudience && !room.standing && !entry.isSpeaker
+  const registeredFor = way.registration?.meeting
+  // The room may still hold the class before theirs.
+  const isOtherLive = registeredFor?.isLive === false
   return (
     <PreJoinScreen
       sessionType={sessionType}
       roomName={room.key || null}
-      roomDisplayName={
-        way.registration?.meeting?.title || textOf(room.record.meetingTitle) || entry.sessionName || null
-      }
+      roomDisplayName={registeredFor?.title || textOf(room.record.meetingTitle) || entry.sessionName || null}
       room={found?.room.record}
       ownerBrand={entry.ownerBrand}
       initialName={knownName(way, entry)}
@@ -33,7 +34,10 @@ export default function StudioPrejoin({ way, entry, preload }: StudioPrejoinProp
       // A running visit is another patient's until this person is let in. A webinar's speakers may
       // be rehearsing.
       isSessionLive={
-        found?.isNotStarted === false && !entry.isVisitRoom && !isWebinarLikeSessionType(sessionType)
+        found?.isNotStarted === false &&
+        !isOtherLive &&
+        !entry.isVisitRoom &&
+        !isWebinarLikeSessionType(sessionType)
       }
       showRoomIdInput={!room.key && user === null}
       mustPickRoom={!room.key && user !== null}

@@ -1,38 +1,76 @@
 import { useEffect, useLayoutEffect } from 'react'
 import { firstField, recordOf, type AnyRecord } from '@protocol/fields'
+import { changedFields } from '@/components/forms/changedFields'
 import { authApi } from '@/lib/api/authApi'
 import { logger } from '@/lib/logging/logger'
 import { getUserId, type User } from '@/lib/session/user'
-import { normalizeStudioSettings } from '@/realtime/settings/studioSettings'
+import { normalizeStudioSettings, type StudioSettings } from '@/realtime/settings/studioSettings'
 import { studioSettings, updateStudioSettings } from '@/realtime/settings/studioSettingsStore'
 import { readAccountDevices } from './accountDevices'
 
 /** A dragged slider is saved once. */
 const SAVE_AFTER_MS = 600
 
-/** The account's record as this page last wrote it; the profile is not loaded again after a save. */
-let account: { userId: string; record: AnyRecord } | null = null
+/** What this page knows of the account's settings: the profile is not loaded again after a save. */
+interface AccountSettings {
+  userId: string
+  record: AnyRecord
+  /** The Studio's settings as they were last stored. */
+  stored: StudioSettings
+  /** Changes that are yet to be stored. */
+  unsaved: AnyRecord
+}
+
+let account: AccountSettings | null = null
 let lastSave: Promise<unknown> = Promise.resolve()
 
-function openAccount(user: User) {
+const recordIn = (user: User): AnyRecord => recordOf(firstField(user, 'studioSettings', 'studio_settings'))
+
+const hasSettings = (record: AnyRecord) => 'settingsVersion' in record || 'settings' in record
+
+function openAccount(user: User): AccountSettings {
   const userId = getUserId(user)
   if (account?.userId === userId) return account
-  const record = recordOf(firstField(user, 'studioSettings', 'studio_settings'))
-  account = { userId, record }
-  if ('settingsVersion' in record || 'settings' in record)
-    updateStudioSettings(normalizeStudioSettings(record))
+  const record = recordIn(user)
+  if (hasSettings(record)) updateStudioSettings(normalizeStudioSettings(record))
   else if (!readAccountDevices(user).mirrorVideo) updateStudioSettings({ mirrorVideo: false })
+  account = { userId, record, stored: studioSettings.get(), unsaved: {} }
   return account
 }
 
-/** Lays fields over the account's studio settings. The server replaces the record, so saves go one after another. */
+/** The server replaces the whole record, which another page or device may have changed meanwhile. */
+async function storeUnsaved(opened: AccountSettings): Promise<void> {
+  const changes = opened.unsaved
+  if (Object.keys(changes).length === 0) return
+  opened.unsaved = {}
+  try {
+    await authApi.updateMe({ studioSettings: { ...recordIn(await authApi.me()), ...changes } })
+  } catch (error) {
+    opened.unsaved = { ...changes, ...opened.unsaved }
+    throw error
+  }
+}
+
+/** Lays fields over the account's studio settings. */
 export function saveAccountStudioSettings(user: User, changes: object): Promise<unknown> {
   const opened = openAccount(user)
-  const record = { ...opened.record, ...changes }
-  opened.record = record
-  lastSave = lastSave.catch(() => undefined).then(() => authApi.updateMe({ studioSettings: record }))
+  opened.record = { ...opened.record, ...changes }
+  opened.unsaved = { ...opened.unsaved, ...changes }
+  lastSave = lastSave.catch(() => undefined).then(() => storeUnsaved(opened))
   return lastSave
 }
+
+function saveChangedSettings(user: User): Promise<unknown> {
+  const opened = openAccount(user)
+  const settings = studioSettings.get()
+  const changes = hasSettings(opened.record) ? changedFields(settings, opened.stored) : settings
+  opened.stored = settings
+  return saveAccountStudioSettings(user, changes)
+}
+
+/** The user with the studio settings that this page has stored since it loaded their profile. */
+export const withStoredSettings = (user: User | null | undefined): User | null | undefined =>
+  user && account?.userId === getUserId(user) ? { ...user, studioSettings: account.record } : user
 
 /** Starts with the settings of a signed-in user's account, and keeps their changes there. */
 export function useAccountStudioSettings(user: User | null | undefined): void {
@@ -46,7 +84,7 @@ export function useAccountStudioSettings(user: User | null | undefined): void {
     const save = () => {
       clearTimeout(timer)
       timer = undefined
-      saveAccountStudioSettings(user, studioSettings.get()).catch((error: unknown) =>
+      saveChangedSettings(user).catch((error: unknown) =>
         logger.warn('[Settings] Kept on this device only:', error),
       )
     }
