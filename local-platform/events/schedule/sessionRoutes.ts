@@ -35,7 +35,7 @@ import { type EventRecord, readFirstText, readFirst, sessionsIn } from '../event
 import {
   changedControls,
   hasWaitingRoom,
-  isForOne,
+  isForInvited,
   isPutOff,
   nextStartOf,
   readSchedule,
@@ -235,9 +235,9 @@ export function announceSession(
 ) {
   const isHeldIn = ({ state }: LiveRoom) => state?.eventId === saved.id
   if (before && hasWaitingRoom(saved) && !hasWaitingRoom(before)) shutDoor(liveOf(platform), isHeldIn)
-  // Where a meeting has a single guest, its new title may name the next one. Before anybody has come, it is the
+  // Where a meeting is for certain people, its new title may name the next ones. Before anybody has come, it is the
   // former title that must not be read.
-  const mayRename = ({ state }: LiveRoom) => !isForOne(platform, saved) || (state && !companyIn(state))
+  const mayRename = ({ state }: LiveRoom) => !isForInvited(platform, saved) || (state && !companyIn(state))
   if (before) {
     const rights = changedControls(before, saved)
     for (const room of liveOf(platform).rooms.all().filter(isHeldIn)) {

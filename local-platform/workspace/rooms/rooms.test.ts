@@ -20,7 +20,7 @@ it('names a running meeting after its room, even after that is renamed, unless i
   expect((await gus.snapshot()).body.snapshot.sessionName).toBe('Glazing')
 })
 
-it('gives a running webinar its new title, and lets the only guest of a meeting read nothing of the next one', async () => {
+it('gives a running webinar its new title, and lets the guests of a meeting read nothing of the next ones', async () => {
   const { platform } = test
   const token = await platform.signIn()
   const path = '/api/entities/scheduled-meeting'
@@ -37,6 +37,8 @@ it('gives a running webinar its new title, and lets the only guest of a meeting 
   expect(await seenAfterNewTitle({ session_type: 'webinar' })).toBe('Glazing')
   const invitees = [{ email: 'gus@example.com' }]
   expect(await seenAfterNewTitle({ session_type: 'meeting', invitees }, ['Gus'])).toBe('Glazign')
+  const couple = [...invitees, { email: 'guste@example.com' }]
+  expect(await seenAfterNewTitle({ session_type: 'meeting', invitees: couple }, ['Gus'])).toBe('Glazign')
   // Before the guest has come, the former title may be that of somebody else.
   expect(await seenAfterNewTitle({ session_type: 'meeting', invitees })).toBe('Glazing')
 })
