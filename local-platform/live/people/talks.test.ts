@@ -610,6 +610,22 @@ it('calls the meeting, its recordings and its history as the host has named it w
   expect(data).toMatchObject({ meetingName: 'Ada’s divorce · Cem’s debts', isOfSeveral: true })
 })
 
+it('records a guest who comes back once more apart from the next one, for whom the host has pressed Record', async () => {
+  const hana = await test.host().enter()
+  const { sessionId, take } = await recordAs(hana)
+  const nameIt = (sessionName: string) => hana.ask('meeting-state:session-update', { sessionName })
+  const ada = await visit('Ada')
+  await nameIt('For Ada')
+  await leave(ada)
+  await nameIt('For Bea')
+  await take(async () => {
+    await leave(await visit('Ada'))
+    await visit('Bea')
+  })
+  const [first] = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+  expect(first).toMatchObject({ name: 'For Ada', participants: [{ name: 'Hana' }, { name: 'Ada' }] })
+})
+
 it('keeps on stage what hosts have put there, but nothing that a guest who has left has said, drawn or voted', async () => {
   const hana = await test.host().enter()
   const ada = await visit('Ada')

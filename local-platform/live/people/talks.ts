@@ -8,7 +8,7 @@ import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { isOffAir, isOnAir } from '../session/kinds'
 import { tellSession } from '../session/tellSession'
-import { type Company, companySince, newCompany, withPerson } from './companies'
+import { type Company, newCompany, withPerson } from './companies'
 import type { Entrant } from './identifyEntrant'
 import { personAt, type PersonId, wasCutOff } from './recognise'
 
@@ -72,6 +72,7 @@ export function noteAudience(live: LivePlatform, room: LiveRoom): boolean {
   beginNextTalk(live, room, state)
   tellSession(room, state)
   state.talks = [...talks, newCompany(state, nextMoment(live, state), [])]
+  state.nextName = undefined
   return true
 }
 
@@ -248,7 +249,3 @@ export const isBetweenGuests = (room: LiveRoom): boolean => !!room.state?.talks?
 /** Whether a doctor is alone in their personal room after a patient, whose place isn't kept either. */
 export const isAfterPatient = (room: LiveRoom): boolean =>
   room.isForPatients() && isBetweenGuests(room) && areHostsAlone(room)
-
-/** When the first talk after a time began. If there is none, when the present one did. */
-export const nextCompanySince = (room: LiveRoom, time: number): number =>
-  room.state?.talks?.find(({ since }) => since >= time)?.since ?? companySince(room)

@@ -73,8 +73,9 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
     ...shared,
     ...surface,
     ...(participant && waitsForStream(state, participant) && readActiveScene({}, state.sessionType)),
-    ...(!viewer.runsRoom && {
-      ...marksForOthers(state),
+    ...(!viewer.runsRoom && marksForOthers(state)),
+    // A client who was made co-host has gone when their hosts name the session for the next one.
+    ...(!(viewer.runsRoomByAccount || (viewer.runsRoom && participant?.socket)) && {
       sessionName: nameFor(state, viewer.participantId),
     }),
     meetingId: room.key,

@@ -5,7 +5,7 @@ import { nameRunningRecording } from '../../workspace/recordings/capture/recordi
 import { isBetweenPatients } from '../clinic/currentVisit'
 import { isForVisits } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
-import { changeCompany, type Company, companyIn } from '../people/companies'
+import { changeCompany, type Company, companyIn, companySince, nameFor } from '../people/companies'
 import type { PersonId } from '../people/recognise'
 import { isBetweenGuests, isForAllWhoCome } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -23,10 +23,8 @@ function show(room: LiveRoom, state: RoomState, name: string) {
   tellSession(room, state)
 }
 
-/** Names the present company, and what is recorded of it. */
-function callCompany({ platform }: LivePlatform, room: LiveRoom, state: RoomState, name: string) {
+function callCompany(room: LiveRoom, state: RoomState, name: string) {
   changeCompany(state, { name })
-  nameRunningRecording(platform, room, name)
   show(room, state, name)
 }
 
@@ -39,9 +37,13 @@ function isBetweenCompanies({ platform }: LivePlatform, room: LiveRoom, state: R
 
 /** A host names the session: for those who are there, or else for the next ones. */
 export function callAsTyped(live: LivePlatform, room: LiveRoom, state: RoomState, name: string) {
-  if (!isBetweenCompanies(live, room, state)) return callCompany(live, room, state, name)
-  state.nextName = name
-  show(room, state, name)
+  if (isBetweenCompanies(live, room, state)) {
+    state.nextName = name
+    show(room, state, name)
+  } else {
+    callCompany(room, state, name)
+    nameRunningRecording(live.platform, room, name)
+  }
 }
 
 /** An event has come into the running session: for those who are there, or else for the next ones. */
@@ -102,7 +104,11 @@ function isForOther(
 /** Names a company that has begun: as hosts have planned for it, if they have. */
 export function callNewCompany(live: LivePlatform, room: LiveRoom, state: RoomState, planned?: string) {
   if (planned === state.nextName) state.nextName = undefined
-  callCompany(live, room, state, planned ?? nameByDefault(live, room, state))
+  const name = planned ?? nameByDefault(live, room, state)
+  callCompany(room, state, name)
+  const now = companySince(room)
+  // Several hosts go on with their recording from guest to guest.
+  nameRunningRecording(live.platform, room, name, (since = now) => since === now)
 }
 
 /** A guest has come: names the company that they begin, or shows again how theirs is called. */
@@ -128,6 +134,8 @@ export function callForGuest(
   // Until then, people of another event were there.
   if (isFirstOfEvent && byDefault() === titleOf(event)) {
     changeCompany(state, { eventId: event.id })
-    callCompany(live, room, state, titleOf(event))
+    callCompany(room, state, titleOf(event))
   } else if (state.sessionName !== company.name) show(room, state, company.name)
+  // Hosts may have begun to record for the next guest.
+  nameRunningRecording(live.platform, room, nameFor(state), (since) => since === undefined)
 }

@@ -17,7 +17,7 @@ import { liveOf } from '../../../live/live'
 import { companySince } from '../../../live/people/companies'
 import { personAt, type PersonId } from '../../../live/people/recognise'
 import { momentAt, staysOf, wasThereBetween, wereHostsAlone } from '../../../live/people/stays'
-import { isBetweenGuests, isForAllWhoCome, nextCompanySince } from '../../../live/people/talks'
+import { isBetweenGuests, isForAllWhoCome } from '../../../live/people/talks'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { Participant } from '../../../live/rooms/participant'
 import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
@@ -222,29 +222,30 @@ export function openRecording(
   return changeRecording(platform, id, {})
 }
 
-/** When the people came who are recorded. Hosts also press Record before their next guest comes. */
-const recordedCompanySince = (room: LiveRoom, { companySince: since, startedAt }: StoredRecording): number =>
-  since ?? nextCompanySince(room, Date.parse(startedAt))
-
-/** The running session has a name with the people who are there: so has their recording. */
-export function nameRunningRecording(platform: Platform, room: LiveRoom, name: string) {
+/**
+ * The running recording shows the people who are there, and is called as the session is with them. Hosts also press Record
+ * before their next guest comes: it then has no `companySince`.
+ */
+export function nameRunningRecording(
+  platform: Platform,
+  room: LiveRoom,
+  name: string,
+  isTheirs: (companySince: number | undefined) => boolean = () => true,
+) {
   const { ownerId, id: roomId, state } = room
-  const running = recordingsOf(platform, { ownerId, roomId, sessionId: state?.sessionId ?? '' })
-  for (const recording of running)
-    if (recording.status === 'recording' && recordedCompanySince(room, recording) === companySince(room))
-      changeRecording(platform, recording.id, { name })
+  if (!state?.recording.isRecording) return
+  const ofSession = recordingsOf(platform, { ownerId, roomId, sessionId: state.sessionId })
+  for (const { id, status, companySince: since } of ofSession)
+    if (status === 'recording' && isTheirs(since))
+      changeRecording(platform, id, { name, companySince: since ?? companySince(room) })
 }
 
 /**
  * Whether a guest was recorded. Also true if nobody knows, because the recording began before the
  * first guest came.
  */
-export function hasHadGuest({ records }: Platform, id: string, { state }: LiveRoom): boolean {
-  const recording = records.of(RECORDINGS).get(id)
-  if (!recording) return false
-  const { companySince: since, startedAt } = recording
-  return since !== undefined || !!state?.talks?.some((talk) => talk.since >= Date.parse(startedAt))
-}
+export const hasHadGuest = ({ records }: Platform, id: string): boolean =>
+  records.of(RECORDINGS).get(id)?.companySince !== undefined
 
 interface RecordingEnd {
   stoppedAt?: number
@@ -287,10 +288,9 @@ export function stopRecording(
   const others = recording.participants.filter(({ uid }) => !uid || !isNamed.has(uid))
   const names = new Set([...others, ...named].map(({ name }) => name))
   if (room.state) keepChat(platform, recording, room.state, stoppedAt)
-  const companySince = recordedCompanySince(room, recording)
-  const isOfNext =
-    recording.companySince === undefined && isNextGuests(platform, room, recording, companySince)
-  const from = Math.max(companySince, Date.parse(recording.startedAt))
+  const { companySince: since = companySince(room) } = recording
+  const isOfNext = since > recorded.from && isNextGuests(platform, room, recording, since)
+  const from = Math.max(since, Date.parse(recording.startedAt))
   const isOfSeveral = room.state?.talks?.some(
     (talk) => !isForAllWhoCome(talk) && talk.since > from && talk.since < stoppedAt,
   )
@@ -298,7 +298,7 @@ export function stopRecording(
   const isOfPatient = isVisit || room.isForPatients()
   const appointmentId = state && isOfPatient ? findRecordedAppointment(state, recorded, isNext) : ''
   // The doctor had opened a personal room for another patient, who was there before.
-  const isOfLaterPatient = isOfPatient && !appointmentId && companySince > 0
+  const isOfLaterPatient = isOfPatient && !appointmentId && since > 0
   const guests = guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt)
   // Hosts had only opened the room, and were among themselves.
   const isBeforeEvent =
@@ -309,9 +309,9 @@ export function stopRecording(
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
     ...(wasUnheard && { transcriptStatus: 'disabled' }),
-    companySince,
+    companySince: since,
     ...(isOfSeveral && { isOfSeveral }),
-    ...listViewers(room, companySince),
+    ...listViewers(room, since),
     ...((isOfNext || isOfLaterPatient) && { eventId: null }),
     ...(state && (isVisit || appointmentId) && nameVisit(platform, room, recording, appointmentId)),
     ...end,
