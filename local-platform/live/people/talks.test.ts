@@ -610,6 +610,22 @@ it('calls the meeting, its recordings and its history as the host has named it w
   expect(data).toMatchObject({ meetingName: 'Ada’s divorce · Cem’s debts', isOfSeveral: true })
 })
 
+it.each([true, false])(
+  'tells a guest whose connection is lost nothing of the name for the next one, as co-host: %s',
+  async (isCohost) => {
+    const hana = await test.host().enter()
+    const nameIt = (sessionName: string) => hana.ask('meeting-state:session-update', { sessionName })
+    const ada = await visit('Ada')
+    await hana.ask('meeting-state:cohost-set', { participantId: ada.participantId, isCohost })
+    await nameIt('For Ada')
+    ada.cut()
+    await hana.next('meeting-state:participant-connection')
+    await nameIt('For Bea')
+    const titles = [hana, ada].map(async (page) => (await page.snapshot()).body.snapshot.sessionName)
+    expect(await Promise.all(titles)).toEqual(['For Bea', 'For Ada'])
+  },
+)
+
 it('records a guest who comes back once more apart from the next one, for whom the host has pressed Record', async () => {
   const hana = await test.host().enter()
   const { sessionId, take } = await recordAs(hana)

@@ -1,5 +1,5 @@
 import type { CurrentVisit } from '../clinic/currentVisit'
-import { changeCompany, companyIn } from '../people/companies'
+import { companyIn } from '../people/companies'
 import { personAt, type PersonId } from '../people/recognise'
 import type { RoomAttendance } from '../people/stays'
 import { type Entries, setEntry } from './entries'
@@ -49,23 +49,18 @@ export function notePeople(state: RoomState, parts: ReadParts) {
   state.currentVisit = { ...visit, people: peopleOf(memberIds), lost: peopleOf(lostIds) }
 }
 
-interface FormerNames {
+interface FormerName {
   /** Since when the session was called after the next guest, and how before. */
   namedForNext?: { name: string; nameBefore: string }
-  /** The title of an event that had come while people of another one were there. */
-  nextSessionName?: string
 }
 
 /** For a session that an earlier version has stored: it had one name for all who came one after the other. */
-export function noteNames(state: RoomState & FormerNames) {
-  const { sessionName, namedForNext, nextSessionName } = state
-  const company = companyIn(state)
-  if (!company || company.name !== undefined) return
-  const name = namedForNext?.nameBefore ?? sessionName
-  const eventId = nextSessionName === undefined ? state.eventId : null
-  state.talks = state.talks?.map((talk) => ({ ...talk, name, eventId }))
-  changeCompany(state, { name, eventId })
+export function noteNames(state: RoomState & FormerName) {
+  const { sessionName, namedForNext, eventId } = state
+  if (companyIn(state)?.name !== undefined) return
+  const names = { name: namedForNext?.nameBefore ?? sessionName, eventId }
+  state.talks = state.talks?.map((talk) => ({ ...talk, ...names }))
+  state.currentVisit = state.currentVisit && { ...state.currentVisit, ...names }
   state.nextName = namedForNext?.name
   state.namedForNext = undefined
-  state.nextSessionName = undefined
 }
