@@ -36,6 +36,7 @@ import {
   changedControls,
   hasWaitingRoom,
   isForInvited,
+  isForOne,
   isPutOff,
   nextStartOf,
   readSchedule,
@@ -235,9 +236,12 @@ export function announceSession(
 ) {
   const isHeldIn = ({ state }: LiveRoom) => state?.eventId === saved.id
   if (before && hasWaitingRoom(saved) && !hasWaitingRoom(before)) shutDoor(liveOf(platform), isHeldIn)
-  // Where a meeting is for certain people, its new title may name the next ones. Before anybody has come, it is the
-  // former title that must not be read.
-  const mayRename = ({ state }: LiveRoom) => !isForInvited(platform, saved) || (state && !companyIn(state))
+  // Where a meeting has a single guest, or now has others, its new title may name the next ones. Before anybody has
+  // come, it is the former title that must not be read.
+  const isForOthers =
+    isForOne(platform, saved) ||
+    (isForInvited(platform, saved) && JSON.stringify(before?.invitees) !== JSON.stringify(saved.invitees))
+  const mayRename = ({ state }: LiveRoom) => !isForOthers || (state && !companyIn(state))
   if (before) {
     const rights = changedControls(before, saved)
     for (const room of liveOf(platform).rooms.all().filter(isHeldIn)) {

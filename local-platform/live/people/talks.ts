@@ -72,7 +72,6 @@ export function noteAudience(live: LivePlatform, room: LiveRoom): boolean {
   beginNextTalk(live, room, state)
   tellSession(room, state)
   state.talks = [...talks, newCompany(state, nextMoment(live, state), [])]
-  state.nextName = undefined
   return true
 }
 

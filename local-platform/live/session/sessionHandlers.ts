@@ -3,6 +3,7 @@ import type { RoomNotices } from '@protocol/room/events'
 import { DOCTORS_DECIDE } from '../../workspace/rooms/doctorsDoor'
 import { tellNeighbors } from '../breakouts/breakoutAssignments'
 import { clearFormerGuests } from '../people/clearFormerGuests'
+import { companyIn } from '../people/companies'
 import { countReaction, noteEngagement } from '../people/noteEngagement'
 import { noteAudience } from '../people/talks'
 import { tellSendingPermission } from '../people/tellSendingPermission'
@@ -20,7 +21,7 @@ import { endMeeting } from './endMeeting'
 import { isAmongItsPeople } from './holdEvent'
 import { plannedKindOf } from './kinds'
 import { holdStarted, planNextEvent } from './nextEvent'
-import { callAsTyped } from './sessionName'
+import { callAsTyped, callForAudience } from './sessionName'
 import { setLiveStreaming, tellSession } from './tellSession'
 
 const LARGEST_RECORD = 256_000
@@ -37,7 +38,10 @@ function launchWebinar({ state, room, live }: RoomCaller) {
   for (const participant of room.participants.values()) applyRole(state, participant)
   endForbiddenShares(room)
   for (const participant of senders) tellSendingPermission(room, participant, true)
-  if (noteAudience(live, room)) clearFormerGuests(live, room)
+  const call = companyIn(state)
+  if (!noteAudience(live, room) || !call) return
+  clearFormerGuests(live, room)
+  callForAudience(live, room, state, call)
 }
 
 /**

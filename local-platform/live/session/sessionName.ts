@@ -1,6 +1,8 @@
+import { listOf } from '@protocol/fields'
 import { type EventRecord, findAppointment, sessionsIn } from '../../events/eventRecords'
-import { isForInvited, titleOf } from '../../events/eventSettings'
+import { isForInvited, isForOne, titleOf } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
+import type { Platform } from '../../platform'
 import { nameRunningRecording } from '../../workspace/recordings/capture/recordingLife'
 import { isBetweenPatients } from '../clinic/currentVisit'
 import { isForVisits } from '../clinic/isForPatients'
@@ -68,37 +70,38 @@ interface Comer {
   appointmentId?: string
 }
 
-const isLinkTo = (event: EventRecord, linkedTo: string) => linkedTo === shortText(titleOf(event), 200)
+/** Whether a link has an event's title. With an earlier one, a meeting may have been for another guest. */
+const isLinkTo = (platform: Platform, event: EventRecord, linkedTo: string) =>
+  linkedTo === shortText(titleOf(event), 200) ||
+  (listOf(event.earlierTitles).includes(linkedTo) && !isForOne(platform, event))
+
+/** Anybody may come by a room's plain link. */
+const isPlainLink = ({ rooms }: LivePlatform, room: LiveRoom, linkedTo: string) =>
+  ['', rooms.find(room.id)?.record.name].includes(linkedTo)
 
 /** How the session is called with people for whom no host has named it. An event's title may tell whom hosts meet there. */
-function nameByDefault(
-  { platform, rooms }: LivePlatform,
-  room: LiveRoom,
-  state: RoomState,
-  linkedTo = '',
-): string {
+function nameByDefault(live: LivePlatform, room: LiveRoom, state: RoomState, linkedTo = ''): string {
+  const { platform, rooms } = live
   const event = sessionsIn(platform).get(state.eventId ?? '')
   const isForThem =
     event !== null &&
     !room.isForPatients() &&
-    (!isForInvited(platform, event) || isLinkTo(event, linkedTo)) &&
-    !isAfterSession(room, event, platform.clock.now())
+    !isAfterSession(room, event, platform.clock.now()) &&
+    (isLinkTo(platform, event, linkedTo) ||
+      !isForInvited(platform, event) ||
+      (!isForOne(platform, event) && isPlainLink(live, room, linkedTo)))
   return isForThem ? titleOf(event) : (rooms.find(room.id)?.record.name ?? '')
 }
 
 /** Whether the first guest has come for something else than the event for which hosts have opened the room. */
-function isForOther(
-  { platform, rooms }: LivePlatform,
-  room: LiveRoom,
-  { linkedTo, appointmentId }: Comer,
-): boolean {
+function isForOther(live: LivePlatform, room: LiveRoom, { linkedTo, appointmentId }: Comer): boolean {
+  const { platform } = live
   const event = sessionsIn(platform).get(room.state?.eventId ?? '')
   if (!event) return false
   if (appointmentId || isForVisits(platform, room))
     return findAppointment(platform, appointmentId)?.id !== event.id
-  // Any patient may come by the room's plain link.
-  const isPlainLink = ['', rooms.find(room.id)?.record.name].includes(linkedTo)
-  return !isLinkTo(event, linkedTo) && (!isPlainLink || room.isForPatients())
+  const isOfRoom = isPlainLink(live, room, linkedTo) && !room.isForPatients()
+  return !isLinkTo(platform, event, linkedTo) && !isOfRoom
 }
 
 /** Names a company that has begun: as hosts have planned for it, if they have. */
@@ -111,6 +114,13 @@ export function callNewCompany(live: LivePlatform, room: LiveRoom, state: RoomSt
   nameRunningRecording(live.platform, room, name, (since = now) => since === now)
 }
 
+/** The audience of a show has begun to come, after a call. Its event may have come during that. */
+export function callForAudience(live: LivePlatform, room: LiveRoom, state: RoomState, call: Company) {
+  const event = sessionsIn(live.platform).get(state.eventId ?? '')
+  const isNamedAfterCall = state.sessionName === call.name && event !== null && event.id !== call.eventId
+  callNewCompany(live, room, state, isNamedAfterCall ? titleOf(event) : state.sessionName)
+}
+
 /** A guest has come: names the company that they begin, or shows again how theirs is called. */
 export function callForGuest(
   live: LivePlatform,
@@ -120,7 +130,11 @@ export function callForGuest(
   before: Company | undefined,
 ) {
   const company = companyIn(state)
-  if (!company || state.sessionType !== 'meeting') return
+  if (!company) return
+  if (state.sessionType !== 'meeting') {
+    if (before && company.since !== before.since) callForAudience(live, room, state, before)
+    return
+  }
   const byDefault = () => nameByDefault(live, room, state, comer.linkedTo)
   if (!before) {
     // The first guest finds the room as hosts have prepared it.
