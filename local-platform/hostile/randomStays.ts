@@ -524,6 +524,7 @@ export class Day {
     // A guest who helps to run the room may stay for the next one.
     const present = this.#guestsInside().filter((name) => !this.#given.has(name))
     this.#remember(sessionName, 'name', present, {})
+    this.#words.at(-1)!.there = this.#guestsInside()
     return `${host.name} names the session ${sessionName} with ${present.join(', ') || 'nobody'}`
   }
 
