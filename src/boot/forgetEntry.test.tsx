@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest'
-import { tokenOf } from '@/lib/testing/fakeApi'
+import { signOutCurrentUser } from '@/lib/session/endSession'
+import { fakeApi, tokenOf } from '@/lib/testing/fakeApi'
 
 // This comes first, because each import leaves a listener.
 it('begins anew when the next patient opens a link that differs in its fragment alone', async () => {
@@ -44,6 +45,7 @@ it.each([
 )
 
 it('keeps what a tab knows of its room for whoever signs in again, and for nobody else', async () => {
+  fakeApi({ '*': () => ({}) })
   vi.spyOn(performance, 'getEntriesByType').mockReturnValue([])
   const signIn = async (token: string) => {
     sessionStorage.setItem('halvo.session.token', token)
@@ -56,4 +58,10 @@ it('keeps what a tab knows of its room for whoever signs in again, and for nobod
   expect(await signIn('')).toEqual(['Ana', ''])
   expect(await signIn(tokenOf('ana', 'later'))).toEqual(['Ana', tokenOf('ana', 'later')])
   expect(await signIn(tokenOf('ben'))).toEqual([null, tokenOf('ben')])
+
+  sessionStorage.setItem('halvo-prejoin-name', 'Ben')
+  await signOutCurrentUser()
+  expect(await signIn('')).toEqual([null, ''])
+  sessionStorage.setItem('halvo-prejoin-name', 'Gus')
+  expect(await signIn('')).toEqual(['Gus', ''])
 })

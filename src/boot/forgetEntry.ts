@@ -33,22 +33,23 @@ function forgetEntry(): void {
  */
 if (isLedFromOutside()) forgetEntry()
 
-const LAST_USER_KEY = 'halvo.session.lastUser'
 /** What belongs to the sign-in itself, or to the device. */
 const KEPT_PREFIXES = ['halvo.session.', STORAGE_KEYS.followedLaunchLinks, STORAGE_KEYS.whiteLabelPrefix]
 
 /**
- * Colleagues may share a computer. Whoever signs in after somebody else begins with an empty tab. Otherwise
- * they would be on air in that one's last room, under their name.
+ * Colleagues may share a computer. Whoever comes after somebody who has signed out, or signs in in their
+ * place, begins with an empty tab. Otherwise they would be on air in that one's last room, under their name.
  */
 function forgetFormerUser(): void {
+  const { lastUser } = STORAGE_KEYS
   const userId = getTokenUserId()
-  if (!userId) return
-  const former = readStorageItem('sessionStorage', LAST_USER_KEY)
-  if (former && former !== userId)
+  const former = readStorageItem('sessionStorage', lastUser)
+  const hasSignedOut = former === ''
+  if (hasSignedOut || (former && userId && former !== userId))
     for (const key of listStorageKeys('sessionStorage', ''))
       if (!KEPT_PREFIXES.some((prefix) => key.startsWith(prefix))) removeStorageItem('sessionStorage', key)
-  writeStorageItem('sessionStorage', LAST_USER_KEY, userId)
+  if (hasSignedOut) removeStorageItem('sessionStorage', lastUser)
+  if (userId) writeStorageItem('sessionStorage', lastUser, userId)
 }
 
 forgetFormerUser()

@@ -1,8 +1,8 @@
 import type { FastifyRequest } from 'fastify'
 import { forbidden, notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
-import { mayByRole, reachOf } from '../../workspace/entities/entityReach'
-import { ENTITY_RULES } from '../../workspace/entities/entityRules'
+import { eventsToManage, mayByRole } from '../../workspace/entities/entityReach'
+import { OF_SESSIONS } from '../../workspace/entities/entityRules'
 import { type EventRecord, sessionsIn } from '../eventRecords'
 
 /** A session whose registrants the caller manages: it is their workspace's, and their role and rooms reach it. */
@@ -10,11 +10,8 @@ export function needManagedSession(platform: Platform, request: FastifyRequest, 
   const caller = platform.callers.need(request)
   const sessions = sessionsIn(platform)
   if (!sessions.get(id)) throw notFound('This webinar does not exist.')
-  const rule = ENTITY_RULES.get('scheduled-meeting')
   const session =
-    rule &&
-    mayByRole(rule, caller, 'change') &&
-    sessions.find({ id, ...reachOf(platform, rule, caller, 'change') })
+    mayByRole(OF_SESSIONS, caller, 'change') && sessions.find({ id, ...eventsToManage(platform, caller) })
   if (!session) throw forbidden("You don't manage this webinar.")
   return session
 }

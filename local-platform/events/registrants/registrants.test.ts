@@ -289,6 +289,29 @@ it('tells hundreds of people of a new time and reminds them, each once, and limi
   expect((await mailsAbout('')).filter(({ to }) => to === 'evening-0@x.org')).toHaveLength(2 + 20)
 })
 
+it('tells a co-host of the team about the guests of their own events alone', async () => {
+  const members = platform.records.of(TEAM_MEMBERS)
+  const { id: placeId, role } = members.find({ email: 'ada@example.com' })!
+  members.update(placeId, { role: 'cohost', allRooms: true })
+  const ada = await platform.signIn('ada@example.com')
+  const asAda = async (method: string, path: string, body?: object) =>
+    (await platform.call(method, `/api${path}`, { body, token: ada })).body
+  const plan = { title: 'First home', session_type: 'webinar', scheduled_start: '2099-01-01T10:00:00Z' }
+  const [ofHost, own] = [
+    await call('POST', '/entities/scheduled-meeting', plan),
+    await asAda('POST', '/entities/scheduled-meeting', plan),
+  ]
+  const listOf = ({ id }: { id: string }) => `/rooms/webinars/${id}/registrants`
+  await call('POST', listOf(ofHost), { email: 'ann@home.org', firstName: 'Ann' })
+  await asAda('POST', listOf(own), { email: 'bo@home.org', firstName: 'Bo' })
+
+  expect(await asAda('GET', listOf(ofHost))).toMatchObject({ success: false })
+  expect(await asAda('GET', listOf(own))).toMatchObject({ registrants: [{ email: 'bo@home.org' }] })
+  expect(await asAda('GET', '/entities/webinar-registration')).toMatchObject([{ email: 'bo@home.org' }])
+  expect(await asAda('GET', '/leads')).toMatchObject([{ formData: { email: 'bo@home.org' } }])
+  members.update(placeId, { role })
+})
+
 it('sends no texts of colleagues after staff have disabled the owner, but still cancellations', async () => {
   const plan = { title: 'Gift', session_type: 'meeting', scheduled_start: '2099-01-01T10:00:00Z' }
   // The host writes the text, but the mail must not look as if the platform had sent it.

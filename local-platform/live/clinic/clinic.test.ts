@@ -1291,7 +1291,9 @@ it('leads no patient to the registration of the class that their doctor gives ju
   await klara.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: false } })
   const pia = await test.page('Pia', { room: id }).connect()
   await pia.knock()
-  expect(pia.everHeard).toMatchObject([{ event: 'waiting-room-join-complete' }])
+  expect(await klara.ask('meeting-state:end')).toMatchObject({ ended: true })
+  const told = pia.everHeard.map(({ event }) => event)
+  expect(told).toEqual(['waiting-room-join-complete', 'waiting-room-session-pending'])
 })
 
 it('stores what each patient said in one sitting separately, even if nobody has recorded it', async () => {

@@ -1,5 +1,5 @@
 import { requestFor } from '../clinic/handoffs'
-import { isInClass, mayExpectPatient } from '../clinic/isForPatients'
+import { mayExpectPatient } from '../clinic/isForPatients'
 import { isWithAnother } from '../clinic/visitDoor'
 import type { LivePlatform } from '../live'
 import { isSamePerson, type KnownPerson, type PersonKey, personKeysOf } from '../people/personKey'
@@ -114,9 +114,7 @@ export function describeEntrant(
     mayKnock: ended !== 'event' && (wasInside || wasInsideElsewhere(room, personKeysOf(person))),
     isSpeaker: !!registrationId && live.isSpeaker(room, registrationId),
     hasSeat: !!registrationId,
-    mustKnock:
-      mayBePutOut ||
-      (registrationId ? mayExpectPatient(live.platform, room) : isInClass(live.platform, room)),
+    mustKnock: mayBePutOut || (!!registrationId && mayExpectPatient(live.platform, room)),
   }
 }
 

@@ -441,7 +441,9 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
     const isCall = !standing && isCallOfBroadcaster(live, room, record)
     const controls = room.state?.hostControls
     const isMutedOnEntry = controls?.muteAll || controls?.muteAttendees
-    const mayBePatient = !standing && !query.text('r') && isInClass(platform, room)
+    const isOfEvent =
+      query.text('r') !== '' || (link.webinarId !== '' && link.webinarId === room.state?.eventId)
+    const mayBePatient = !standing && !isOfEvent && isInClass(platform, room)
     const mayReadPlan = !standing && !authRequired && room.state === null
     return {
       ...(isPlainLink && isNewcomer && !isElsewhere && leadAudienceOn(live, record, room, link)),

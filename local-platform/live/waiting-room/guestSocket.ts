@@ -6,7 +6,7 @@ import { text } from '@/lib/language/text'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
 import type { Caller } from '../../accounts/users/callers'
 import { holdThoseWaiting } from '../clinic/currentVisit'
-import { isOfClinic } from '../clinic/isForPatients'
+import { isInClass, isOfClinic } from '../clinic/isForPatients'
 import { appointmentStartOf, passVisitDoor } from '../clinic/visitDoor'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
 import { hasMissedEntry } from '../doors/endedFor'
@@ -75,19 +75,15 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     const caller = callerOfToken(live.platform, payload.authToken)
     const accountUserId = caller?.user.id ?? null
     const name = cleanDisplayName(payload.odName)
-    const { specialist, mustWait, refusal, appointmentId, invitee } = passVisitDoor(
-      live.platform,
-      room,
-      record,
-      {
-        participantId: odId,
-        name,
-        caller,
-        registrationDevice: shortText(payload.registrationDevice, 128),
-        invite: payload.visitInvite,
-        claim: payload.warmHandoff,
-      },
-    )
+    const wall = passVisitDoor(live.platform, room, record, {
+      participantId: odId,
+      name,
+      caller,
+      registrationDevice: shortText(payload.registrationDevice, 128),
+      invite: payload.visitInvite,
+      claim: payload.warmHandoff,
+    })
+    const { specialist, refusal, appointmentId, invitee } = wall
     if (refusal)
       return socket.emit('admission-response', {
         admitted: false,
@@ -104,9 +100,10 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
     const known = [...waiting.entries.values()].find((one) => isOwnEntry(odId, proofs)(one) && isTheirs(one))
     const isSpecialist = specialist !== null
     const byLink = { appointmentId, invitee }
-    const asking = { room, waiting, odId, payload, caller, isSpecialist, mustWait, ...byLink, known }
     const standing = standingOf(caller, record)
     const person = { ...personOfGuest(live.platform, odId, proofs), standing, appointmentId }
+    const mustWait = wall.mustWait || (!person.registrationId && isInClass(live.platform, room))
+    const asking = { room, waiting, odId, payload, caller, isSpecialist, mustWait, ...byLink, known }
     const newcomer = {
       ...byLink,
       participantId: odId,

@@ -163,10 +163,11 @@ export function dropFromSession(platform: Platform, session: EventRecord, person
   // They may have made themselves a link onto the stage.
   withdrawSpeaker(platform, session, email)
   reviewSeat(platform, session, email)
-  // A finished session keeps the name of its host. Its co-hosts can still open its room, and its recordings.
+  // A finished session keeps the name of its host. But its co-hosts can still open its room and its recordings,
+  // and all who were invited are invited again if it becomes a series.
   const isOver = session.endedAt && session.recurringEvent !== true
   const changes = { ...helpersWithout(session, email), ...(!isOver && hostWithout(session, person, owner)) }
-  const invited = isOver ? {} : inviteesWithout(session, email)
+  const invited = inviteesWithout(session, email)
   if (Object.keys({ ...changes, ...invited }).length === 0) return
   const fields = writeWebinarSettings(invited, changes, session)
   announceSession(platform, session, changeSession(platform, session, fields))

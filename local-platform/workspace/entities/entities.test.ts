@@ -170,8 +170,11 @@ describe('records', () => {
 
     const { id } = (await platform.call('GET', '/api/element/meeting-by-name?name=lobby')).body.meeting
     const members = platform.records.of(TEAM_MEMBERS)
-    members.update(members.find({ email: 'cole@example.com' })!.id, { roomIds: [id] })
+    const place = members.find({ email: 'cole@example.com' })!.id
+    members.update(place, { roomIds: [id], role: 'admin' })
     expect(await names('webinar-registration')).toEqual(['Lena'])
+    members.update(place, { role: 'cohost' })
+    expect(await names('webinar-registration')).toEqual([])
     expect(await names('brand-kit')).toContain('Shared')
     expect((await ask('PUT', `scheduled-meeting/${session.id}`, { title: 'Ours' })).status).toBe(200)
     expect((await ask('PUT', `scheduled-meeting/${session.id}`, { room_id: 'demo' })).status).toBe(404)

@@ -8,7 +8,7 @@ import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { isKeptFromVisits, pastMeetingsInReach } from '../rooms/pastMeetings'
 import { ROOMS } from '../rooms/roomRecord'
-import { ENTITY_RULES, type EntityAction, entityKind, type EntityRule } from './entityRules'
+import { ENTITY_RULES, type EntityAction, entityKind, type EntityRule, OF_SESSIONS } from './entityRules'
 
 type Ground = Pick<Platform, 'records'>
 
@@ -43,29 +43,51 @@ export function reachOf(
   if (action === 'view' && rule.hasCatalog) return { ownerId: oneOf([ownerId, null]) }
   if (rule.isSaidInMeetings && isKeptFromVisits(ground, caller))
     return { ownerId, anyOf: [pastMeetingsInReach(ground, caller)] }
+  if (rule.isForManagers && caller.role === 'cohost') {
+    const eventId = oneOf(listEvents(ground, ownerId, eventsToManage(ground, caller)))
+    return { ownerId, anyOf: [ownRecordsOf(caller), ...linksTo(eventId)] }
+  }
   if (!rule.needs || !isRoomScoped(caller)) return { ownerId }
   const { roomId, eventId } = placesOf(ground, caller)
   const ofNoRoom = Object.fromEntries(['roomId', ...EVENT_LINKS].map((field) => [field, EMPTY]))
   const anyOf = [
     { roomId },
-    ...EVENT_LINKS.map((field) => ({ [field]: eventId })),
+    ...linksTo(eventId),
     action === 'view' && rule.isLibrary ? ofNoRoom : { ...ofNoRoom, ...ownRecordsOf(caller) },
   ]
   return { ownerId, anyOf }
 }
 
-/** Conditions for "one of the colleague's rooms", by id or path, and for "one of the events in them". */
-function placesOf({ records }: Ground, { accountId: ownerId, member }: Caller) {
-  const rooms = records.of(ROOMS).list({ ownerId, id: oneOf(member?.roomIds ?? []) })
-  const roomId = oneOf(rooms.flatMap(({ id, roomPermalink }) => [id, roomPermalink || id]))
-  const idsOf = (name: string, match: Match<AnyRecord>) =>
+/** The sessions that the caller manages, with their guests. */
+export const eventsToManage = (ground: Ground, caller: Caller): Match<AnyRecord> => ({
+  ...reachOf(ground, OF_SESSIONS, caller, 'change'),
+  ...(caller.role === 'cohost' && ownRecordsOf(caller)),
+})
+
+const linksTo = (eventId: Match<AnyRecord>[string]): Match<AnyRecord>[] =>
+  EVENT_LINKS.map((field) => ({ [field]: eventId }))
+
+/** The ids of sessions and of the pages that announce them. */
+function listEvents(
+  { records }: Ground,
+  ownerId: string,
+  match: Match<AnyRecord>,
+  others: Match<AnyRecord>[] = [],
+): string[] {
+  const idsOf = (name: string, found: Match<AnyRecord>) =>
     records
       .of(entityKind(name))
-      .list({ ownerId, ...match })
+      .list({ ownerId, ...found })
       .map(({ id }) => id)
-  const sessionIds = idsOf('scheduled-meeting', { roomId })
-  const pageIds = idsOf('event', { anyOf: [{ roomId }, { linkedMeetingId: oneOf(sessionIds) }] })
-  return { roomId, eventId: oneOf([...sessionIds, ...pageIds]) }
+  const sessionIds = idsOf('scheduled-meeting', match)
+  return [...sessionIds, ...idsOf('event', { anyOf: [...others, { linkedMeetingId: oneOf(sessionIds) }] })]
+}
+
+/** Conditions for "one of the colleague's rooms", by id or path, and for "one of the events in them". */
+function placesOf(ground: Ground, { accountId: ownerId, member }: Caller) {
+  const rooms = ground.records.of(ROOMS).list({ ownerId, id: oneOf(member?.roomIds ?? []) })
+  const roomId = oneOf(rooms.flatMap(({ id, roomPermalink }) => [id, roomPermalink || id]))
+  return { roomId, eventId: oneOf(listEvents(ground, ownerId, { roomId }, [{ roomId }])) }
 }
 
 /** Refuses content that ties a record to a room or event of another account, or to one outside the caller's rooms. */

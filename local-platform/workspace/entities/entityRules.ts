@@ -25,6 +25,11 @@ export interface EntityRule {
    * visit don't get them.
    */
   isSaidInMeetings?: true
+  /**
+   * The records belong to an event's page and its guests. A co-host of the team runs the rooms of others
+   * while they are live, and manages only what they have planned themselves.
+   */
+  isForManagers?: true
   /** The whole team also sees the records without an owner, which come with the platform. */
   hasCatalog?: true
 }
@@ -36,7 +41,8 @@ const ofAccount = (view: string, change = view, remove = change): EntityRule => 
 })
 
 const RUNS_ROOMS = 'studio.manageSession'
-const OF_SESSIONS = ofAccount(RUNS_ROOMS)
+export const OF_SESSIONS = ofAccount(RUNS_ROOMS)
+const OF_EVENTS: EntityRule = { ...OF_SESSIONS, isForManagers: true }
 /** Elements, their folders and what else a team puts on stage. */
 export const LIBRARY: EntityRule = { ...ofAccount('studio.manageElements'), isLibrary: true }
 const OF_PERSON: EntityRule = { seenBy: 'person', changedBy: 'owner' }
@@ -51,9 +57,9 @@ export const ENTITY_RULES: ReadonlyMap<string, EntityRule> = new Map([
   ...rows(LIBRARY, 'element element-folder webinar-scene'),
   ...rows({ ...ofAccount(RUNS_ROOMS, 'brand_kits.edit', 'brand_kits.delete'), isLibrary: true }, 'brand-kit'),
   ...rows({ ...ofAccount(RUNS_ROOMS, 'settings.edit'), isLibrary: true }, 'settings'),
-  ...rows(OF_SESSIONS, 'scheduled-meeting recurring-event-rule webinar-registration follow-up-campaign'),
-  ...rows(OF_SESSIONS, 'event event-attribution-settings'),
-  ...rows({ ...OF_SESSIONS, changedBy: 'platform' }, 'event-share-link event-attribution event-link-click'),
+  ...rows(OF_SESSIONS, 'scheduled-meeting recurring-event-rule'),
+  ...rows(OF_EVENTS, 'webinar-registration follow-up-campaign event event-attribution-settings'),
+  ...rows({ ...OF_EVENTS, changedBy: 'platform' }, 'event-share-link event-attribution event-link-click'),
   ...rows(OF_SESSIONS, 'lead-capture'),
   ...rows({ ...OF_SESSIONS, isFor: managesContracts }, 'contract'),
   ...rows({ ...OF_SESSIONS, changedBy: 'platform' }, 'auction-bid auction-participant auction-session'),

@@ -1,13 +1,13 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { type AnyRecord, textOf } from '@protocol/fields'
-import type { Caller } from '../../accounts/users/callers'
+import { type Caller, ownRecordsOf } from '../../accounts/users/callers'
 import { bodyOf, queryOf } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
 import { inPieces } from '../../ground/inPieces'
 import { cleanPersonName } from '../../ground/personName'
 import { notFound, Refusal } from '../../ground/refusal'
-import type { Match } from '../../ground/storage/conditions'
+import { type Match, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { readAdmissionToken, viewerIdOf } from '../../live/audience/admissionTokens'
 import { needViewer } from '../../live/audience/seats'
@@ -19,7 +19,8 @@ import { personKeysOf } from '../../live/people/personKey'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Family, Platform } from '../../platform'
 import { deliverLead, describeLeadDeliveries } from '../../services/connections/crm/leadDelivery'
-import { pastMeetingsInReach } from '../rooms/pastMeetings'
+import { mayLookInto, pastMeetingsInReach } from '../rooms/pastMeetings'
+import { ROOMS } from '../rooms/roomRecord'
 import { LEADS, postLeads, rememberForms, storeLead, type Lead } from './leads'
 import { scoreFormLeads } from './leadScore'
 import { findRegistrationLeads } from './registrationLeads'
@@ -36,11 +37,19 @@ const showLead = (stored: Stored<Lead>) => {
   return lead
 }
 
-/** A colleague with some rooms gets the leads of those, as with registrations. */
-const leadsInReach = (platform: Platform, caller: Caller): Match<Stored<Lead>> => ({
-  ownerId: caller.accountId,
-  ...pastMeetingsInReach(platform, caller),
-})
+/**
+ * A colleague with some rooms gets the leads of those, and a co-host only those of rooms that they have
+ * made themselves, as with registrations.
+ */
+function leadsInReach(platform: Platform, caller: Caller): Match<Stored<Lead>> {
+  const ownerId = caller.accountId
+  if (caller.role !== 'cohost') return { ownerId, ...pastMeetingsInReach(platform, caller) }
+  const rooms = platform.records.of(ROOMS).list({ ownerId, ...ownRecordsOf(caller) })
+  return {
+    ownerId,
+    roomId: oneOf(rooms.map(({ id }) => id).filter((id) => mayLookInto(platform, caller, id))),
+  }
+}
 
 interface ShownLead {
   createdAt: string

@@ -70,21 +70,28 @@ export function beginViewer(roomId: string, name: string): void {
   if (former && !mayBeNamesOfOne(former, name)) renewViewerSessionId(roomId)
 }
 
+const PASSED_WITHOUT_REGISTRATION = 'true'
+
+/** Whether this tab has passed the prejoin screen. By a link of somebody else's registration, the next person comes. */
+function hasPassedPrejoin(id: string): boolean {
+  const passedBy = readStorageItem('sessionStorage', prejoinCompleteKey(id)) ?? ''
+  return [PASSED_WITHOUT_REGISTRATION, readViewerAddress().registrationToken || null].includes(passedBy)
+}
+
 /** Whether the attendee has given their name already, here or in the waiting room. */
 export function readViewerPrejoinState(roomId: string, webinarId: string) {
   const handoff = readViewerHandoff()
   if (handoff) return { complete: true, name: handoff.name, fromHandOff: true }
-  const id = [webinarId, roomId].find(
-    (one) => one && readStorageItem('sessionStorage', prejoinCompleteKey(one)) === 'true',
-  )
+  const id = [webinarId, roomId].find((one) => one && hasPassedPrejoin(one))
   const name = (id && readStorageItem('sessionStorage', prejoinNameKey(id))) || ''
   return { complete: id !== undefined, name, fromHandOff: false }
 }
 
 /** `ids` are the room's and the webinar's. */
 export function rememberViewerPrejoin(ids: readonly string[], name: string): void {
+  const passedBy = readViewerAddress().registrationToken || PASSED_WITHOUT_REGISTRATION
   for (const id of ids.filter(Boolean)) {
-    writeStorageItem('sessionStorage', prejoinCompleteKey(id), 'true')
+    writeStorageItem('sessionStorage', prejoinCompleteKey(id), passedBy)
     writeStorageItem('sessionStorage', prejoinNameKey(id), name)
   }
 }

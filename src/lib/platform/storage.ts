@@ -15,6 +15,8 @@ export const STORAGE_KEYS = {
   prejoinCompletion: 'halvo-prejoin-completion',
   /** sessionStorage, followed by a room's path: who this tab was in it a moment ago. */
   rejoinPrefix: 'halvo-rejoin:',
+  /** sessionStorage: the id of this tab's last user; empty once they have signed out. */
+  lastUser: 'halvo.session.lastUser',
   /** sessionStorage: the links that have started the phone app, and were followed. */
   followedLaunchLinks: 'halvo.consumedNativeLaunchUrls',
   /** sessionStorage, followed by the host name: the brand of a customer's domain. */

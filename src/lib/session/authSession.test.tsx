@@ -404,3 +404,15 @@ test('signing out ends the session everywhere and leaves the page', async () => 
   expect(localStorage.getItem(AUTH_NOTICE_KEY)).toMatch(/^signed-out:.+:ada$/)
   expect(leaveForSignIn).toHaveBeenCalledOnce()
 })
+
+test('a page that "Back" brings up after a sign-out shows nothing of its user, and loads anew', async () => {
+  const reload = vi.spyOn(location, 'reload').mockReturnValue()
+  const comeBack = () => window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
+  await openSignedIn()
+  comeBack()
+  expect(reload).not.toHaveBeenCalled()
+  clearAuthStore()
+  comeBack()
+  expect(reload).toHaveBeenCalledOnce()
+  expect(session.get()).toMatchObject({ user: null, isLoadingAuth: true })
+})

@@ -116,6 +116,7 @@ export class AuthSession {
       onSignedOutElsewhere: () => this.#set({ ...SIGNED_OUT, authError: SIGNED_OUT_ELSEWHERE }),
       onSignInRemoved: this.#keepOwnSignIn,
       onSessionSeen: this.#coverForOthers,
+      onShownTooLate: this.#beginAnew,
     }).start(signal)
     return () => {
       life.abort()
@@ -251,6 +252,13 @@ export class AuthSession {
     if (getAuthToken() || isSignedOutHere() || isRestoreSuppressed()) return
     setAuthToken(this.#checkedToken, { remember: false })
     setUser(user, { remember: false })
+  }
+
+  /** At a shared computer, "Back" would show the next person what the one before had left open. */
+  readonly #beginAnew = (): void => {
+    this.#dropPendingWork()
+    this.#set({ ...SIGNED_OUT, isLoadingAuth: true })
+    window.location.reload()
   }
 
   readonly #coverForOthers = (): void => {

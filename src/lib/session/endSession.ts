@@ -4,6 +4,7 @@ import { isCustomDomainHost } from '@/lib/links/isCustomDomainHost'
 import { isLiveSessionPage } from '@/lib/live/liveSession'
 import { isRecorderMode } from '@/lib/live/recorderMode'
 import { isNativeShellHost } from '@/lib/platform/hostKind'
+import { STORAGE_KEYS, writeStorageItem } from '@/lib/platform/storage'
 import { markAccountDeleted, type AccountDeletionStatus } from './accountDeletion'
 import { clearTokenCookie } from './authSessionRequests'
 import { broadcastAuthNotice, SIGNED_OUT_NOTICE } from './tabs/authNotices'
@@ -75,6 +76,7 @@ export async function endLocalSession(end: SessionEnd = {}, { signOut = false } 
 
 function showSignedOut(): void {
   markSignedOut()
+  writeStorageItem('sessionStorage', STORAGE_KEYS.lastUser, '')
   window.dispatchEvent(new Event(SIGNED_OUT_EVENT))
 }
 

@@ -120,7 +120,7 @@ export function chooseKind(request: string, candidates: readonly string[]): stri
     (isSpeech || (wordCount >= FEWEST_WORDS.script && !isOrder)) && 'prompter',
     QUESTION.test(words) && 'poll',
     named?.kind,
-    /^(?:promote|download)\b/i.test(words) && link && 'cta',
+    /^(?:promote|download|book)\b|\bbutton\b/i.test(words) && link && 'cta',
     linkedKind(link, hinted(MEDIA_HINTS)),
     hinted(HINTS),
     /^(?:play|show|add|put|loop|use|pick|upload|display|open|bring)\b/i.test(words) &&

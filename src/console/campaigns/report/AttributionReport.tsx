@@ -17,6 +17,7 @@ import { Tabs, TabsContent, TabsList, TabsTrigger } from '@/components/ui/Tabs'
 import { apiClient } from '@/lib/api/apiClient'
 import { saveCsv } from '@/lib/csv/writeCsv'
 import { useTranslation } from '@/lib/language/translate'
+import { cn } from '@/lib/look/classNames'
 import { formatDateInTimeZone } from '@/lib/time/formats'
 import { REPORT_QUERY_RULES, type ShareLink, useShareLinks } from '../share-links/shareLinks'
 import {
@@ -45,7 +46,11 @@ const AttributionStatTile = ({
       <Icon aria-hidden className="size-3.5 shrink-0 text-highlight" />
       {label}
     </dt>
-    <dd className="mt-1 text-2xl font-semibold tabular-nums">{value}</dd>
+    <dd
+      className={cn('mt-1 font-semibold tabular-nums', String(value).length > 8 ? 'text-base' : 'text-2xl')}
+    >
+      {value}
+    </dd>
   </div>
 )
 

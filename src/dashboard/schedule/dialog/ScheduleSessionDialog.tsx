@@ -80,7 +80,8 @@ function OpenDialog({
   const { values } = draft
   const streaming = useStreamingFields(draft, { isNew: !stored })
   const words = WORDS[kindOfType(values.session_type)]
-  const closed = stored ? describeClosed(stored) : ''
+  // A meeting that is over takes place again once it repeats.
+  const closed = stored ? describeClosed({ ...stored, recurringEvent: values.recurringEvent }) : ''
   const clash = closed ? undefined : findRoomClash(values, { stored, sessions, rooms })
 
   function save() {

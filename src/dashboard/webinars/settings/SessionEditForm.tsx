@@ -168,7 +168,7 @@ function OpenForm(props: OpenProps) {
           {...fields}
           streaming={streaming}
           isNew={false}
-          isClosed={describeClosed(session) !== ''}
+          isClosed={describeClosed({ ...session, recurringEvent: fields.values.recurringEvent }) !== ''}
         />
       )}
       {hasDangerZone && <DangerZone {...props} isOpen={isDangerOpen} onOpenChange={setIsDangerOpen} />}

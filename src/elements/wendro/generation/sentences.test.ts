@@ -29,6 +29,11 @@ const form = (headline: string, ...names: string[]) => ({
 const labels = (...all: string[]) => all.map((label) => ({ label }))
 
 test.each<[string, string, object]>([
+  [
+    'Button: book a free call at https://home.example/book',
+    'cta',
+    { buttons: [{ text: 'Book a free call', url: 'https://home.example/book' }] },
+  ],
   ['Poll: Python vs Rust vs Go', 'poll', poll('Which do you prefer?', 'Python', 'Rust', 'Go')],
   ['which editor do you use', 'poll', { question: 'Which editor do you use?' }],
   ['tea or coffee', 'poll', poll('Tea or coffee?', 'Tea', 'Coffee')],

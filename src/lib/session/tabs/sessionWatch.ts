@@ -36,6 +36,8 @@ export interface WatchedSession {
   readonly onSignInRemoved: () => void
   /** Another tab may have changed whose session the browser has. */
   readonly onSessionSeen: () => void
+  /** "Back" shows this page as it was left, and its session is no longer the browser's. */
+  readonly onShownTooLate: () => void
 }
 
 /** Notices when the session of this page ends somewhere else, in another tab or while the page slept. */
@@ -53,7 +55,7 @@ export class SessionWatch {
   start(signal: AbortSignal): void {
     window.addEventListener('storage', this.#onStorage, { signal })
     window.addEventListener('focus', this.#onReturn, { signal })
-    window.addEventListener('pageshow', this.#onReturn, { signal })
+    window.addEventListener('pageshow', this.#onShow, { signal })
     document.addEventListener('visibilitychange', this.#onReturn, { signal })
     this.#onReturn()
   }
@@ -102,6 +104,12 @@ export class SessionWatch {
     announceAccountDeletionStatus({ completed: true })
     const isEnded = await endLocalSession({ deletionStatus: { completed: true } })
     if (isEnded && mayRedirect) leaveForSignIn()
+  }
+
+  readonly #onShow = ({ persisted }: PageTransitionEvent): void => {
+    const token = this.#session.getCheckedToken()
+    if (persisted && token !== '' && token !== getAuthToken()) this.#session.onShownTooLate()
+    else this.#onReturn()
   }
 
   /** A page that comes back into view may have missed what happened to its session. */

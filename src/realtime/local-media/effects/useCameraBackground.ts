@@ -4,7 +4,7 @@ import {
   type RoomBackground,
   type RoomBackgroundOptions,
 } from '@/components/backgrounds/useRoomBackground'
-import { withStoredSettings } from '../devices/memory/useAccountStudioSettings'
+import { withChangedSettings } from '../devices/memory/useAccountStudioSettings'
 import {
   canUseWebCameraEffects,
   checkBackgroundSupport,
@@ -38,7 +38,7 @@ export function useCameraBackground({
   const isPhone = areNativeCameraLooksEnabled()
   return useRoomBackground({
     ...options,
-    currentUser: withStoredSettings(options.currentUser),
+    currentUser: withChangedSettings(options.currentUser),
     enabled: enabled && (isPhone || canUseWebCameraEffects()),
     camera: isPhone ? PHONE_CAMERA : WEB_CAMERA,
   })

@@ -9,7 +9,7 @@ import { updateStudioSettings } from '@/realtime/settings/studioSettingsStore'
 import {
   saveAccountStudioSettings,
   useAccountStudioSettings,
-  withStoredSettings,
+  withChangedSettings,
 } from './useAccountStudioSettings'
 
 afterEach(() => {
@@ -32,7 +32,7 @@ test("what another device has stored in the account stays, and this page's next 
   const page = renderHook(() => useAccountStudioSettings(user))
   const background = toAccountBackground(BACKGROUND_SWATCHES[0])
   await expect(saveAccountStudioSettings(user, background)).rejects.toThrow()
-  expect(withStoredSettings(user)).toMatchObject({ studioSettings: background })
+  expect(withChangedSettings(user)).toMatchObject({ studioSettings: background })
 
   isOffline = false
   updateStudioSettings({ mirrorVideo: false })

@@ -14,9 +14,10 @@ const SAVE_AFTER_MS = 600
 /** What this page knows of the account's settings: the profile is not loaded again after a save. */
 interface AccountSettings {
   userId: string
-  record: AnyRecord
-  /** The Studio's settings as they were last stored. */
-  stored: StudioSettings
+  /** The Studio's settings as they were last stored; null if the account has none. */
+  stored: StudioSettings | null
+  /** All that was changed on this page. */
+  changes: AnyRecord
   /** Changes that are yet to be stored. */
   unsaved: AnyRecord
 }
@@ -26,15 +27,14 @@ let lastSave: Promise<unknown> = Promise.resolve()
 
 const recordIn = (user: User): AnyRecord => recordOf(firstField(user, 'studioSettings', 'studio_settings'))
 
-const hasSettings = (record: AnyRecord) => 'settingsVersion' in record || 'settings' in record
-
 function openAccount(user: User): AccountSettings {
   const userId = getUserId(user)
   if (account?.userId === userId) return account
   const record = recordIn(user)
-  if (hasSettings(record)) updateStudioSettings(normalizeStudioSettings(record))
+  const hasSettings = 'settingsVersion' in record || 'settings' in record
+  if (hasSettings) updateStudioSettings(normalizeStudioSettings(record))
   else if (!readAccountDevices(user).mirrorVideo) updateStudioSettings({ mirrorVideo: false })
-  account = { userId, record, stored: studioSettings.get(), unsaved: {} }
+  account = { userId, stored: hasSettings ? studioSettings.get() : null, changes: {}, unsaved: {} }
   return account
 }
 
@@ -54,7 +54,7 @@ async function storeUnsaved(opened: AccountSettings): Promise<void> {
 /** Lays fields over the account's studio settings. */
 export function saveAccountStudioSettings(user: User, changes: object): Promise<unknown> {
   const opened = openAccount(user)
-  opened.record = { ...opened.record, ...changes }
+  opened.changes = { ...opened.changes, ...changes }
   opened.unsaved = { ...opened.unsaved, ...changes }
   lastSave = lastSave.catch(() => undefined).then(() => storeUnsaved(opened))
   return lastSave
@@ -63,14 +63,16 @@ export function saveAccountStudioSettings(user: User, changes: object): Promise<
 function saveChangedSettings(user: User): Promise<unknown> {
   const opened = openAccount(user)
   const settings = studioSettings.get()
-  const changes = hasSettings(opened.record) ? changedFields(settings, opened.stored) : settings
+  const changes = opened.stored ? changedFields(settings, opened.stored) : settings
   opened.stored = settings
   return saveAccountStudioSettings(user, changes)
 }
 
-/** The user with the studio settings that this page has stored since it loaded their profile. */
-export const withStoredSettings = (user: User | null | undefined): User | null | undefined =>
-  user && account?.userId === getUserId(user) ? { ...user, studioSettings: account.record } : user
+/** The user with the studio settings that this page has changed since it loaded their profile. */
+export const withChangedSettings = (user: User | null | undefined): User | null | undefined =>
+  user && account?.userId === getUserId(user)
+    ? { ...user, studioSettings: { ...recordIn(user), ...account.changes } }
+    : user
 
 /** Starts with the settings of a signed-in user's account, and keeps their changes there. */
 export function useAccountStudioSettings(user: User | null | undefined): void {
