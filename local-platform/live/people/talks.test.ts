@@ -626,18 +626,25 @@ it.each([true, false])(
   },
 )
 
-it('calls a webinar after its event, also if its host was still in a call that has a name', async () => {
-  const token = await test.platform.signIn()
-  const body = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
-  const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
-  const hana = await test.host().enter()
-  await visit('Ada')
-  await hana.ask('meeting-state:session-update', { sessionName: 'For Ada' })
-  const again = await test.host({ join: { scheduledMeetingId: id } }).enter()
-  await again.ask('meeting-state:session-update', { webinarStarted: true })
-  const { snapshot } = (await (await visit('Bea')).snapshot()).body
-  expect(snapshot).toMatchObject({ sessionType: 'webinar', sessionName: 'Show' })
-})
+it.each(['was still in a call', 'had named the session for the next client'])(
+  'calls a webinar after its event, also if its host %s',
+  async (how) => {
+    const token = await test.platform.signIn()
+    const body = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
+    const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+    const hana = await test.host().enter()
+    const ada = await visit('Ada')
+    if (how.includes('next')) {
+      ada.cut()
+      await hana.next('meeting-state:participant-connection')
+    }
+    await hana.ask('meeting-state:session-update', { sessionName: 'For a client' })
+    const again = await test.host({ join: { scheduledMeetingId: id } }).enter()
+    await again.ask('meeting-state:session-update', { webinarStarted: true })
+    const { snapshot } = (await (await visit('Bea')).snapshot()).body
+    expect(snapshot).toMatchObject({ sessionType: 'webinar', sessionName: 'Show' })
+  },
+)
 
 it('records a guest who comes back once more apart from the next one, for whom the host has pressed Record', async () => {
   const hana = await test.host().enter()

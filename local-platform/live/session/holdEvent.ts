@@ -134,9 +134,9 @@ export function holdEvent(
   Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })
   // Nobody who was at the event before gets a recording of this one.
   if (isAfterAnother) beginNextTalk(live, room, state)
-  // Nobody renames a meeting under its guests.
-  const isNew = isOther || (companyIn(state)?.eventId ?? event.id) !== event.id
-  if (isNew && (isStarted || isAmongItsPeople(live, room, event))) callAfterEvent(live, room, state, name)
+  const isForPresent = isStarted || isAmongItsPeople(live, room, event)
+  if (isOther || (companyIn(state)?.eventId ?? event.id) !== event.id)
+    callAfterEvent(live, room, state, { event, name, isForPresent })
   // Guests of the call before are the event's audience now, and wait for its start. So do people
   // who were let in and are on their way.
   if (isRehearsal(state) && !isStarted) {

@@ -49,8 +49,18 @@ export function callAsTyped(live: LivePlatform, room: LiveRoom, state: RoomState
 }
 
 /** An event has come into the running session: for those who are there, or else for the next ones. */
-export function callAfterEvent(live: LivePlatform, room: LiveRoom, state: RoomState, name: string) {
-  if (!isBetweenCompanies(live, room, state)) changeCompany(state, { name, eventId: state.eventId })
+export function callAfterEvent(
+  live: LivePlatform,
+  room: LiveRoom,
+  state: RoomState,
+  { event, name, isForPresent }: { event: EventRecord; name: string; isForPresent: boolean },
+) {
+  const isBetween = isBetweenCompanies(live, room, state)
+  // Nobody renames a meeting under its guests.
+  if (!isBetween && !isForPresent) return
+  if (!isBetween) changeCompany(state, { name, eventId: event.id })
+  // What hosts have typed before was for a single client or patient.
+  else if (!isForInvited(live.platform, event)) state.nextName = undefined
   state.sessionName = name
 }
 
