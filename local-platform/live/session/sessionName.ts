@@ -59,8 +59,8 @@ export function callAfterEvent(
   // Nobody renames a meeting under its guests.
   if (!isBetween && !isForPresent) return
   if (!isBetween) changeCompany(state, { name, eventId: event.id })
-  // What hosts have typed before was for a single client or patient.
-  else if (!isForInvited(live.platform, event)) state.nextName = undefined
+  // What hosts have typed before was for somebody else.
+  state.nextName = undefined
   state.sessionName = name
 }
 
