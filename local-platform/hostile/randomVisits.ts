@@ -177,13 +177,13 @@ export class VisitsDay {
 
   async #enter(patient: Patient, page: TestPage): Promise<string> {
     let door = await page.askDoor()
-    if (door.body.code === 'PARTICIPANT_ID_IN_USE') {
-      page.beginAsAnother()
-      door = await page.askDoor()
-    }
     if (door.body.code === 'ADMISSION_GRANT_REQUIRED') {
       page.grant = null
       door = await page.askDoor({ freshRoomEntry: true })
+    }
+    if (door.body.code === 'PARTICIPANT_ID_IN_USE') {
+      page.beginAsAnother()
+      door = await page.askDoor()
     }
     if (door.status !== 200) return door.body.code ?? String(door.status)
     this.#keys.push({ patient, key: door.body })
