@@ -655,7 +655,8 @@ export class VisitsDay {
       const known = this.#patients.filter((one) => this.#knows(patient, one))
       for (const { name, email, appointment } of this.#patients.filter((one) => !known.includes(one)))
         for (const told of [email, name, ...appointment.titles]) {
-          if (!seen.includes(told) || known.some((one) => one.name === told)) continue
+          const isOfKnown = known.some((one) => [one.name, ...one.appointment.titles].includes(told))
+          if (!seen.includes(told) || isOfKnown) continue
           const where = news.find((one) => JSON.stringify(one).includes(told))?.event ?? 'the room'
           this.#fault(`${key} READS ${told} in ${where}`)
         }
