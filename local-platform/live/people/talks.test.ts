@@ -557,6 +557,50 @@ it('gives each guest a recording of their own when the host leaves one running',
   expect(new Set(saved.map(({ companySince }) => companySince)).size).toBe(3)
 })
 
+it.each([
+  ['an interpreter, who stays', true],
+  ['a client, who leaves', false],
+])('names the next client’s talk as it was typed in front of %s', async (_, stays) => {
+  const hana = await test.host().enter()
+  const [ada, cora] = [await visit('Ada'), await visit('Cora')]
+  await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
+  await leave(ada)
+  await hana.ask('meeting-state:session-update', { sessionName: 'Typed' })
+  if (!stays) await leave(cora)
+  const { sessionName } = (await (await visit('Bea')).snapshot()).body.snapshot
+  expect(sessionName === 'Typed').toBe(stays)
+})
+
+it('calls the meeting of a client by its title, though its host had named the session for another one who has not come', async () => {
+  const token = await test.platform.signIn()
+  const plan = { title: 'For Cem', room_id: 'demo', session_type: 'meeting', scheduled_start: new Date() }
+  const body = { ...plan, invitees: [{ email: 'cem@example.com' }] }
+  const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+  const hana = await test.host().enter()
+  const ada = await visit('Ada')
+  ada.cut()
+  await hana.next('meeting-state:participant-connection')
+  await hana.ask('meeting-state:session-update', { sessionName: 'For Bea' })
+  await test.host({ join: { scheduledMeetingId: id } }).enter()
+  const cem = await visit('Cem', { join: { sessionName: plan.title } })
+  expect((await cem.snapshot()).body.snapshot.sessionName).toBe('For Cem')
+})
+
+it('names only the guest who spoke in what is kept of their words, though the next one said nothing', async () => {
+  const hana = await test.host().enter()
+  const { sessionId } = (await hana.snapshot()).body.snapshot
+  for (const name of ['Ada', 'Bea']) {
+    const guest = await visit(name)
+    await hana.ask('meeting-state:session-update', { sessionName: `For ${name}` })
+    const segment = { id: `${guest.uid}|1`, speakerUid: guest.uid, text: 'My divorce' }
+    if (name === 'Ada') await guest.ask('meeting-state:transcript-segment', { sessionId, segment })
+    await leave(guest)
+  }
+  await hana.ask('meeting-state:end')
+  const kept = await vi.waitUntil(() => test.platform.records.of(RECORDINGS).find({ sessionId }))
+  expect(kept).toMatchObject({ name: 'For Ada', participants: [{ name: 'Ada' }] })
+})
+
 it('says of a recording that a team’s guests who came one after the other are all in it', async () => {
   const hana = await test.host().enter()
   const rooms = test.platform.records.of(ROOMS)

@@ -8,7 +8,7 @@ import { isBetweenPatients } from '../clinic/currentVisit'
 import { isForVisits } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { changeCompany, type Company, companyIn, companySince, nameFor } from '../people/companies'
-import type { PersonId } from '../people/recognise'
+import { personAt, type PersonId } from '../people/recognise'
 import { isBetweenGuests, isForAllWhoCome } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
@@ -37,10 +37,16 @@ function isBetweenCompanies({ platform }: LivePlatform, room: LiveRoom, state: R
   return !hasAudience && (isBetweenGuests(room) || isBetweenPatients(platform, room))
 }
 
+const isThere = (room: LiveRoom, state: RoomState) => (one: PersonId) =>
+  [...room.participants.values()].some(
+    ({ socket, person }) => socket !== null && personAt(state, person.participantId) === one,
+  )
+
 /** A host names the session: for those who are there, or else for the next ones. */
 export function callAsTyped(live: LivePlatform, room: LiveRoom, state: RoomState, name: string) {
   if (isBetweenCompanies(live, room, state)) {
     state.nextName = name
+    state.nextNameReadBy = companyIn(state)?.people.filter(isThere(room, state))
     show(room, state, name)
   } else {
     callCompany(room, state, name)
@@ -151,7 +157,12 @@ export function callForGuest(
     const isPrepared = !isForOther(live, room, comer)
     return callNewCompany(live, room, state, isPrepared ? state.sessionName : byDefault())
   }
-  if (company.since !== before.since) return callNewCompany(live, room, state, state.nextName ?? byDefault())
+  if (company.since !== before.since) {
+    // It was typed for a client who had stayed as co-host, and has gone since.
+    const { nextNameReadBy = [] } = state
+    if (!nextNameReadBy.every(isThere(room, state))) state.nextName = undefined
+    return callNewCompany(live, room, state, state.nextName ?? byDefault())
+  }
   const event = sessionsIn(live.platform).get(state.eventId ?? '')
   const isFirstOfEvent =
     event !== null && event.id !== company.eventId && !before.people.includes(comer.person)

@@ -202,7 +202,8 @@ function keepWordsAlone(platform: Platform, key: SessionKey) {
   const session = findSavedSession(platform, key)
   if (!session) return
   const visits = listVisits(platform, key)
-  const isOfMany = visits.some(({ start }) => start > 0)
+  // Nobody may have spoken in some of them.
+  const isOfMany = session.isOfSeveral === true || visits.some(({ start }) => start > 0)
   visits.forEach(({ start, said: all }, index) => {
     const last = all.findLast(({ visitStart = 0 }) => visitStart === start)
     const calledThen = last?.sessionName || session.roomName

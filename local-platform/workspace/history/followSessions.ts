@@ -1,7 +1,7 @@
 import { numberOrNull, textOf } from '@protocol/fields'
 import { holding } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
-import { nameFor } from '../../live/people/companies'
+import { companySince, nameFor } from '../../live/people/companies'
 import { peopleOf } from '../../live/recap/runs'
 import type { RoomState } from '../../live/rooms/roomState'
 import type { Platform } from '../../platform'
@@ -61,6 +61,7 @@ function readRunning(platform: Platform, roomId: unknown) {
       ...(launchedAt !== null && { launchedAt: firstLaunchedAt ?? launchedAt }),
       eventId,
       lastSeenAt: endedAt ?? platform.clock.now(),
+      ...(companySince(room) > 0 && { isOfSeveral: true }),
       ...nameSession(liveOf(platform).rooms.find(room.id)?.record, room.state, known),
     },
   }

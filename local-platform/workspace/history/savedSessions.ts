@@ -24,6 +24,8 @@ export interface SavedSession {
    * `next` is the name for a guest who is still to come.
    */
   eventNames?: Record<string, string>
+  /** Its hosts have seen several guests or patients in it, one after the other. */
+  isOfSeveral?: boolean
   roomName: string
   /** The scheduled session that was held, if any. */
   eventId: string | null
