@@ -75,7 +75,7 @@ export function joinRoom(
   removeOtherPages(live, state, entrant, payload, person)
   const talkBefore = state.talks?.at(-1)
   const companyBefore = companyIn(state)
-  const participant = enterRoom(live, entrant, payload, { before, name, person })
+  const participant = enterRoom(live, entrant, payload, { before, name, person, linkedTo })
   // Hosts who were there already may not notice the new event. By `cameFor` they are asked again
   // before they end it.
   if (sessionBefore && state.eventId !== eventBefore) participant.cameFor = state.eventId ?? undefined

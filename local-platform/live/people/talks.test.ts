@@ -1,4 +1,5 @@
 import { expect, it, vi } from 'vitest'
+import { MINUTE_MS } from '@protocol/durations'
 import { USERS } from '../../accounts/users/users'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { readMessages } from '../../testMailbox'
@@ -652,6 +653,54 @@ it('calls the meeting, its recordings and its history as the host has named it w
   await hana.ask('meeting-state:end')
   const { data } = await ask('GET', `rooms/get-saved-session-by-id/${encodeURIComponent(sessionId)}`)
   expect(data).toMatchObject({ meetingName: 'Ada’s divorce · Cem’s debts', isOfSeveral: true })
+})
+
+it('begins anew with the first guest of another meeting, though somebody stays who is invited to both', async () => {
+  const token = await test.platform.signIn()
+  const plan = async (name: string, inMs: number) => {
+    const invitees = [name, 'Greta'].map((one) => ({ email: `${one.toLowerCase()}@example.com` }))
+    const scheduled_start = new Date(Date.now() + inMs)
+    const time = { scheduled_start, duration_minutes: 30, session_type: 'meeting' }
+    const body = { title: `Interview: ${name}`, room_id: 'demo', invitees, ...time }
+    const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+    return { scheduledMeetingId: id, sessionName: body.title }
+  }
+  const [ofAda, ofBea] = [await plan('Ada', 0), await plan('Bea', 20 * MINUTE_MS)]
+  const hana = await test.host({ join: ofAda }).enter()
+  const { sessionId, take } = await recordAs(hana)
+  const come = (name: string, { sessionName }: { sessionName: string }) =>
+    visit(name, { join: { sessionName } })
+  const drawn = async (page: TestPage) => {
+    const { annotation } = (await page.snapshot()).body.snapshot
+    return annotation.strokes.map(({ id }: { id: string }) => id)
+  }
+  const titleFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.sessionName
+  const greta = await come('Greta', ofAda)
+  await take(async () => {
+    const ada = await come('Ada', ofAda)
+    await ada.ask('meeting-state:annotation-start', { stroke: { id: 'Ada', points: [{ x: 0, y: 0 }] } })
+    await leave(ada)
+    const letIn = test.page('Bea', {
+      door: { registrationDevice: 'at home' },
+      join: { sessionName: ofBea.sessionName },
+    })
+    await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+    await letIn.connect()
+    await letIn.knock()
+    const lobby = await test.page('Lobby').connect()
+    lobby.tell('host-join', { hostId: hana.participantId, authToken: token })
+    await lobby.next('waiting-room-update')
+    await lobby.ask('admit-participant', {
+      odId: letIn.participantId,
+      hostId: hana.participantId,
+      issuedAt: 7,
+    })
+    const bea = await letIn.enter()
+    expect([await titleFor(bea), await titleFor(greta), await drawn(bea)]).toEqual(['demo', 'demo', []])
+  })
+  const [first] = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+  const participants = ['Hana', 'Greta', 'Ada'].map((name) => ({ name }))
+  expect(first).toMatchObject({ name: 'Interview: Ada', participants })
 })
 
 it.each([true, false])(

@@ -1,9 +1,11 @@
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { sessionsIn } from '../../events/eventRecords'
 import { needsRegistration } from '../../events/eventSettings'
+import { findMeetingOfLink } from '../../events/schedule/showOfRoom'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
+import { isDoorShut } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { isOffAir, isOnAir } from '../session/kinds'
@@ -136,6 +138,20 @@ export interface Comer {
   /** As `recognise` says. */
   person: PersonId
   name: string
+  /** The title in their link. */
+  linkedTo: string
+}
+
+/** The planned meeting whose first guest comes now, after the people of another one. */
+function findNextMeeting({ platform }: LivePlatform, room: LiveRoom, comer: Comer): string | null {
+  const { state, participants } = room
+  if (!state?.talks?.at(-1)?.eventId) return null
+  // A page that is reloaded has its place still.
+  const isThere = [...participants.values()].some(
+    ({ person }) => personAt(state, person.participantId) === comer.person,
+  )
+  const meeting = isThere ? null : findMeetingOfLink(platform, room, { title: comer.linkedTo })
+  return meeting && state.talks.every(({ eventId }) => eventId !== meeting.id) ? meeting.id : null
 }
 
 /** Notes in whose talk a guest is. Call it before the guest has a place. */
@@ -154,13 +170,20 @@ export function noteGuest(
   const now = nextMoment(live, state)
   const { talks = [] } = state
   const talk = talks.at(-1)
-  if (talk && (isGoingOn(room, talk) || goesOn(state, talk, comer, now))) {
+  const nextMeeting = findNextMeeting(live, room, comer)
+  // Whoever walks in by an open door joins those who are there.
+  const isLetInForNext = nextMeeting !== null && isDoorShut(state)
+  if (talk && !isLetInForNext && (isGoingOn(room, talk) || goesOn(state, talk, comer, now))) {
     state.talks = [...talks.slice(0, -1), withPerson(talk, person)]
     return
   }
-  if (talk) tellNextTalk(live, room, state, now)
+  if (nextMeeting) beginNextTalk(live, room, state)
+  else if (talk) tellNextTalk(live, room, state, now)
+  // Somebody may stay from meeting to meeting, as a client's manager does who sees several candidates.
+  const staying = guestsWithHosts(room).map((guest) => personAt(state, guest.person.participantId))
   // The first guest also gets what was prepared.
-  state.talks = [...withoutNext(talks, person), newCompany(state, talk ? now : 0, [person])]
+  const company = newCompany(state, talk ? now : 0, [...new Set([person, ...staying])])
+  state.talks = [...withoutNext(talks, person), nextMeeting ? { ...company, eventId: nextMeeting } : company]
 }
 
 /**

@@ -140,18 +140,40 @@ export function holdAwaited(live: LivePlatform, room: LiveRoom) {
 }
 
 /**
- * Begins an ordinary meeting when its first guest comes to hosts who have only opened the room. It
- * needs the meeting's settings, for example to record itself.
+ * Hosts who stay see the people of one planned meeting after those of another. The next one begins in the same session as soon
+ * as its first guest comes in.
+ */
+function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, next: EventRecord) {
+  const now = live.platform.clock.now()
+  const hasBegun = next.id === state.eventId || state.talks?.some(({ eventId }) => eventId === next.id)
+  const isTooEarly = now < (nextStartOf(next, now) ?? now) - EARLY_MS
+  const isAnybodyExpected = guestsWithHosts(room, (one) => isExpected(one, now)).length > 0
+  // Patients follow each other by rules of their own.
+  if (hasBegun || isTooEarly || isAnybodyExpected || isOnAir(state) || room.isForPatients()) return
+  const participant = listHostsOf(live, room, next).find(({ standing }) => standing)
+  if (!participant) return
+  // Hosts may have named the session for this guest.
+  const { nextName } = state
+  goOn(live, room, { next, participant }, 'joins')
+  state.nextName = nextName
+}
+
+/**
+ * Begins an ordinary meeting when its first guest comes to hosts who have only opened the room, or have seen the guests of
+ * another meeting. It needs the meeting's settings, for example to record itself.
  */
 export function holdMeetingOfLink(
   live: LivePlatform,
   room: LiveRoom,
   link: { title: string; appointmentId?: string },
 ) {
+  const { state } = room
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  if (!room.state || room.state.eventId || isBetweenGuests(room) || isVisit) return
+  if (!state || isVisit || (state.eventId !== null) !== isBetweenGuests(room)) return
   const meeting = findMeetingOfLink(live.platform, room, link)
-  if (meeting) holdAsked(live, room, meeting)
+  if (!meeting) return
+  if (state.eventId) holdNextMeeting(live, room, state, meeting)
+  else holdAsked(live, room, meeting)
 }
 
 /** The event whose time has come, if it is its turn by now, and how. */

@@ -164,8 +164,8 @@ export function callForGuest(
     return callNewCompany(live, room, state, state.nextName ?? byDefault())
   }
   const event = sessionsIn(live.platform).get(state.eventId ?? '')
-  const isFirstOfEvent =
-    event !== null && event.id !== company.eventId && !before.people.includes(comer.person)
+  const hasEventCome = event?.id !== company.eventId && (state.eventSince ?? 0) > company.since
+  const isFirstOfEvent = event !== null && hasEventCome && !before.people.includes(comer.person)
   // Until then, people of another event were there.
   if (isFirstOfEvent && byDefault() === titleOf(event)) {
     changeCompany(state, { eventId: event.id })
