@@ -156,6 +156,8 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
   )
 
   api.get('/webinar-stream/:ticket/:file', async ({ params: { ticket, file } }: FileRequest, reply) => {
+    // Pages on an agency's domain play it, too. They also have to read when it has ended.
+    void reply.header('Access-Control-Allow-Origin', '*')
     const broadcast = broadcasts.needForPlayer(ticket)
     if (file === MASTER_PLAYLIST && !broadcast.feed?.stream.isPlayable) {
       const waiting = new AbortController()

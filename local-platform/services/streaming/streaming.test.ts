@@ -48,7 +48,9 @@ it('streams a webinar from its first viewer until its end, with the browser that
   expect((await read(files[1]?.replace(/\d+(?=\.)/, '1'))).status, 'old segments are let go').toBe(404)
 
   await ask('/agora/force-end-meeting/demo', { webinarEnd: true })
-  expect((await read(playlistName)).status).toBe(410)
+  const gone = await read(playlistName)
+  const readers = gone.headers.get('Access-Control-Allow-Origin')
+  expect([gone.status, readers], 'pages on an agency’s domain read it, too').toEqual([410, '*'])
   await expect.poll(() => browsers).toMatchObject([{ isClosed: true }])
 })
 
