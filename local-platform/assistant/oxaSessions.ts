@@ -134,6 +134,7 @@ export function endOxaSession(platform: Platform, visitId: string, guestNames: r
   const session = closeOxaSession(platform, visitId, platform.clock.isoNow())
   const owner = platform.records.of(USERS).get(session?.ownerId ?? '')
   if (!session?.recap || !owner || owner.oxaRecaps === false || !mayMailAccount(platform, owner.id)) return
+  const { name: fromName, origin } = homeOf(platform, owner.email)
   const { title, summary = '', decisions = [], actionItems = [] } = session.recap
   const listed = (heading: string, items: readonly string[]) =>
     items.length > 0 ? [[heading, ...items.map((item) => `• ${item}`)].join('\n')] : []
@@ -142,11 +143,11 @@ export function endOxaSession(platform: Platform, visitId: string, guestNames: r
   platform.outbox.send(
     letter({
       to: owner.email,
-      fromName: homeOf(platform, owner.email).name,
+      fromName,
       subject: `Recap from Oxa: ${title}`,
       lines: [summary, ...listed('Decisions', decisions), ...listed('Action items', tasks)],
       ...(names && { facts: [['With', names]] }),
-      links: [{ label: 'Open meeting notes', address: platform.origin + recapPathOf(session) }],
+      links: [{ label: 'Open meeting notes', address: origin + recapPathOf(session) }],
     }),
   )
 }

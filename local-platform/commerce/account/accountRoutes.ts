@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { StripeConnectStatus } from '@/elements/records/selling/commerce'
+import { parseUrl } from '@/lib/links/parseUrl'
 import { formatInEnglish } from '@/lib/minorUnits'
 import type { Caller } from '../../accounts/users/callers'
 import { sendSecurityNotice } from '../../accounts/users/securityNotices'
@@ -38,8 +39,17 @@ const LINKING_PAGES = {
   },
 } as const
 
-const pageUrl = (platform: Platform, page: PageName, seller: Caller): string =>
-  `${platform.origin}/api/outside/stripe/${page}/${sealTicket(platform, `stripe ${page}`, seller)}`
+/**
+ * The site on which the page is open that asks. Members of an agency are signed in only on its domain, so
+ * Stripe has to lead back there.
+ */
+const siteOf = ({ origin }: Platform, { headers }: FastifyRequest): string =>
+  (parseUrl(headers.origin ?? '')?.host === headers.host && headers.origin) || origin
+
+function pageUrl(platform: Platform, page: PageName, request: FastifyRequest, seller: Caller): string {
+  const ticket = sealTicket(platform, `stripe ${page}`, seller)
+  return `${siteOf(platform, request)}/api/outside/stripe/${page}/${ticket}`
+}
 
 /**
  * The person who asked for a page. They must still manage the sales of the account that the page is
@@ -144,18 +154,18 @@ export function accountRoutes(api: FastifyInstance, platform: Platform) {
     const ownerId = seller.accountId
     if (!findPaymentAccount(platform, ownerId))
       records.of(PAYMENT_ACCOUNTS).create({ ownerId, status: 'pending', isViaOAuth: false })
-    return { success: true, onboardingUrl: pageUrl(platform, 'onboarding', seller) }
+    return { success: true, onboardingUrl: pageUrl(platform, 'onboarding', request, seller) }
   })
 
   api.post('/integrations/stripe/oauth', (request) => ({
     success: true,
-    authorizeUrl: pageUrl(platform, 'authorize', needUnconnected(request)),
+    authorizeUrl: pageUrl(platform, 'authorize', request, needUnconnected(request)),
   }))
 
   api.post('/integrations/stripe/dashboard', (request) => {
     const seller = sellerOf(request)
     needPaymentAccount(platform, seller.accountId)
-    return { success: true, dashboardUrl: pageUrl(platform, 'dashboard', seller) }
+    return { success: true, dashboardUrl: pageUrl(platform, 'dashboard', request, seller) }
   })
 
   api.post('/integrations/stripe/disconnect', (request) => {

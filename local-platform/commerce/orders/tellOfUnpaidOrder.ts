@@ -55,7 +55,7 @@ function tellRoom(platform: Platform, order: Stored<Order>): boolean {
  * and the buyer waits for their confirmation.
  */
 export function tellOfUnpaidOrder(platform: Platform, order: Stored<Order>): void {
-  const { records, outbox, origin } = platform
+  const { records, outbox } = platform
   const seller = records.of(USERS).get(order.ownerId ?? '')
   if (!seller) return
   const unread = { ownerId: seller.id, type: TYPE, read: false }
@@ -69,10 +69,11 @@ export function tellOfUnpaidOrder(platform: Platform, order: Stored<Order>): voi
   if (tellRoom(platform, order)) return
   if (!mayTellOf(platform, `orders ${seller.id}`) || !mayMailAccount(platform, seller.id)) return
   const buyer = order.customerName || 'Somebody'
+  const { name: fromName, origin } = homeOf(platform, seller.email)
   outbox.send(
     letter({
       to: seller.email,
-      fromName: homeOf(platform, seller.email).name,
+      fromName,
       subject: `Order #${order.orderNumber} waits for its payment`,
       lines: order.customerEmail
         ? [

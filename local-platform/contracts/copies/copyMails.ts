@@ -88,7 +88,8 @@ export function invite(platform: Platform, copy: StoredCopy, party: Party) {
       : []
   if (party.userId) {
     if (!findColleague(platform, copy.ownerId, party.userId)) return tellOfLostSigner(platform, copy, party)
-    const address = `${platform.origin}/Dashboard?contractAction=sign&contractCopy=${copy.id}`
+    const { origin } = homeOf(platform, party.email)
+    const address = `${origin}/Dashboard?contractAction=sign&contractCopy=${copy.id}`
     const others = copy.parties.filter((other) => other !== party).map(({ name }) => name)
     return mailAsSender(platform, copy, {
       to: party.email,
@@ -116,7 +117,12 @@ export function invite(platform: Platform, copy: StoredCopy, party: Party) {
   })
 }
 
-const toHost = (platform: Platform, to: string) => ({ to, fromName: homeOf(platform, to).name })
+/** To whom a mail for a host goes, in whose name, and where it leads: members of an agency sign in on its site. */
+function toHost(platform: Platform, to: string) {
+  const { name: fromName, origin } = homeOf(platform, to)
+  const links = [{ label: 'Open your contracts', address: `${origin}/Dashboard?tab=signed-contracts` }]
+  return { to, fromName, links }
+}
 
 /** Only a new copy can name another person. */
 const tellOfLostSigner = (platform: Platform, copy: Copy, { name, roleName }: Party) =>
@@ -127,7 +133,6 @@ const tellOfLostSigner = (platform: Platform, copy: Copy, { name, roleName }: Pa
       lines: [
         `It is their turn to sign as ${roleName}, but they have left your team. Send the contract again.`,
       ],
-      links: [contractsLink(platform)],
     }),
   )
 
@@ -158,7 +163,6 @@ export function tellOfLeaversTurns(platform: Platform, owner: Stored<User>, leav
           'It is their turn to sign, but they have left your team. Send these contracts again:',
           ...waiting.slice(0, MAX_NAMED),
         ],
-        links: [contractsLink(platform)],
       }),
     )
 }
@@ -222,16 +226,10 @@ function newsOf(copy: Copy, event: CopyEvent): Pick<Letter, 'subject' | 'lines'>
   }
 }
 
-const contractsLink = ({ origin }: Platform) => ({
-  label: 'Open your contracts',
-  address: `${origin}/Dashboard?tab=signed-contracts`,
-})
-
 export function tellSender(platform: Platform, copy: Copy, event: CopyEvent) {
   const news = newsOf(copy, event)
   const to = managerAddressOf(platform, copy)
-  if (news)
-    platform.outbox.send(letter({ ...toHost(platform, to), ...news, links: [contractsLink(platform)] }))
+  if (news) platform.outbox.send(letter({ ...toHost(platform, to), ...news }))
 }
 
 /** Tells signers that their proposal was dismissed. Otherwise they would wait for an answer. */
