@@ -1,7 +1,8 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { DELETIONS } from '../../accounts/deletion/deletionRecord'
 import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
-import { PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
+import { OFFERS } from '../../commerce/orders/offeredCheckouts'
+import { callPlatform, PASSWORD, startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readLinkToken, readMessages, readSixDigits } from '../../testMailbox'
 import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 
@@ -189,6 +190,42 @@ it('shows its brand in the workspace, rooms and mails of its members, and in nob
     code: 'is your Halvo Studio code. Never share it.',
     mail: { text: expect.stringContaining(`${platform.origin}/ResetPassword`) },
   })
+})
+
+it('shows its brand to those who watch a recording that a member has shared', async () => {
+  const tomas = await as('tomas@northlight.example.com')
+  const [{ id }] = (await tomas('GET', '/recording/user/list')).body.recordings
+  const { shareToken } = (await tomas('PUT', `/recording/${id}/share`, { isPublic: true })).body
+  const { body } = await platform.call('GET', `/api/recording/share/${shareToken}`)
+  expect(body.ownerBrand).toMatchObject({ appName: 'Northlight Live' })
+})
+
+it('leads its members to the site where they are signed in: back from Stripe, and in mails', async () => {
+  const email = 'tomas@northlight.example.com'
+  const tomas = await as(email)
+  const askFrom = async (site: string, Origin: string) => {
+    const details = { token: await platform.signIn(email), headers: { Origin } }
+    return (await callPlatform(site, 'POST', '/api/integrations/stripe/oauth', details)).body.authorizeUrl
+  }
+  const otherSite = platform.origin.replace('127.0.0.1', 'localhost')
+  expect(await askFrom(otherSite, otherSite)).toContain(`${otherSite}/api/outside/stripe/`)
+  expect(await askFrom(platform.origin, otherSite)).toContain(`${platform.origin}/api/outside/stripe/`)
+
+  const data = {
+    products: [{ id: 'pot', name: 'Pot', price: 20 }],
+    paymentMethods: [{ type: 'manual', enabled: true }],
+  }
+  const { id: elementId } = (await tomas('POST', '/entities/element', { type: 'checkout', data })).body
+  // As if it had just been on a stage.
+  platform.records.of(OFFERS).create({ elementId, seenAt: Date.now() })
+  const body = {
+    elementId,
+    items: [{ id: 'pot', quantity: 1 }],
+    customer: { name: 'Gus', email: 'gus@example.com' },
+  }
+  await platform.call('POST', '/api/commerce/public/create-manual-order', { body })
+  const [mail] = await readMessages(platform, email)
+  expect(mail?.text).toMatch(/brand\.example\.com:\d+\/Dashboard\?tab=orders/)
 })
 
 it('names the agency to people who work for one of its members, and refuses API keys of a suspended one', async () => {

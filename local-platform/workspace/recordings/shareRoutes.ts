@@ -4,6 +4,7 @@ import { openKeptVisits } from '../../ground/http/keptVisits'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { digestOf, newSecret } from '../../ground/oneTimeSecrets'
 import { badRequest, forbidden, notFound, Refusal } from '../../ground/refusal'
+import { whiteLabelOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { changeRecording } from './changeRecording'
 import { sendGuardedFile } from './files/guardedFiles'
@@ -109,7 +110,8 @@ export function shareRoutes(api: FastifyInstance, platform: Platform) {
     if (viewerId && !isOfTeam) keepVisit(request, () => countView(platform, recording, viewerId))
     const show = (part: StoredRecording) =>
       showToWatcher(platform, part, { caller, isByLink: true, viewOnlyLinkId })
-    return { success: true, recording: show(recording), allParts: parts.map(show), isOwner }
+    const ownerBrand = whiteLabelOf(platform, recording.ownerId ?? '')
+    return { success: true, recording: show(recording), allParts: parts.map(show), isOwner, ownerBrand }
   })
 
   const answers = {

@@ -1,9 +1,11 @@
 import type { ReactNode } from 'react'
-import { BrandLogo } from '@/components/branding/BrandLogo'
+import { HostLogo } from '@/components/branding/HostLogo'
 import { cn } from '@/lib/look/classNames'
 import { RecordingBackdrop } from '@/recordings/RecordingBackdrop'
 
 export interface ReplayFrameProps {
+  /** The host's own brand, if they have one. Missing until it is known. */
+  ownerBrand: object | null | undefined
   /** Stands beside the logo. */
   label: string
   /** Stands at the right end of the header. */
@@ -13,13 +15,17 @@ export interface ReplayFrameProps {
   children: ReactNode
 }
 
-/** The page around a replay: the brand's logo above it, and the drifting ground behind. */
-export function ReplayFrame({ label, action, className, children }: ReplayFrameProps) {
+/** The page around a replay: the host's logo above it, and the drifting ground behind. */
+export function ReplayFrame({ ownerBrand, label, action, className, children }: ReplayFrameProps) {
   return (
     <RecordingBackdrop>
       <main className={cn('mx-auto flex flex-col gap-5 px-4 pt-4 pb-12 md:px-8 md:pt-6', className)}>
         <div className="flex min-h-9 items-center gap-2.5 md:mb-3">
-          <BrandLogo size={28} />
+          {ownerBrand === undefined ? (
+            <span className="size-7" />
+          ) : (
+            <HostLogo ownerBrand={ownerBrand} size={28} />
+          )}
           <p className="mr-auto text-sm font-medium text-muted-foreground">{label}</p>
           {action}
         </div>

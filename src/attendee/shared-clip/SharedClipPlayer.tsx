@@ -2,7 +2,7 @@ import { Download, Pause, Play, Volume2, VolumeX } from 'lucide-react'
 import { useEffect, useRef, useState } from 'react'
 import { HOUR_MS } from '@protocol/durations'
 import { useAction } from '@/components/actions/useAction'
-import { BrandLogo } from '@/components/branding/BrandLogo'
+import { HostLogo } from '@/components/branding/HostLogo'
 import { Button } from '@/components/ui/Button'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { Slider } from '@/components/ui/Slider'
@@ -96,7 +96,7 @@ export function SharedClipPlayer({ token, clip }: { token: string; clip: OpenedC
   return (
     <div className="flex w-full max-w-4xl flex-col gap-5">
       <header className="flex flex-col items-start gap-1.5">
-        <BrandLogo size={36} className="mb-3" />
+        <HostLogo ownerBrand={clip.ownerBrand} size={36} className="mb-3" />
         <h1 className="text-2xl font-semibold tracking-tight wrap-anywhere sm:text-3xl">{clip.title}</h1>
         <p className="line-clamp-3 text-muted-foreground wrap-anywhere empty:hidden">{clip.description}</p>
       </header>

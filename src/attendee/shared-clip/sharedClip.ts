@@ -1,4 +1,4 @@
-import { type AnyRecord, numberOf, recordOf, textOf } from '@protocol/fields'
+import { type AnyRecord, isRecord, numberOf, recordOf, textOf } from '@protocol/fields'
 import { type JsonRequest, requestJson } from '@/lib/api/requestJson'
 import { text } from '@/lib/language/translate'
 import { getAnalyticsSessionId } from '@/lib/platform/analyticsSession'
@@ -16,6 +16,8 @@ export interface OpenedClip {
   /** Empty while the clip is being cut. */
   fileUrl: string
   allowsDownload: boolean
+  /** Null where the host has no brand of their own. */
+  ownerBrand: AnyRecord | null
   /** Names this view in reports of what was watched. */
   viewToken: string
   /** What the link's gates were given. The file's address expires, and a new one needs it again. */
@@ -65,6 +67,7 @@ export async function openSharedClip(
     description: textOf(clip.description),
     fileUrl: textOf(clip.file_url),
     allowsDownload: Boolean(recordOf(answer.share).allow_download),
+    ownerBrand: isRecord(answer.owner_brand) ? answer.owner_brand : null,
     viewToken: textOf(answer.view_token),
     entered,
     openedAtMs: Date.now(),

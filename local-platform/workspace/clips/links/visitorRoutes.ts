@@ -8,6 +8,7 @@ import { OPEN_TO_VISITORS } from '../../../ground/http/openToVisitors'
 import { RateLimit } from '../../../ground/http/rateLimit'
 import { digestOf } from '../../../ground/oneTimeSecrets'
 import { badRequest, forbidden, notFound } from '../../../ground/refusal'
+import { whiteLabelOf } from '../../../partners/agency/agencies'
 import type { Platform } from '../../../platform'
 import { clipAddressOf, isLinkOpen } from '../clipFiles'
 import { CLIP_LINKS, CLIP_VIEWS, CLIPS, type ClipView, lengthOf, type StoredClipLink } from '../clipRecords'
@@ -123,6 +124,7 @@ export function visitorRoutes(api: FastifyInstance, platform: Platform) {
       success: true,
       share: showShare(link),
       clip: { title: clip.title, description: clip.description, file_url: address },
+      owner_brand: whiteLabelOf(platform, clip.ownerId ?? ''),
       view_token: view && seals.seal(VIEW_PURPOSE, { viewId: view.id }),
     }
   })

@@ -18,7 +18,7 @@ import { VideoPlayer } from '@/recordings/player/VideoPlayer'
 import { firstFilledText } from '@/recordings/record/playbackState'
 import { ReplayFrame } from '../ReplayFrame'
 import { asksPasscode, ReplayAccessForm, type ReplayAdmission, type ReplayPass } from './ReplayAccessForm'
-import { formatEventDay, WelcomeBack } from './replayCards'
+import { brandOfEvent, formatEventDay, WelcomeBack } from './replayCards'
 import { replaySourceOf } from './replayEntry'
 
 interface OfWebinar {
@@ -42,7 +42,7 @@ function ReplayPlayer({ webinar, webinarId, admission }: OfWebinar & { admission
   const day = formatEventDay(readEventStart(webinar))
   const byline = [host && t('Hosted by {name}', { name: host }), day].filter(Boolean).join(' · ')
   return (
-    <ReplayFrame className="max-w-5xl" label={t('Replay')}>
+    <ReplayFrame ownerBrand={brandOfEvent(webinar)} className="max-w-5xl" label={t('Replay')}>
       <h1 className="line-clamp-3 text-2xl font-semibold tracking-tight wrap-anywhere">
         {textOf(webinar.title) || t('Session Replay')}
       </h1>

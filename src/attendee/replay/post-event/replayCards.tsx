@@ -142,6 +142,9 @@ function NextEvent({ event }: { event: AnyRecord }) {
   )
 }
 
+/** The brand of an event's host, as far as its public record tells it. */
+export const brandOfEvent = ({ brand_name: appName }: AnyRecord) => ({ appName })
+
 interface ForwardingProps {
   webinar: AnyRecord
   /** The replay's own page. */
@@ -160,7 +163,12 @@ export function ForwardingScreen({ webinar, path, nextEvent }: ForwardingProps) 
     </Button>
   )
   return (
-    <ReplayFrame className="max-w-2xl" label={t('Public Replay')} action={link(t('Open Replay'), 'ghost')}>
+    <ReplayFrame
+      ownerBrand={brandOfEvent(webinar)}
+      className="max-w-2xl"
+      label={t('Public Replay')}
+      action={link(t('Open Replay'), 'ghost')}
+    >
       <h1 className="text-2xl font-semibold tracking-tight wrap-anywhere">
         {textOf(webinar.title) || t('Session Replay')}
       </h1>

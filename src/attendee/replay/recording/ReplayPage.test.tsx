@@ -52,6 +52,13 @@ test.each([
   expect(await screen.findByText(reason)).toBeTruthy()
 })
 
+test('a replay bears the brand of the host’s agency', async () => {
+  fakeApiAnswer({ recording: RECORDING, ownerBrand: { appName: 'Northlight Live', logoUrl: '' } })
+  const { container } = open('/recording/t')
+  expect(await screen.findByText('Northlight Live')).toBeTruthy()
+  expect(container.querySelector('img[src*="halvo"]')).toBeNull()
+})
+
 test.each([false, true])(
   'a link without downloads offers one to its owner alone (owner: %s)',
   async (isOwner) => {

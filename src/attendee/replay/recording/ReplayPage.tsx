@@ -93,7 +93,12 @@ function Replay({ source }: { source: ReplaySource }) {
     </Button>
   )
   return (
-    <ReplayFrame className="max-w-360" label={t('Replay')} action={data?.isOwner && toLibrary}>
+    <ReplayFrame
+      ownerBrand={data?.ownerBrand}
+      className="max-w-360"
+      label={t('Replay')}
+      action={data?.isOwner && toLibrary}
+    >
       {data ? (
         <ReplayView
           key={recordingIdOf(data.recording)}

@@ -20,6 +20,8 @@ export interface Replay {
   recording: AnyRecord
   allParts: AnyRecord[]
   isOwner: boolean
+  /** Null where the host has no brand of their own. */
+  ownerBrand: AnyRecord | null
 }
 
 /** One anonymous id for each browser, so that a view is counted once. */
@@ -62,16 +64,23 @@ export async function fetchReplay(
     const { recordings } = await requestJson('/recording/user/list', { signal, mustBeJson: true })
     const listed = listOf(recordings).filter(isRecord)
     const recording = listed.find((one) => recordingIdOf(one) === source.recordingId)
-    return recording ? { recording, allParts: [recording], isOwner: !isViewOnly(recording) } : null
+    return recording
+      ? { recording, allParts: [recording], isOwner: !isViewOnly(recording), ownerBrand: null }
+      : null
   }
   const query = new URLSearchParams({ ...(partId && { recordingId: partId }), viewerId: getReplayViewerId() })
   const request = { signal, fallbackText: '' }
-  const { recording, allParts, isOwner } = await fetchReplayJson(
+  const { recording, allParts, isOwner, ownerBrand } = await fetchReplayJson(
     sharePath(source.token, `?${query}`),
     request,
   )
   if (!isRecord(recording)) return null
-  return { recording, allParts: listOf(allParts).filter(isRecord), isOwner: isOwner === true }
+  return {
+    recording,
+    allParts: listOf(allParts).filter(isRecord),
+    isOwner: isOwner === true,
+    ownerBrand: isRecord(ownerBrand) ? ownerBrand : null,
+  }
 }
 
 /** One part of a recording, as the requests for its words name it. */
