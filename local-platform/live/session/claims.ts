@@ -2,7 +2,7 @@ import { type EventRecord, readFirstText, sessionsIn } from '../../events/eventR
 import { nextStartOf, readSchedule } from '../../events/eventSettings'
 import { eventOfGuest, findShowOfRoom } from '../../events/schedule/showOfRoom'
 import type { LivePlatform } from '../live'
-import { isHost } from '../people/talks'
+import { guestsWithHosts } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { runsRoom } from '../rooms/roles'
@@ -17,15 +17,16 @@ export interface Claim {
   startMs: number
 }
 
-/** The hosts who are in the room and may hold an event: they go on with it. */
-export const listHostsOf = (live: LivePlatform, room: LiveRoom, next: EventRecord): Participant[] =>
-  [...room.participants.values()].filter(
+/** The hosts who are in the room and may hold an event: they go on with it, and whoever helps them. */
+export function listHostsOf(live: LivePlatform, room: LiveRoom, next: EventRecord): Participant[] {
+  const guests = guestsWithHosts(room)
+  return [...room.participants.values()].filter(
     (participant) =>
-      room.state !== null &&
-      isHost(room.state, participant) &&
       participant.socket !== null &&
+      !guests.includes(participant) &&
       (!participant.standing || mayHold(live, room, next, participant.person.accountUserId)),
   )
+}
 
 /** Whose turn it is, for a host who is there already and opens no link. */
 export function turnOfClaim(

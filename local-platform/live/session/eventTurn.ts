@@ -3,7 +3,7 @@ import type { EventRecord } from '../../events/eventRecords'
 import { isDue, needsRegistration } from '../../events/eventSettings'
 import { eventOfFirstGuest, isClass, isKeptFromPatients, mayExpectPatient } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
-import { isHost } from '../people/talks'
+import { guestsWithHosts } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import { runsRoom } from '../rooms/roles'
@@ -39,18 +39,13 @@ const isOf =
     person.accountUserId === accountUserId
 
 /**
- * Whether somebody counts as a guest when a host comes for an event. People whom a host has made
- * co-host, such as an interpreter, go along with that host. For a colleague who opens no link in
- * that call they are guests: their talk is not taken into the next event.
+ * Whether somebody counts as a guest when a host comes for an event. A co-host who helps that host, such as
+ * an interpreter who has stayed, goes along. For a colleague who opens no link in that call they are guests:
+ * their talk is not taken into the next event.
  */
-function isGuest(
-  { participants }: LiveRoom,
-  state: RoomState,
-  host: EventHost,
-  participant: Participant,
-): boolean {
-  const knowsThem = !host.isWaiting && [...participants.values()].some(isOf(host))
-  return knowsThem ? !isHost(state, participant) : participant.standing === null
+function isGuest(room: LiveRoom, host: EventHost, participant: Participant): boolean {
+  const knowsThem = !host.isWaiting && [...room.participants.values()].some(isOf(host))
+  return knowsThem ? guestsWithHosts(room, () => true).includes(participant) : participant.standing === null
 }
 
 /**
@@ -75,16 +70,14 @@ function isWithGuests(live: LivePlatform, room: LiveRoom, state: RoomState, host
     participant.socket !== null || (wasCutOff && isExpected(participant, now))
   return (
     state.sessionType === 'meeting' &&
-    participants.some((participant) => isGuest(room, state, host, participant) && isThere(participant))
+    participants.some((participant) => isGuest(room, host, participant) && isThere(participant))
   )
 }
 
 /** Whether no guest is there, nor may be back in a moment. */
-export function areGuestsGone({ platform }: LivePlatform, room: LiveRoom, state: RoomState): boolean {
+export function areGuestsGone({ platform }: LivePlatform, room: LiveRoom): boolean {
   const now = platform.clock.now()
-  return [...room.participants.values()].every(
-    (participant) => isHost(state, participant) || !isExpected(participant, now),
-  )
+  return guestsWithHosts(room, (guest) => isExpected(guest, now)).length === 0
 }
 
 /**
@@ -101,7 +94,7 @@ function isHeld(
 ): boolean {
   const isOwn = isOf(host)
   const isOthers = (participant: Participant) =>
-    !isOwn(participant) && !isGuest(room, state, host, participant) && runsRoom(state, participant)
+    !isOwn(participant) && !isGuest(room, host, participant) && runsRoom(state, participant)
   const now = live.platform.clock.now()
   const participants = [...room.participants.values()]
   // An audience may still wait for the host of an earlier webinar, who has closed laptop or tab instead of ending it.
@@ -109,7 +102,7 @@ function isHeld(
     return participants.some((participant) => isExpected(participant, now)) || !isDue(next, now)
   if (!participants.some(isOthers)) return false
   // Speakers who stay after a live stream are in no call.
-  const mayGuestsReturn = !hasHadAudience(state) && !areGuestsGone(live, room, state)
+  const mayGuestsReturn = !hasHadAudience(state) && !areGuestsGone(live, room)
   const isCall = isWithGuests(live, room, state, host) || mayGuestsReturn
   // An owner who is early must not bring the next client into a colleague's call. One who opens the
   // link inside knows who is there.
@@ -161,6 +154,6 @@ export function eventTurnOf(
   const isAfterAnother = state.eventId !== null || hasHadAudience(state)
   if (isAfterAnother) return isFree ? 'begins' : 'joins'
   // The event's co-hosts must not get what guests have left.
-  const isAfterGuests = !!state.talks?.length && areGuestsGone(live, room, state)
+  const isAfterGuests = !!state.talks?.length && areGuestsGone(live, room)
   return isAfterGuests ? 'begins' : 'takes over'
 }

@@ -584,11 +584,15 @@ it('takes the name of an event even if its host was in the room before, but not 
   expect([await nameFor(bea), await nameFor(await test.page('Cem').enter())]).toEqual(['Bea', 'Cem'])
 })
 
-it('keeps an outsider whom the host has made co-host among the hosts of the next event', async () => {
+it('keeps an interpreter who has stayed as co-host among the hosts of the next event, but not a client', async () => {
   const { host, page } = test
   const hana = await host(await plan('Bea')).enter()
-  const cora = await page('Cora').enter()
-  await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
+  const [bea, cora] = [await page('Bea').enter(), await page('Cora').enter()]
+  for (const { participantId } of [bea, cora])
+    await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+  await host(await plan('Dora')).enter()
+  expect((await bea.snapshot()).body.snapshot.sessionName).toBe('Bea')
+  await bea.ask('meeting-state:leave', { leftOnPurpose: true })
   await host(await plan('Cem')).enter()
   await say(await page('Cem').enter(), 'My debts')
   expect((await cora.snapshot()).body.snapshot.chatMessages).toMatchObject([{ message: 'My debts' }])
