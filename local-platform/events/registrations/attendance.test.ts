@@ -348,3 +348,17 @@ it.each([
   expect(await history()).toEqual(['undefined of undefined', '1 of 2'])
   expect(await stats()).toMatchObject({ attendanceBreakdown: { attended: 1, no_show: 1 } })
 })
+
+it('says of nobody that they missed a class before they had registered', async () => {
+  const { hold, register, history, stats } = await planClass([], weekly)
+  await hold(0, [])
+  await register('ann')
+  await hold(7, ['ann'])
+  await register('bob')
+  expect(await stats()).toMatchObject({
+    showRate: 100,
+    attendanceBreakdown: { attended: 1, no_show: 0, registered: 1 },
+  })
+  await hold(14, ['bob'])
+  expect(await history()).toEqual(['1 of 2', '1 of 1', 'undefined of undefined'])
+})

@@ -21,6 +21,8 @@ type Decision = Pick<Registration, 'status' | 'manualStatusOverride' | 'lastStat
 interface EarlierAttendance extends Attendance {
   webinarId: string
   registrationId: string
+  /** Missing in records of earlier versions. */
+  meetingStartedAt?: string
   meetingEndedAt: string
   /** What the registration said of the person after that meeting. */
   decision?: Decision
@@ -114,6 +116,7 @@ export function closeMeeting(platform: Platform, session: EventRecord) {
   if (!meetingEndedAt || meetingEndedAt === session.earlierEndedAt) return
   const { id: webinarId, ownerId } = session
   const earlier = platform.records.of(EARLIER)
+  const meetingStartedAt = listRuns(session)[0]?.startedAt
   const registrations = registrationsIn(platform)
   platform.records.transaction(() => {
     for (const registration of registrations.list({ webinarId }).filter(hadSeat)) {
@@ -125,6 +128,7 @@ export function closeMeeting(platform: Platform, session: EventRecord) {
         ownerId,
         webinarId,
         registrationId,
+        meetingStartedAt,
         meetingEndedAt,
         decision: hasSeat(registration) ? { status, manualStatusOverride, lastStatusReason } : undefined,
       })
@@ -186,29 +190,44 @@ export function listRuns(session: EventRecord): SessionRun[] {
     .map((run) => ({ roomId, ...run }))
 }
 
-/** The people who had a seat at an earlier meeting of a series, found by its time. */
-export function listEarlierAttendance({ records }: Platform, webinarId: string, atMs: number) {
-  const earlier = records.of(EARLIER)
-  const since = { webinarId, meetingEndedAt: within({ from: new Date(atMs).toISOString() }) }
-  const one = earlier.find(since, { orderBy: 'meetingEndedAt' })
-  return one ? earlier.list({ webinarId, meetingEndedAt: one.meetingEndedAt }) : []
+interface TimeInRoom {
+  startedAt: number
+  lastSeenAt: number
 }
+
+/** The people who had a seat at an earlier meeting of a series, found by its time. */
+export function listEarlierAttendance(
+  { records }: Platform,
+  webinarId: string,
+  { startedAt, lastSeenAt }: TimeInRoom,
+) {
+  const earlier = records.of(EARLIER)
+  const since = { webinarId, meetingEndedAt: within({ from: new Date(startedAt).toISOString() }) }
+  const next = earlier.find(since, { orderBy: 'meetingEndedAt' })
+  // Nobody had registered for this meeting if the next attendance is that of a later one.
+  const isOfLater = Date.parse(next?.meetingStartedAt ?? '') > lastSeenAt
+  return next && !isOfLater ? earlier.list({ webinarId, meetingEndedAt: next.meetingEndedAt }) : []
+}
+
+/**
+ * Whether a series has a latest meeting that is over. People who have registered since come to the next one, and
+ * have no `isNoShow`.
+ */
+export const isBetweenMeetings = (session: EventRecord): boolean =>
+  isSeries(session) && readFirstText(session, 'ended_at') !== ''
 
 /**
  * How many people had a seat at a meeting, and how many came. Both are 0 if the hosts only
  * rehearsed.
  */
-export function countAttendance(
-  platform: Platform,
-  webinarId: string,
-  { startedAt, lastSeenAt }: { startedAt: number; lastSeenAt: number },
-) {
+export function countAttendance(platform: Platform, webinarId: string, time: TimeInRoom) {
+  const { startedAt, lastSeenAt } = time
   const session = sessionsIn(platform).get(webinarId)
   if (session && !isOfLatestMeeting(session, startedAt)) {
     const runStarts = listOf(session.runStarts).map((start) => Date.parse(textOf(start)))
     if (!runStarts.some((start) => startedAt <= start && start <= lastSeenAt))
       return { registrants: 0, attended: 0 }
-    const seated = listEarlierAttendance(platform, webinarId, startedAt)
+    const seated = listEarlierAttendance(platform, webinarId, time)
     return { registrants: seated.length, attended: seated.filter((one) => one.attendedLive).length }
   }
   const isOfMeeting = (run: SessionRun) =>
@@ -218,8 +237,7 @@ export function countAttendance(
     webinarId,
     type: noneOf(['replay']),
     status: noneOf(STATUSES_WITHOUT_SEAT),
-    // People who register between two meetings of a series come to the next one.
-    ...(session && isSeries(session) && readFirstText(session, 'ended_at') && { isNoShow: noneOf([null]) }),
+    ...(session && isBetweenMeetings(session) && { isNoShow: noneOf([null]) }),
   }
   const registrations = registrationsIn(platform)
   const cancelledSince = { webinarId, status: oneOf(STATUSES_WITHOUT_SEAT), isNoShow: noneOf([null]) }
