@@ -36,9 +36,13 @@ export const needsRegistration = (platform: Pick<Platform, 'records'>, session: 
     isSetFlag(readSetting(session, place)),
   )
 
+/** Whether a meeting is for certain people, and so may be called after them. */
+export const isForInvited = (platform: Pick<Platform, 'records'>, session: AnyRecord): boolean =>
+  listOf(session.invitees).length > 0 && !needsRegistration(platform, session)
+
 /** A meeting with a single guest is often called after them. When they change, so does its title. */
 export const isForOne = (platform: Pick<Platform, 'records'>, session: AnyRecord): boolean =>
-  listOf(session.invitees).length === 1 && !needsRegistration(platform, session)
+  isForInvited(platform, session) && listOf(session.invitees).length === 1
 
 export const hasWaitingRoom = (session: AnyRecord): boolean =>
   isSetFlag(

@@ -39,7 +39,8 @@ const WORDS = ['chat', 'direct', 'question', 'todo', 'drawing', 'speech'] as con
 
 interface Word {
   text: string
-  kind: (typeof WORDS)[number] | 'knock'
+  /** A session's name belongs to the guests with whom it was called so, or who came next. */
+  kind: (typeof WORDS)[number] | 'knock' | 'name'
   sessionId: string
   /** The people who must get it, and the people who may. */
   saidTo: Set<string>
@@ -177,7 +178,9 @@ export class Day {
     this.#sessionId = state.sessionId
     this.#judgeEntry(name, state)
     this.#inside.set(name, page)
-    if (this.#admitted.has(name)) this.#mayBeginAnew(name)
+    const gone = this.#asleep.get(name)
+    const isLateOnNewPage = gone && gone.page !== page && this.#aheadMs - gone.since > 5 * MINUTE_MS
+    if (this.#admitted.has(name) || isLateOnNewPage) this.#mayBeginAnew(name)
     for (const list of [this.#asleep, this.#admitted, this.#waiting, this.#shutOut]) list.delete(name)
     for (const other of this.#inside.keys()) {
       this.#meet(name, other)
@@ -187,7 +190,7 @@ export class Day {
   }
 
   /**
-   * In a clinic, a person who is admitted or comes back after leaving may count as the next
+   * In a clinic, a person who is admitted, or comes back after leaving or much later, may count as the next
    * patient.
    */
   #mayBeginAnew(name: string) {
@@ -241,6 +244,7 @@ export class Day {
     [2, () => this.#doorChanges()],
     [1, () => this.#specialistComes()],
     [1, () => this.#hostRecords()],
+    [2, () => this.#hostNames()],
     [6, () => this.#somebodyWrites()],
   ]
 
@@ -510,7 +514,34 @@ export class Day {
     return `a host starts a recording: ${sid ?? reason}`
   }
 
-  /** In a clinic, a recording holds one visit: the people who were together, and nothing that others have said. */
+  async #hostNames() {
+    const host = await this.#manager()
+    const state = await this.#readRoom()
+    if (!host || !state) return ''
+    const sessionName = this.#newWord()
+    const { ok } = await host.ask('meeting-state:session-update', { sessionName })
+    if (!ok) return ''
+    // A guest who helps to run the room may stay for the next one.
+    const present = this.#guestsInside().filter((name) => !this.#given.has(name))
+    this.#remember(sessionName, 'name', present, {})
+    this.#words.at(-1)!.there = this.#guestsInside()
+    return `${host.name} names the session ${sessionName} with ${present.join(', ') || 'nobody'}`
+  }
+
+  /** A name for the next guest is that of whoever comes and reads it first, and of those who join them. */
+  #shareNames(name: string, seen: string) {
+    if (this.#given.has(name)) return
+    for (const { kind, text, mayRead } of this.#words) {
+      const isTheirs =
+        mayRead.size > 0 ? [...mayRead].some((other) => this.#have(name, other)) : this.#inside.has(name)
+      if (kind === 'name' && isTheirs && seen.includes(text)) mayRead.add(name)
+    }
+  }
+
+  /**
+   * A recording is called after no other guests. In a clinic it holds one visit: the people who were together, and nothing
+   * that others have said.
+   */
   async #lookAtRecordings() {
     const { records } = this.#platform
     const room = records.of(ROOMS).find({ roomPermalink: this.#place.room })
@@ -519,13 +550,16 @@ export class Day {
         .of(RECORDINGS)
         .list({ ownerId: room?.ownerId })
         .filter((one) => one.roomId === room?.id && one.startedAt >= this.#beganAt)
-        // A recording that is only a transcript names all people of that day.
-        .filter(({ recordingType }) => recordingType !== 'transcript_only')
     const givenUpAt = Date.now() + 20_000
     while (list().some(({ status }) => !['completed', 'failed'].includes(status)) && Date.now() < givenUpAt)
       await new Promise((resolve) => setTimeout(resolve, 20))
-    for (const { id, participants } of list()) {
+    for (const { id, name: title, participants, recordingType } of list()) {
       const guests = participants.map(({ name }) => name).filter((name) => name in GUESTS)
+      const named = this.#words.find(({ kind, text }) => kind === 'name' && text === title)
+      if (named?.mayRead.size && guests.length > 0 && !guests.some((name) => named.mayRead.has(name)))
+        this.#fault(`the recording of ${guests.join(', ')} is CALLED ${title}`)
+      // A recording that is only a transcript names all people of that day.
+      if (!this.#isClinic || recordingType === 'transcript_only') continue
       const { segments, messages } = wordsOf(this.#platform, id)
       for (const { text } of [...segments, ...messages]) {
         const said = this.#words.find((word) => word.text === text)
@@ -675,8 +709,11 @@ export class Day {
       // Without a doctor, a visit ends with its specialist.
       const isOver = news.some(({ event }) => event === 'meeting-state:ended')
       if (isOver && this.#inside.get(name) === page) this.#goes(name, page)
-      if (!this.#isHost(name) && news.length > 0) this.#judgeReading(name, JSON.stringify(news), news)
+      if (this.#isHost(name) || news.length === 0) continue
+      this.#shareNames(name, JSON.stringify(news))
+      this.#judgeReading(name, JSON.stringify(news), news)
     }
+    await this.#lookFromOutside()
     if (!state) return
     for (const [name, page] of this.#inside) {
       if (!page.socket.connected) {
@@ -699,6 +736,7 @@ export class Day {
         question: JSON.stringify(questions),
         todo: JSON.stringify(oxa?.workspace ?? null),
       }
+      this.#shareNames(name, JSON.stringify(now))
       this.#judgeReading(name, JSON.stringify(now))
       for (const { text, kind, sessionId, saidTo, visitId } of this.#words) {
         const isOver = kind === 'todo' && visitId !== oxa?.state?.oxaSessionId
@@ -712,9 +750,21 @@ export class Day {
     }
   }
 
+  /** Whose connection is lost may still ask for the room's state. Its name may be that of the next guest. */
+  async #lookFromOutside() {
+    const isForNext = ({ kind, there }: Word) => kind === 'name' && there.length === 0
+    for (const [name, { page }] of this.#asleep) {
+      if (this.#isHost(name) || this.#given.has(name)) continue
+      const { sessionName } = (await page.snapshot()).body.snapshot ?? {}
+      const read = this.#words.filter(isForNext).find(({ text }) => text === sessionName)
+      if (read && !read.mayRead.has(name)) this.#fault(`${name} READS ${read.text} (name) from outside`)
+    }
+  }
+
   #judgeReading(name: string, seen: string, news: Any[] = []) {
     for (const { text, kind, mayRead } of this.#words) {
-      const mayKnow = mayRead.has(name) || (kind === 'knock' && !this.#isClinic && this.#given.has(name))
+      const isForHosts = kind === 'name' || (kind === 'knock' && !this.#isClinic)
+      const mayKnow = mayRead.has(name) || (isForHosts && this.#given.has(name))
       if (!mayKnow && seen.includes(text)) this.#fault(`${name} READS ${text} (${kind})`)
     }
     if (!this.#isClinic) return
@@ -840,7 +890,7 @@ export class Day {
     const token = Object.values(this.#tokens)[0]
     await this.#platform.call('POST', `/api/agora/force-end-meeting/${this.#place.room}`, { token, body: {} })
     if (this.faults.size === 0) await this.#lookAtRecaps()
-    if (this.#isClinic) await this.#lookAtRecordings()
+    await this.#lookAtRecordings()
     for (const page of this.#opened) page.close()
   }
 }

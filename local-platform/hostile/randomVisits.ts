@@ -395,7 +395,7 @@ export class VisitsDay {
   async #givesAway(former: Appointment) {
     if (!former.isOpen || former.isGivenAway) return ''
     const { room, seed } = this.#settings
-    const title = `${former.title}-${this.#step}`
+    const title = `${this.#step}-${former.title}`
     const person = {
       name: this.#pick(['Maria', 'Nadia'])!,
       email: `next-${title}-${room}-${seed}@x.example`.toLowerCase(),

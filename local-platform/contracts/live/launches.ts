@@ -7,6 +7,7 @@ import { holding, within } from '../../ground/storage/conditions'
 import { recordKind } from '../../ground/storage/records'
 import { breakoutOf } from '../../live/breakouts/breakoutAssignments'
 import { liveOf } from '../../live/live'
+import { nameFor } from '../../live/people/companies'
 import { attendanceOf, pagesOf, personAt } from '../../live/people/recognise'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Participant } from '../../live/rooms/participant'
@@ -103,7 +104,7 @@ export function launchContract(
     participantRoleId: request.roleId,
     roomId: room.key,
     sessionId: state.sessionId,
-    sourceName: state.sessionName || room.key,
+    sourceName: nameFor(state) || room.key,
     mail: request.sendOptions,
   })
   const present = [...room.participants.values()].filter(

@@ -12,10 +12,16 @@ import { describeDates } from '../mails/describeDates'
 import { eventLetter } from '../mails/eventLetter'
 import { mailRegistrant } from '../mails/registrantMails'
 import { publicityOf } from '../publicEvent'
-import { removeRegistration } from '../registrations/decisions'
+import { sumEarlierAttendance } from '../registrations/attendance'
+import { removeRegistration, setRegistrationStatus } from '../registrations/decisions'
 import { personalLinkOf } from '../registrations/personalLinks'
 import { putOutOfRoom } from '../registrations/putOutOfRoom'
-import { findRegistration, registrationsIn, STATUSES_WITHOUT_SEAT } from '../registrations/registration'
+import {
+  findRegistration,
+  registrationsIn,
+  STATUSES_WITHOUT_SEAT,
+  type StoredRegistration,
+} from '../registrations/registration'
 import { inviteSpeaker, speakerLinkOf, speakersIn } from '../speakers/speakers'
 import { type Invitee, typeOf } from './readSessionChanges'
 import { lifecycleOf, linksOf } from './showSession'
@@ -65,6 +71,20 @@ const changesCalendars = (before: EventRecord, after: EventRecord) =>
 /** The registration of an invited person. With it they can still come when the invitation ends. */
 const findSeat = (platform: Platform, { id: webinarId }: EventRecord, email: string) =>
   registrationsIn(platform).find({ webinarId, email, status: noneOf(STATUSES_WITHOUT_SEAT) })
+
+/** Ends a guest's registration together with their invitation. */
+function endSeat(platform: Platform, seat: StoredRegistration) {
+  const hasHistory = seat.isNoShow !== undefined || sumEarlierAttendance(platform, [seat.id]).size > 0
+  // The figures of a course still count who has left it.
+  if (hasHistory) setRegistrationStatus(platform, seat.id, 'cancelled')
+  else removeRegistration(platform, seat)
+}
+
+/** Somebody whose registration was cancelled can't register again, although they are invited now. */
+function renewSeat(platform: Platform, session: EventRecord, email: string) {
+  const registration = findRegistration(platform, session.id, email)
+  if (registration?.status === 'cancelled') setRegistrationStatus(platform, registration.id, 'registered')
+}
 
 /**
  * The way in for an invited person. Presenters of a webinar get a personal link, because only that
@@ -172,6 +192,8 @@ export function sendInvitations(
     const hasToRegister = mustRegisterNow && are.get(email) === 'guest' && !findSeat(platform, after, email)
     return isChanged || hasToRegister ? 'changed' : null
   }
+  // Also of a draft or a cancelled event, which nobody has in their calendar.
+  const listedBefore = new Set((listOf(before?.invitees) as Invitee[]).map(({ email }) => email))
   const deliveries = new Map<string, Delivery>()
   const told: string[] = []
   for (const [email, role] of new Map([...were, ...are])) {
@@ -185,12 +207,13 @@ export function sendInvitations(
     const isNew = !were.has(email) || role === 'speaker' || missed.includes(email)
     const isTakenOff = news === 'cancelled' && lifecycleOf(platform, after) === 'published'
     const seat = isTakenOff ? findSeat(platform, after, email) : null
-    // Guests of an event that isn't public could only register because they were invited.
+    // Guests of an event that isn't public know the way to its registration from their invitation.
     const losesSeat = seat && role === 'guest' && publicityOf(platform, known) !== 'listed'
     if (seat && role !== 'guest') mailRegistrant(platform, seat, 'invitationEnded')
     if ((seat && !losesSeat) || !news) continue
+    if (role === 'guest' && !listedBefore.has(email)) renewSeat(platform, after, email)
     const delivery = mailInvitation(platform, known, email, role, news, isNew)
-    if (seat) removeRegistration(platform, seat)
+    if (seat) endSeat(platform, seat)
     deliveries.set(email, delivery)
     const isOfEvent = news !== 'cancelled' || status === 'cancelled'
     if (isOfEvent && delivery !== 'failed') told.push(email)

@@ -15,7 +15,7 @@ import { liveOf } from '../../live/live'
 import { companyIn } from '../../live/people/companies'
 import { changeRunning, shutDoor } from '../../live/people/controlHandlers'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import { renameSession } from '../../live/session/tellSession'
+import { renameSession } from '../../live/session/sessionName'
 import type { Platform } from '../../platform'
 import {
   contentOf,
@@ -35,6 +35,7 @@ import { type EventRecord, readFirstText, readFirst, sessionsIn } from '../event
 import {
   changedControls,
   hasWaitingRoom,
+  isForInvited,
   isForOne,
   isPutOff,
   nextStartOf,
@@ -235,9 +236,12 @@ export function announceSession(
 ) {
   const isHeldIn = ({ state }: LiveRoom) => state?.eventId === saved.id
   if (before && hasWaitingRoom(saved) && !hasWaitingRoom(before)) shutDoor(liveOf(platform), isHeldIn)
-  // Where a meeting has a single guest, its new title may name the next one. Before anybody has come, it is the
-  // former title that must not be read.
-  const mayRename = ({ state }: LiveRoom) => !isForOne(platform, saved) || (state && !companyIn(state))
+  // Where a meeting has a single guest, or now has others, its new title may name the next ones. Before anybody has
+  // come, it is the former title that must not be read.
+  const isForOthers =
+    isForOne(platform, saved) ||
+    (isForInvited(platform, saved) && JSON.stringify(before?.invitees) !== JSON.stringify(saved.invitees))
+  const mayRename = ({ state }: LiveRoom) => !isForOthers || (state && !companyIn(state))
   if (before) {
     const rights = changedControls(before, saved)
     for (const room of liveOf(platform).rooms.all().filter(isHeldIn)) {

@@ -167,3 +167,25 @@ it.each([
     expect(registrationsIn(test.platform).count({ webinarId: id })).toBe(seats)
   },
 )
+
+it('keeps what a guest has attended of a course who is taken off its list, and lets them in if they are invited again', async () => {
+  const email = 'sam@example.com'
+  const { id, change } = await plan({ sessionType: 'meeting', invitees: [{ email }], recurringEvent: true })
+  const body = { meetingId: id, email, firstName: 'Sam' }
+  await test.platform.call('POST', '/api/auth/pre-register', { body })
+  const registrations = registrationsIn(test.platform)
+  const { id: registrationId } = registrations.find({ webinarId: id })!
+  registrations.update(registrationId, { attendedLive: true, isNoShow: false })
+  await change({ invitees: [] })
+  expect(registrations.get(registrationId)).toMatchObject({ status: 'cancelled', attendedLive: true })
+  await change({ invitees: [{ email }] })
+  expect((await linkMailedTo(email)).searchParams.get('r')).not.toBeNull()
+  const statusNow = () => registrations.get(registrationId)?.status
+  expect(statusNow()).toBe('registered')
+  // Whom the host has turned away stays so when the whole course is cancelled, and takes place after all.
+  const path = `/api/entities/webinar-registration/${registrationId}`
+  await test.platform.call('PUT', path, { token: hostToken, body: { status: 'cancelled' } })
+  await change({ status: 'cancelled' })
+  await change({ status: 'scheduled' })
+  expect(statusNow()).toBe('cancelled')
+})

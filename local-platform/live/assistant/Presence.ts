@@ -13,12 +13,12 @@ import { endOxaSession, type OxaMeeting, saveOxaSession } from '../../assistant/
 import { pickFrom, pickItems } from '../../assistant/pickItems'
 import type { Platform } from '../../platform'
 import { areGuestsApart } from '../breakouts/breakoutAssignments'
+import { nameFor } from '../people/companies'
 import { isWithin, type Stay, staysToRead, wasThereBetween } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { isPaused } from '../session/kinds'
-import { sessionNameSince } from '../session/tellSession'
 import { speechOf } from '../speech/speech'
 import { canCommand, forAudience, type OxaPresenceState } from './oxaPresence'
 
@@ -201,7 +201,7 @@ export class Presence {
     const { state } = this.room
     if (!state?.assistant) return
     const participantUserIds = this.#listReaders(state, state.assistant)
-    const roomName = sessionNameSince(state, Date.parse(state.assistant.startedAt))
+    const roomName = nameFor(state)
     const { names = [] } = state.assistant
     const isRenamed = names.at(-1)?.name !== roomName
     state.assistant = {
@@ -222,7 +222,7 @@ export class Presence {
     const { visit, room } = this
     if (!visit || !room.state) return
     const readers = this.#listReaders(room.state, visit)
-    const isRenamed = visit.roomName !== sessionNameSince(room.state, Date.parse(visit.startedAt))
+    const isRenamed = visit.roomName !== nameFor(room.state)
     if (isRenamed || readers.join() !== visit.participantUserIds.join()) this.change({})
   }
 

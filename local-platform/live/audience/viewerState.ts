@@ -1,6 +1,7 @@
 import { elementForAudience } from '@protocol/elementViews'
 import type { ViewerState } from '@protocol/room/viewers'
 import { breakoutOf } from '../breakouts/breakoutAssignments'
+import { nameFor } from '../people/companies'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { marksForOthers } from '../rooms/personForOthers'
 import { maySend } from '../rooms/rights'
@@ -35,7 +36,7 @@ export function viewerStateOf(room: LiveRoom, state: RoomState): ViewerState {
     spotlight: { spotlightedParticipants: onMainStage },
     people: peopleOnStage(room, state),
     session: {
-      name: state.sessionName,
+      name: nameFor(state),
       isChatDisabled: chatDisabledForAll || !allowGuestChat,
       takesQuestions: !questionsOff,
       isRecording: state.recording.isRecording,

@@ -3,7 +3,7 @@ import { isOfOtherAppointment, personAt, type PersonId } from '../people/recogni
 import { beginNextTalk } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
-import { tellSession } from '../session/tellSession'
+import { callNewCompany } from '../session/sessionName'
 import type { RoomCaller } from '../socket/roomCaller'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
 import {
@@ -16,17 +16,6 @@ import {
 import { followAppointment } from './followAppointment'
 import { listPatients } from './handoffs'
 
-/**
- * Names the session after the room, unless the doctor has named it for this patient. Its first name is that
- * of the doctor's appointment, which may tell other patients whose it is.
- */
-export function callAfterRoom({ rooms }: LivePlatform, room: LiveRoom) {
-  const record = rooms.find(room.id)?.record
-  if (!room.state || !record) return
-  room.state.sessionName = room.state.namedForNext?.name ?? record.name
-  tellSession(room, room.state)
-}
-
 /** Begins the next patient's visit, and removes from the room what names the patient before. */
 export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Participant) {
   const { platform } = live
@@ -34,7 +23,6 @@ export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Part
   live.nextPatientCame.emit(room, patient)
   beginNextTalk(live, room, room.state)
   shutOutFormerPatients(platform, room, room.state, room.state.currentVisit?.people)
-  callAfterRoom(live, room)
   followAppointment(live, room, patient)
   clearForNextGuest(live, room)
   room.tell('telehealth:handoff-changed', undefined)
@@ -116,6 +104,7 @@ function endVisit(live: LivePlatform, room: LiveRoom, gone: PersonId) {
   if (!next) return returnToFormer({ live, room, state }, gone)
   goOnWithout(live, room, state, gone, staying)
   beginNextVisit(live, room, next)
+  callNewCompany(live, room, state, state.nextName)
 }
 
 function endVisitLater(live: LivePlatform, room: LiveRoom, gone: PersonId) {

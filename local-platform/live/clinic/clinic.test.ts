@@ -1136,6 +1136,22 @@ it('records by itself the visits whose own appointments ask for it, whichever th
   ).toEqual([[{ name: 'Dorian' }, { name: 'Patient 0' }]])
 })
 
+it('records nobody because the doctor opens the appointment of another patient meanwhile', async () => {
+  const { doctor, letIn, invited } = await openVisit()
+  const { token } = doctor.settings
+  const plan = { title: 'For Otto', room_id: room, auto_record: true, scheduled_start: new Date() }
+  const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan }))
+    .body
+  const walter = await letIn(invited('Walter'))
+  const again = await test.page('Dorian', { room, token, join: { scheduledMeetingId: id } }).enter()
+  const readControls = async () => (await again.snapshot()).body.snapshot.hostControls
+  expect((await readControls()).recordsByItself ?? false).toBe(false)
+  walter.tell('meeting-state:leave', { leftOnPurpose: true })
+  await again.next('meeting-state:participant-left')
+  await letIn(invited('Otto'))
+  expect((await readControls()).recordsByItself).toBe(true)
+})
+
 it.each(['by the link of the first appointment', 'without a link'])(
   'gives each patient’s recording in a personal room to their own appointment, if the doctor has opened it %s',
   async (way) => {

@@ -3,7 +3,7 @@ import type { Platform } from '../../platform'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { timeTogether } from '../doors/endedFor'
 import type { LivePlatform } from '../live'
-import { type Company, companyIn, companySince, withPerson } from '../people/companies'
+import { type Company, companyIn, companySince, newCompany, withPerson } from '../people/companies'
 import { isOfOtherAppointment, knockOf, personAt, type PersonId } from '../people/recognise'
 import { nextMoment } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -106,9 +106,8 @@ export const joinsCompanyOf = (
 export function noteVisit(platform: Platform, room: LiveRoom, state: RoomState, visit: CurrentVisit) {
   state.currentVisit = visit
   if (isForVisits(platform, room)) return
-  const { since, people } = visit
   const { talks = [] } = state
-  state.talks = [...(talks.at(-1)?.since === since ? talks.slice(0, -1) : talks), { since, people }]
+  state.talks = [...(talks.at(-1)?.since === visit.since ? talks.slice(0, -1) : talks), visit]
 }
 
 /**
@@ -160,7 +159,7 @@ export function noteVisitor(
   }
   // The first patient also gets what was prepared.
   const since = before ? at : 0
-  noteVisit(platform, room, state, { since, people: [person, ...staying], appointmentId })
+  noteVisit(platform, room, state, { ...newCompany(state, since, [person, ...staying]), appointmentId })
   return before ? others.filter(({ socket }) => !socket) : []
 }
 
@@ -172,9 +171,9 @@ export function goOnWithout(
   formerPatient: PersonId,
   staying: readonly Participant[],
 ) {
+  const people = staying.map(({ person }) => personAt(state, person.participantId))
   noteVisit(live.platform, room, state, {
-    since: nextMoment(live, state),
-    people: staying.map(({ person }) => personAt(state, person.participantId)),
+    ...newCompany(state, nextMoment(live, state), people),
     formerPatient,
     // The patient may have left by mistake, and come back for this appointment.
     appointmentId: state.currentVisit?.appointmentId,

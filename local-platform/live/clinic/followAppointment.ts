@@ -3,6 +3,7 @@ import { appointmentIdOf, type EventRecord, findAppointment, sessionsIn } from '
 import type { Platform } from '../../platform'
 import { recordsByItself } from '../../workspace/presets/presetRecord'
 import type { LivePlatform } from '../live'
+import { changeCompany, companyIn } from '../people/companies'
 import { changeRunning } from '../people/controlHandlers'
 import { attendanceOf } from '../people/recognise'
 import type { RoomAttendance } from '../people/stays'
@@ -32,10 +33,11 @@ export function followAppointment(live: LivePlatform, room: LiveRoom, patient: P
   const { appointmentId } = (state && attendanceOf(state, patient.person.participantId)) ?? {}
   if (!state || !record) return
   const own = findAppointment(platform, appointmentId)
-  const appointment = own ?? findUnseenAppointment(platform, state)
+  const { id: eventId = null } = own ?? findUnseenAppointment(platform, state) ?? {}
+  changeCompany(state, { eventId })
   const wasAsked = state.hostControls.recordsByItself === true
   const isRecordedByHand = state.recording.isRecording && !wasAsked
-  const { recordsByItself: isAsked } = live.controlsOfEvent(appointment?.id ?? '')
+  const { recordsByItself: isAsked } = live.controlsOfEvent(eventId ?? '')
   const hasChanged = wasAsked !== (isAsked === true)
   // The doctor may have stopped the recording of the patient before.
   const beginsAnew = own !== null && isAsked === true
@@ -46,23 +48,18 @@ export function followAppointment(live: LivePlatform, room: LiveRoom, patient: P
     live.unrecordedPatientCame.emit(room, patient)
 }
 
-/** Whether a patient is there, or has their place kept, who came for another appointment than the one that the room holds. */
-const isSeenForOther = (platform: Platform, room: LiveRoom): boolean =>
-  listPatients(platform, room).some(({ person }) => {
-    const { appointmentId } = (room.state && attendanceOf(room.state, person.participantId)) ?? {}
-    const appointment = findAppointment(platform, appointmentId)
-    return appointment !== null && appointment.id !== room.state?.eventId
-  })
-
 /**
- * What the event that a room holds may switch there now. Whether a patient is recorded is up to their own appointment,
- * also when a doctor opens or changes the next one's.
+ * What the event that a room holds may switch there now. Whether a patient is recorded is up to the appointment for which they
+ * are here, also when a doctor opens or changes another one.
  */
 export function controlsForPresent(
   platform: Platform,
   room: LiveRoom,
   ofEvent: Partial<HostControls>,
 ): Partial<HostControls> {
+  const { state } = room
+  const company = state && companyIn(state)
+  const isWithPatient = company === state?.currentVisit && listPatients(platform, room).length > 0
   const { recordsByItself: _, ...others } = ofEvent
-  return isSeenForOther(platform, room) ? others : ofEvent
+  return company && isWithPatient && company.eventId !== state.eventId ? others : ofEvent
 }

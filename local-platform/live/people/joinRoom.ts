@@ -1,15 +1,12 @@
 import type { Socket } from 'socket.io'
 import type { JoinPayload } from '@protocol/room/events'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
-import { findAppointment, sessionsIn } from '../../events/eventRecords'
-import { isForOne, titleOf } from '../../events/eventSettings'
-import { isAfterSession } from '../../events/isAfterSession'
+import { findAppointment } from '../../events/eventRecords'
 import { returnToBreakout } from '../breakouts/breakoutAssignments'
-import { beginNextVisit, callAfterRoom } from '../clinic/beginNextVisit'
+import { beginNextVisit } from '../clinic/beginNextVisit'
 import { noteVisitor } from '../clinic/currentVisit'
 import { followAppointment } from '../clinic/followAppointment'
 import { requestFor } from '../clinic/handoffs'
-import { isForVisits } from '../clinic/isForPatients'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
 import { setEntry } from '../rooms/entries'
@@ -22,7 +19,7 @@ import { bringEvent } from '../session/bringEvent'
 import { takeSettings } from '../session/holdEvent'
 import { holdMeetingOfLink, planNextEvent } from '../session/nextEvent'
 import { openRoomFor } from '../session/openRoom'
-import { tellSession } from '../session/tellSession'
+import { callForGuest, callNewCompany } from '../session/sessionName'
 import { Denied } from '../socket/denied'
 import { shortText } from '../socket/roomCaller'
 import { tellHostPresence } from '../waiting-room/hostPresence'
@@ -55,10 +52,11 @@ export function joinRoom(
   // The page asks again in a moment.
   if (room.joinsTooOften(personKeysOf(grant)[0])) throw new Denied('state_unavailable')
   const { participantId } = grant
+  const linkedTo = shortText(payload.sessionName, 200)
   const { state: sessionBefore } = room
   const eventBefore = sessionBefore?.eventId
   if (standing) bringEvent(live, entrant, payload)
-  else holdMeetingOfLink(live, room, { ...grant, title: shortText(payload.sessionName, 200) })
+  else holdMeetingOfLink(live, room, { ...grant, title: linkedTo })
   const state = room.state ?? openRoomFor(live, entrant, payload)
   const isNewSession = state !== sessionBefore
   const hostBefore = state.hostId
@@ -76,6 +74,7 @@ export function joinRoom(
   const person = recognise(live, room, state, newcomer)
   removeOtherPages(live, state, entrant, payload, person)
   const talkBefore = state.talks?.at(-1)
+  const companyBefore = companyIn(state)
   const participant = enterRoom(live, entrant, payload, { before, name, person })
   // Hosts who were there already may not notice the new event. By `cameFor` they are asked again
   // before they end it.
@@ -111,36 +110,20 @@ export function joinRoom(
   if (!isNewSession && state.eventId !== eventBefore)
     takeSettings({ live, room, state, participant, id: participantId })
   if (!before) muteOnEntry(state, participant)
-  let isNextVisit = false
   if (isVisit) {
     const visitBefore = companyIn(state)?.since
     for (const former of noteVisitor(live.platform, room, state, { participant, at, appointmentId }))
       leaveRoom(live, room, former, 'connection_lost')
     const visitNow = companyIn(state)?.since
-    isNextVisit = visitBefore !== undefined && visitBefore !== visitNow
-    if (isNextVisit) beginNextVisit(live, room, participant)
+    if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room, participant)
     const isFirst = visitBefore === undefined && visitNow !== undefined
     const isOwnEvent = findAppointment(live.platform, appointmentId)?.id === state.eventId
-    // The doctor may have opened the room for another patient, whose name must not show.
-    if (isFirst && state.eventId && !isOwnEvent && isForVisits(live.platform, room)) callAfterRoom(live, room)
     if (isFirst && !isOwnEvent) followAppointment(live, room, participant)
   }
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)
-  const isFirstGuest = beginsTalk && !talkBefore
-  const wasInOtherTalk = !!talkBefore && !talkBefore.people.includes(person)
-  // Somebody who comes along with a patient is not the next one, whose name the title may tell.
-  const joinsOtherTalk = wasInOtherTalk && !isVisit
-  const isNextGuest = isFirstGuest ? isOfOtherLink(live, room, payload) : beginsTalk || joinsOtherTalk
-  const nextName = (beginsTalk ? nameForNextGuest(live, room, state) : null) ?? state.nextSessionName
-  const isRenamed = !standing && isNextGuest && Boolean(nextName)
-  const isNext = beginsTalk || isNextVisit
-  // The guest before is back, and must not read the name for the next one.
-  const nameBefore = standing || isNext ? undefined : state.namedForNext?.nameBefore
-  if (isRenamed) Object.assign(state, { sessionName: nextName, nextSessionName: undefined })
-  else if (nameBefore !== undefined) state.sessionName = nameBefore
-  if (isRenamed || nameBefore !== undefined || (talkBefore && beginsTalk)) tellSession(room, state)
-  if (isNext) state.namedForNext = undefined
+  if (!standing) callForGuest(live, room, state, { person, linkedTo, appointmentId }, companyBefore)
+  else if (beginsTalk) callNewCompany(live, room, state)
   room.subscribe(participant)
   // Somebody else may have become the host, because the one before has had to make room for this guest.
   const wasMovedHere = state.hostId === participantId && hostBefore !== participantId
@@ -161,47 +144,6 @@ export function joinRoom(
   if (participant.standing || beginsTalk)
     live.platform.events.announce('room.event-changed', room.ownerId, { roomId: room.id })
   return { room, participant }
-}
-
-/**
- * Whether a guest's link was made for something else than the running event. That event's own guest
- * may not have come, and its title may name them.
- */
-function isOfOtherLink(
-  { platform, rooms }: LivePlatform,
-  room: LiveRoom,
-  { sessionName }: JoinPayload,
-): boolean {
-  const event = sessionsIn(platform).get(room.state?.eventId ?? '')
-  if (!event) return false
-  const linkedTo = shortText(sessionName, 200)
-  const isOwnLink = linkedTo === shortText(titleOf(event), 200)
-  // Any patient may come by the room's plain link.
-  const isPlainLink = ['', rooms.find(room.id)?.record.name].includes(linkedTo)
-  return !isOwnLink && (!isPlainLink || room.isForPatients())
-}
-
-/**
- * How the session is called from now on; null if that stays. Its name may be that of the guest who
- * has gone: an event's title, or what a host has typed.
- */
-function nameForNextGuest(
-  { platform, rooms }: LivePlatform,
-  room: LiveRoom,
-  state: RoomState,
-): string | null {
-  if (state.namedForNext) return state.namedForNext.name
-  const event = sessionsIn(platform).get(state.eventId ?? '')
-  const roomName = rooms.find(room.id)?.record.name ?? null
-  // An event with a single guest is called after them, however soon they are gone. A patient's may
-  // name no guest, because its link was handed out.
-  const isTheirs =
-    event !== null &&
-    (room.isForPatients() || isForOne(platform, event) || isAfterSession(room, event, platform.clock.now()))
-  if (isTheirs) return roomName
-  const hasSeenOthers = state.sessionType === 'meeting' && (state.talks?.length ?? 0) > 1
-  if (!hasSeenOthers) return null
-  return event ? titleOf(event) : roomName
 }
 
 /**

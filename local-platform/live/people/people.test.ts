@@ -100,7 +100,7 @@ it('ends the rights that a guest who stood in for the host has given, together w
   expect(await rolesOf()).toEqual(['Ivy'])
 })
 
-it.each(['was over soon', 'was missed'])(
+it.each(['was over soon', 'of two people was over soon', 'was missed'])(
   'never names a person to the next client whose appointment %s',
   async (how) => {
     const token = await test.platform.signIn()
@@ -109,7 +109,7 @@ it.each(['was over soon', 'was missed'])(
       title,
       room_id: 'demo',
       scheduled_start: new Date(),
-      invitees: [{ email: 'ann@example.com' }],
+      invitees: [{ email: 'ann@example.com' }, ...(how.includes('two') ? [{ email: 'al@example.com' }] : [])],
     }
     const made = await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body: plan })
     const hana = await test.host({ join: { scheduledMeetingId: made.body.id, sessionName: title } }).enter()
@@ -120,7 +120,7 @@ it.each(['was over soon', 'was missed'])(
     await record('ready', { readyToken: browsers[0]?.readyToken })
     browsers[0]?.captures(1)
     const nameFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.sessionName
-    if (how === 'was over soon') {
+    if (how !== 'was missed') {
       const ann = await test.page('Ann', { join: { sessionName: title } }).enter()
       expect(await nameFor(ann)).toBe(title)
       ann.tell('meeting-state:leave')

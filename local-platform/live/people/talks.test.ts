@@ -610,6 +610,58 @@ it('calls the meeting, its recordings and its history as the host has named it w
   expect(data).toMatchObject({ meetingName: 'Ada’s divorce · Cem’s debts', isOfSeveral: true })
 })
 
+it.each([true, false])(
+  'tells a guest whose connection is lost nothing of the name for the next one, as co-host: %s',
+  async (isCohost) => {
+    const hana = await test.host().enter()
+    const nameIt = (sessionName: string) => hana.ask('meeting-state:session-update', { sessionName })
+    const ada = await visit('Ada')
+    await hana.ask('meeting-state:cohost-set', { participantId: ada.participantId, isCohost })
+    await nameIt('For Ada')
+    ada.cut()
+    await hana.next('meeting-state:participant-connection')
+    await nameIt('For Bea')
+    const titles = [hana, ada].map(async (page) => (await page.snapshot()).body.snapshot.sessionName)
+    expect(await Promise.all(titles)).toEqual(['For Bea', 'For Ada'])
+  },
+)
+
+it.each(['was still in a call', 'had named the session for the next client'])(
+  'calls a webinar after its event, also if its host %s',
+  async (how) => {
+    const token = await test.platform.signIn()
+    const body = { title: 'Show', room_id: 'demo', session_type: 'webinar', scheduled_start: new Date() }
+    const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+    const hana = await test.host().enter()
+    const ada = await visit('Ada')
+    if (how.includes('next')) {
+      ada.cut()
+      await hana.next('meeting-state:participant-connection')
+    }
+    await hana.ask('meeting-state:session-update', { sessionName: 'For a client' })
+    const again = await test.host({ join: { scheduledMeetingId: id } }).enter()
+    await again.ask('meeting-state:session-update', { webinarStarted: true })
+    const { snapshot } = (await (await visit('Bea')).snapshot()).body
+    expect(snapshot).toMatchObject({ sessionType: 'webinar', sessionName: 'Show' })
+  },
+)
+
+it('records a guest who comes back once more apart from the next one, for whom the host has pressed Record', async () => {
+  const hana = await test.host().enter()
+  const { sessionId, take } = await recordAs(hana)
+  const nameIt = (sessionName: string) => hana.ask('meeting-state:session-update', { sessionName })
+  const ada = await visit('Ada')
+  await nameIt('For Ada')
+  await leave(ada)
+  await nameIt('For Bea')
+  await take(async () => {
+    await leave(await visit('Ada'))
+    await visit('Bea')
+  })
+  const [first] = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+  expect(first).toMatchObject({ name: 'For Ada', participants: [{ name: 'Hana' }, { name: 'Ada' }] })
+})
+
 it('keeps on stage what hosts have put there, but nothing that a guest who has left has said, drawn or voted', async () => {
   const hana = await test.host().enter()
   const ada = await visit('Ada')

@@ -8,7 +8,7 @@ import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { isOffAir, isOnAir } from '../session/kinds'
 import { tellSession } from '../session/tellSession'
-import { type Company, companySince, withPerson } from './companies'
+import { type Company, newCompany, withPerson } from './companies'
 import type { Entrant } from './identifyEntrant'
 import { personAt, type PersonId, wasCutOff } from './recognise'
 
@@ -71,7 +71,7 @@ export function noteAudience(live: LivePlatform, room: LiveRoom): boolean {
   if (!state || !talk || isForAllWhoCome(talk)) return false
   beginNextTalk(live, room, state)
   tellSession(room, state)
-  state.talks = [...talks, { since: nextMoment(live, state), people: [] }]
+  state.talks = [...talks, newCompany(state, nextMoment(live, state), [])]
   return true
 }
 
@@ -160,7 +160,7 @@ export function noteGuest(
   }
   if (talk) tellNextTalk(live, room, state, now)
   // The first guest also gets what was prepared.
-  state.talks = [...withoutNext(talks, person), { since: talk ? now : 0, people: [person] }]
+  state.talks = [...withoutNext(talks, person), newCompany(state, talk ? now : 0, [person])]
 }
 
 /**
@@ -248,7 +248,3 @@ export const isBetweenGuests = (room: LiveRoom): boolean => !!room.state?.talks?
 /** Whether a doctor is alone in their personal room after a patient, whose place isn't kept either. */
 export const isAfterPatient = (room: LiveRoom): boolean =>
   room.isForPatients() && isBetweenGuests(room) && areHostsAlone(room)
-
-/** When the first talk after a time began. If there is none, when the present one did. */
-export const nextCompanySince = (room: LiveRoom, time: number): number =>
-  room.state?.talks?.find(({ since }) => since >= time)?.since ?? companySince(room)

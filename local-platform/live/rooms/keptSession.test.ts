@@ -75,7 +75,12 @@ const beginSession = (sessionId: string) =>
   newRoomState({ sessionId, sittingId: '', startedAt: 1, sessionName: '', sessionType: 'meeting' })
 
 const keyOf = (name: string) => `device:${name}` as const
-const talkWith = (...people: string[]) => ({ since: people.length, people })
+const talkWith = (...people: string[]) => ({
+  since: people.length,
+  people,
+  name: people.join(),
+  eventId: null,
+})
 const stayFrom = (at: number) => ({
   names: ['Ann'],
   pages: [],
@@ -184,6 +189,8 @@ it('knows who was with whom in a session that an earlier version has stored', ()
     'talk-key [1,"device:tablet"]': keyOf('tablet'),
     'talk-name [1,"Bo"]': 'Bo',
     'field currentVisit': visit,
+    'field sessionName': 'For Cem',
+    'field namedForNext': { at: 6, name: 'For Cem', nameBefore: 'For Bo' },
   }
   store.sessionParts.write(
     'room',
@@ -196,7 +203,8 @@ it('knows who was with whom in a session that an earlier version has stored', ()
   expect([personAt(state, 'bo'), personAt(state, 'ann')]).toEqual(['bo', 'bo 1'])
   expect(state).toMatchObject({
     talks: [{ people: ['bo 1'] }, { people: ['bo'] }],
-    currentVisit: { since: 5, people: ['bo'] },
+    currentVisit: { since: 5, people: ['bo'], name: 'For Bo' },
+    nextName: 'For Cem',
   })
   restored.save()
   const again = roomWith(null)

@@ -12,7 +12,7 @@ import {
   type ReadParts,
 } from './growingParts'
 import type { LiveRoom } from './liveRoom'
-import { notePeople } from './notePeople'
+import { noteNames, notePeople } from './notePeople'
 import type { RoomState, Stage } from './roomState'
 
 /** A piece of a session that is stored by itself. */
@@ -161,6 +161,7 @@ export class KeptSession {
       ...fields,
     } as unknown as RoomState
     notePeople(room.state, parts)
+    noteNames(room.state)
     room.key = room.state.key ?? room.key
     const waitingChats = new Map(parts('waiting-chat').map(({ key, value }) => [key, value]))
     for (const entry of room.state.waiting)

@@ -1,4 +1,5 @@
 import type { CurrentVisit } from '../clinic/currentVisit'
+import { companyIn } from '../people/companies'
 import { personAt, type PersonId } from '../people/recognise'
 import type { RoomAttendance } from '../people/stays'
 import { type Entries, setEntry } from './entries'
@@ -43,7 +44,23 @@ export function notePeople(state: RoomState, parts: ReadParts) {
     return { ...talk, people: people.map(([id]) => id) }
   })
   if (!state.currentVisit) return
-  const { since, appointmentId, memberIds, lostIds } = state.currentVisit as FormerVisit
+  const { memberIds, lostIds, ...visit } = state.currentVisit as FormerVisit
   const peopleOf = (ids: readonly string[] = []) => ids.map((id) => personAt(state, id))
-  state.currentVisit = { since, appointmentId, people: peopleOf(memberIds), lost: peopleOf(lostIds) }
+  state.currentVisit = { ...visit, people: peopleOf(memberIds), lost: peopleOf(lostIds) }
+}
+
+interface FormerName {
+  /** Since when the session was called after the next guest, and how before. */
+  namedForNext?: { name: string; nameBefore: string }
+}
+
+/** For a session that an earlier version has stored: it had one name for all who came one after the other. */
+export function noteNames(state: RoomState & FormerName) {
+  const { sessionName, namedForNext, eventId } = state
+  if (companyIn(state)?.name !== undefined) return
+  const names = { name: namedForNext?.nameBefore ?? sessionName, eventId }
+  state.talks = state.talks?.map((talk) => ({ ...talk, ...names }))
+  state.currentVisit = state.currentVisit && { ...state.currentVisit, ...names }
+  state.nextName = namedForNext?.name
+  state.namedForNext = undefined
 }

@@ -168,16 +168,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   formerEventId?: string | null
   /** The latest time at which a guest's connection was lost without a goodbye. */
   guestLostAt?: number
-  /**
-   * The session's name once its event's own people come. Until then, guests of another event are
-   * there.
-   */
-  nextSessionName?: string
-  /**
-   * A host has named the session after one guest had gone: so it is called with the next one. What was
-   * recorded before has the name of before, which the one who had gone also reads when they come back.
-   */
-  namedForNext?: { at: number; name: string; nameBefore: string }
+  /** How a host has named the session for those who come next, after the last guest had gone. */
+  nextName?: string
   /** For an event that came into a running session: when the talk began that went on then. */
   eventSince?: number
   /** By the registration's id. */

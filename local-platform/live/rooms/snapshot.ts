@@ -4,6 +4,7 @@ import { readActiveScene } from '@/realtime/room/records/session/activeScene'
 import { countWatching } from '../audience/tellWatching'
 import { breakoutsFor, isBreakoutOpenTo, isMainStageOpenTo } from '../breakouts/breakoutAssignments'
 import { mayRead, readableMessages, shownOnStage } from '../chat/readableMessages'
+import { nameFor } from '../people/companies'
 import { hiddenSignerOf, isSigner } from '../stage/hiddenSigner'
 import type { LiveRoom } from './liveRoom'
 import type { Participant } from './participant'
@@ -73,6 +74,10 @@ export function snapshotFor(room: LiveRoom, state: RoomState, viewer: Viewer): M
     ...surface,
     ...(participant && waitsForStream(state, participant) && readActiveScene({}, state.sessionType)),
     ...(!viewer.runsRoom && marksForOthers(state)),
+    // A client who was made co-host has gone when their hosts name the session for the next one.
+    ...(!(viewer.runsRoomByAccount || (viewer.runsRoom && participant?.socket)) && {
+      sessionName: nameFor(state, viewer.participantId),
+    }),
     meetingId: room.key,
     participants: room.roster(viewer).participants,
     hostAgoraUid: host?.person.agoraUid ?? null,

@@ -12,6 +12,7 @@ import { formerRegistrationOf } from '../doors/formerRegistration'
 import { withdrawUnusedUids } from '../doors/mediaUidOwners'
 import type { LivePlatform } from '../live'
 import { changeHost } from '../people/changeHost'
+import { companyIn } from '../people/companies'
 import { changeControls } from '../people/controlHandlers'
 import { idsOf, applyNewRole } from '../people/roleHandlers'
 import { beginNextTalk, guestsWithHosts, nextMoment } from '../people/talks'
@@ -27,6 +28,7 @@ import { forgetGuest } from '../waiting-room/keptGuests'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { isRehearsal } from './kinds'
 import { mayHold } from './openRoom'
+import { callAfterEvent } from './sessionName'
 import { tellSession } from './tellSession'
 
 /** An event comes into a session that runs already: what becomes of those who are in it. */
@@ -128,18 +130,13 @@ export function holdEvent(
   }
   // The event's co-hosts get what hosts have prepared on stage, but no messages from before it.
   const eventSince = nextMoment(live, state)
-  const newName = isOther ? name : state.nextSessionName
-  // Nobody renames a meeting under its guests.
-  const mayRename = isStarted || isAmongItsPeople(live, room, event)
-  if (newName)
-    Object.assign(
-      state,
-      mayRename ? { sessionName: newName, nextSessionName: undefined } : { nextSessionName: newName },
-    )
   const isAfterAnother = isOther && state.eventId !== null
   Object.assign(state, { eventId: event.id, eventSince, webinarEndedAt: null })
   // Nobody who was at the event before gets a recording of this one.
   if (isAfterAnother) beginNextTalk(live, room, state)
+  const isForPresent = isStarted || isAmongItsPeople(live, room, event)
+  if (isOther || (companyIn(state)?.eventId ?? event.id) !== event.id)
+    callAfterEvent(live, room, state, { event, name, isForPresent })
   // Guests of the call before are the event's audience now, and wait for its start. So do people
   // who were let in and are on their way.
   if (isRehearsal(state) && !isStarted) {

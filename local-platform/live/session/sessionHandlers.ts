@@ -1,12 +1,11 @@
 import { listOf, recordOf, textOf } from '@protocol/fields'
 import type { RoomNotices } from '@protocol/room/events'
-import { nameRunningRecording } from '../../workspace/recordings/capture/recordingLife'
 import { DOCTORS_DECIDE } from '../../workspace/rooms/doctorsDoor'
 import { tellNeighbors } from '../breakouts/breakoutAssignments'
-import { isBetweenPatients } from '../clinic/currentVisit'
 import { clearFormerGuests } from '../people/clearFormerGuests'
+import { companyIn } from '../people/companies'
 import { countReaction, noteEngagement } from '../people/noteEngagement'
-import { isBetweenGuests, noteAudience } from '../people/talks'
+import { noteAudience } from '../people/talks'
 import { tellSendingPermission } from '../people/tellSendingPermission'
 import { personForOthers } from '../rooms/personForOthers'
 import { mayAsGuest, maySend } from '../rooms/rights'
@@ -22,6 +21,7 @@ import { endMeeting } from './endMeeting'
 import { isAmongItsPeople } from './holdEvent'
 import { plannedKindOf } from './kinds'
 import { holdStarted, planNextEvent } from './nextEvent'
+import { callAsTyped, callForAudience } from './sessionName'
 import { setLiveStreaming, tellSession } from './tellSession'
 
 const LARGEST_RECORD = 256_000
@@ -38,7 +38,10 @@ function launchWebinar({ state, room, live }: RoomCaller) {
   for (const participant of room.participants.values()) applyRole(state, participant)
   endForbiddenShares(room)
   for (const participant of senders) tellSendingPermission(room, participant, true)
-  if (noteAudience(live, room)) clearFormerGuests(live, room)
+  const call = companyIn(state)
+  if (!noteAudience(live, room) || !call) return
+  clearFormerGuests(live, room)
+  callForAudience(live, room, state, call)
 }
 
 /**
@@ -96,16 +99,7 @@ export const sessionHandlers: Handlers = {
     const { state } = room
     if (!state) throw new Denied('state_unavailable')
     const name = shortText(sessionName, 200).trim()
-    if (name) {
-      const isBetween = isBetweenGuests(room) || isBetweenPatients(live.platform, room)
-      const isForNext = state.sessionType === 'meeting' && isBetween
-      const { namedForNext = { at: live.platform.clock.now(), nameBefore: state.sessionName } } = state
-      Object.assign(state, {
-        sessionName: name,
-        namedForNext: isForNext ? { ...namedForNext, name } : undefined,
-      })
-      if (!isForNext) nameRunningRecording(live.platform, room, name)
-    }
+    if (name) callAsTyped(live, room, state, name)
     if (isLaunch) {
       const seat = { ...asked, state }
       bringLaunchedEvent(seat)

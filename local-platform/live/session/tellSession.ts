@@ -17,19 +17,6 @@ export function tellSession(room: LiveRoom, state: RoomState) {
   })
 }
 
-/** How a session is called for those who are there since a time. Hosts may have named it for their next guest by now. */
-export function sessionNameSince({ sessionName, namedForNext }: RoomState, since: number): string {
-  return namedForNext && since < namedForNext.at ? namedForNext.nameBefore : sessionName
-}
-
-/** Gives a running session the new name of its room or event, unless its host has named it. */
-export function renameSession(room: LiveRoom | null, nameBefore: string, name: string): void {
-  if (name === nameBefore || room?.state?.sessionName !== nameBefore) return
-  room.state.sessionName = name
-  tellSession(room, room.state)
-  room.changed()
-}
-
 /** Notes whether the room's picture goes out, and tells everybody. A planned live stream begins with that. */
 export function setLiveStreaming(
   { events, clock }: Platform,

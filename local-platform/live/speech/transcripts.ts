@@ -15,11 +15,10 @@ import {
   type SpokenLine,
 } from '../../workspace/recordings/recordingRecords'
 import { addSpokenLines, changeWords, summarize } from '../../workspace/recordings/words/recordingWords'
-import { companySince } from '../people/companies'
+import { companySince, nameFor } from '../people/companies'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 import { isRehearsal } from '../session/kinds'
-import { sessionNameSince } from '../session/tellSession'
 
 interface StoredSegment {
   roomId: string
@@ -137,7 +136,7 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
       segmentId: segment.id,
       segment,
       visitStart,
-      sessionName: room.state ? sessionNameSince(room.state, visitStart) : undefined,
+      sessionName: room.state ? nameFor(room.state) : undefined,
       recordingId,
       ...(isOffRecord && { isOffRecord }),
       ...(room.state && isSaidBackstage(room.state, segment) && { isBackstage: true }),

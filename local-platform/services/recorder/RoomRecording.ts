@@ -155,7 +155,7 @@ export class RoomRecording {
    */
   beginNextTalk(): void {
     const phase = this.#phase
-    if (phase.at === 'recording' && phase.take && hasHadGuest(this.#platform, phase.take.id, this.room))
+    if (phase.at === 'recording' && phase.take && hasHadGuest(this.#platform, phase.take.id))
       this.#beginNextTake({ behindMs: NEXT_GUEST_AFTER_MS })
   }
 

@@ -1,9 +1,9 @@
 import { numberOrNull, textOf } from '@protocol/fields'
 import { holding } from '../../ground/storage/conditions'
 import { liveOf } from '../../live/live'
+import { nameFor } from '../../live/people/companies'
 import { peopleOf } from '../../live/recap/runs'
 import type { RoomState } from '../../live/rooms/roomState'
-import { sessionNameSince } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
 import { RECORDINGS, type StoredRecording } from '../recordings/recordingRecords'
 import type { Room } from '../rooms/roomRecord'
@@ -23,16 +23,15 @@ import {
  * to the next.
  */
 function nameSession(room: Room | undefined, state: RoomState, known: SavedSession | null) {
-  const { eventId, namedForNext } = state
-  const talkSince = state.talkSince ?? 0
-  const name = sessionNameSince(state, talkSince)
+  const { eventId, nextName } = state
+  const name = nameFor(state)
   if (!name) return {}
   if (room?.kind === 'visit') return { name }
   const { next: _, ...eventNames } = known?.eventNames ?? {}
-  const part = eventId ?? `talk ${talkSince}`
+  const part = eventId ?? `talk ${state.talkSince ?? 0}`
   if (name !== room?.name || (eventId && !eventNames[part])) eventNames[part] = name
   // Hosts also name a session only after its guest has gone, to find it again.
-  if (namedForNext) eventNames.next = state.sessionName
+  if (nextName) eventNames.next = nextName
   const names = [...new Set(Object.values(eventNames))]
   return names.length > 0 ? { eventNames, name: names.join(' · ') } : {}
 }

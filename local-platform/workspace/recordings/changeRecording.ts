@@ -88,10 +88,12 @@ function partsWithRegistrants(platform: Platform, session: EventRecord, parts: r
   // A recording that starts by itself also shows hosts who have waited in vain. Nobody waits for half of the class.
   const room = platform.records.of(ROOMS).get(parts[0]?.roomId ?? '')
   const startsByItself = room && recordsByItself(platform.records, room, readStartingControls(session))
-  const { durationMs } = readSchedule(session)
-  const isOfWaiting = (part: StoredRecording) =>
-    startsByItself && !part.guestIds?.length && endOf(part) - Date.parse(part.startedAt) < durationMs / 2
-  return parts.filter((part) => !part.isOfEarlierGuest && !isOfWaiting(part))
+  const isOfHosts = ({ guestIds }: StoredRecording) => guestIds?.length === 0
+  const recordedMs = parts
+    .filter(isOfHosts)
+    .reduce((sum, part) => sum + endOf(part) - Date.parse(part.startedAt), 0)
+  const haveWaited = startsByItself && recordedMs < readSchedule(session).durationMs / 2
+  return parts.filter((part) => !part.isOfEarlierGuest && !(haveWaited && isOfHosts(part)))
 }
 
 /**

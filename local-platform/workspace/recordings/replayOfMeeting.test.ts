@@ -87,11 +87,12 @@ it('shows them what the hosts have recorded for them when nobody could come', as
 })
 
 it.each([
-  ['nothing of a host who waits in vain', 4, null],
-  ['a class that nobody could attend', 40, 9],
-])('shows them %s, when the recording has begun by itself', async (_, minutes, seconds) => {
+  ['nothing of a host who waits in vain', [4], null],
+  ['a class that nobody could attend', [40], 9],
+  ['a class that nobody could attend, with a break', [20, 20], 9],
+])('shows them %s, when the recording has begun by itself', async (_, parts, seconds) => {
   const { record, pass, end } = await openWorkshop({ auto_record: true })
-  await record(3, { meanwhile: () => pass(minutes * MINUTE_MS) })
+  for (const minutes of parts) await record(3, { meanwhile: () => pass(minutes * MINUTE_MS) })
   expect(await end()).toBe(seconds)
 })
 

@@ -20,16 +20,19 @@ it('names a running meeting after its room, even after that is renamed, unless i
   expect((await gus.snapshot()).body.snapshot.sessionName).toBe('Glazing')
 })
 
-it('gives a running webinar its new title, and lets the only guest of a meeting read nothing of the next one', async () => {
+it('gives a running webinar its new title, and lets the guests of a meeting read nothing of the next ones', async () => {
   const { platform } = test
   const token = await platform.signIn()
   const path = '/api/entities/scheduled-meeting'
-  const seenAfterNewTitle = async (plan: object, guests: string[] = []) => {
+  const seenAfterNewTitle = async (plan: object, guests: string[] = [], more: object = {}) => {
     const body = { title: 'Glazign', room_id: 'demo', scheduled_start: new Date(), ...plan }
     const { id: scheduledMeetingId } = (await platform.call('POST', path, { token, body })).body
     const hana = await test.host({ join: { scheduledMeetingId, sessionName: 'Glazign' } }).enter()
     for (const guest of guests) await test.page(guest).enter()
-    await platform.call('PUT', `${path}/${scheduledMeetingId}`, { token, body: { title: 'Glazing' } })
+    await platform.call('PUT', `${path}/${scheduledMeetingId}`, {
+      token,
+      body: { title: 'Glazing', ...more },
+    })
     const { sessionName } = (await hana.snapshot()).body.snapshot
     await hana.ask('meeting-state:end')
     return sessionName
@@ -37,6 +40,12 @@ it('gives a running webinar its new title, and lets the only guest of a meeting 
   expect(await seenAfterNewTitle({ session_type: 'webinar' })).toBe('Glazing')
   const invitees = [{ email: 'gus@example.com' }]
   expect(await seenAfterNewTitle({ session_type: 'meeting', invitees }, ['Gus'])).toBe('Glazign')
+  const couple = [...invitees, { email: 'guste@example.com' }]
+  expect(await seenAfterNewTitle({ session_type: 'meeting', invitees: couple }, ['Gus'])).toBe('Glazing')
+  const next = { invitees: [{ email: 'ida@example.com' }, { email: 'ivo@example.com' }] }
+  expect(await seenAfterNewTitle({ session_type: 'meeting', invitees: couple }, ['Gus'], next)).toBe(
+    'Glazign',
+  )
   // Before the guest has come, the former title may be that of somebody else.
   expect(await seenAfterNewTitle({ session_type: 'meeting', invitees })).toBe('Glazing')
 })

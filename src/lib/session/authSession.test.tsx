@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { unsavedWork } from '@/lib/guards/unsavedWork'
 import { markLiveSession } from '@/lib/live/liveSession'
+import { STORAGE_KEYS } from '@/lib/platform/storage'
 import { fakeApi, refusal, tokenOf } from '@/lib/testing/fakeApi'
 import { markAccountDeleted } from './accountDeletion'
 import { AuthSession } from './authSession'
@@ -192,6 +193,7 @@ describe('word from another tab', () => {
     await vi.waitFor(() => expect(isSignedIn()).toBe(false))
     expect(session.get().authError).toBeNull()
     expect(leaveForSignIn).not.toHaveBeenCalled()
+    expect(sessionStorage.getItem(STORAGE_KEYS.lastUser), 'the next person is somebody else').toBe('')
   })
 
   test('that this user signed out also ends the sign-in that a public page kept to itself', async () => {

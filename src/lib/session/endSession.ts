@@ -59,6 +59,9 @@ const isStillSignedOut = (): boolean => getAuthToken() === ''
 export const waitsForItsUser = (): boolean =>
   keepsUnsavedWork({ sessionRejected: true }) && !canStaySignedOut()
 
+/** With the next page that loads, this tab forgets what it knows of its user. */
+const noteSignOut = () => void writeStorageItem('sessionStorage', STORAGE_KEYS.lastUser, '')
+
 /**
  * Forgets a session that the server no longer accepts, and tells the page. With `signOut`, the
  * server also has to end it. Resolves to true when the page may leave for the sign-in page.
@@ -69,6 +72,7 @@ export async function endLocalSession(end: SessionEnd = {}, { signOut = false } 
   // Without a token another tab ended the session and clears the cookie. Not awaited: the request outlives the page.
   // It comes first: other tabs must not take the emptied store for a sign-in elsewhere, and keep this session.
   if (token) void clearTokenCookie({ authToken: token, signOut })
+  if (signOut) noteSignOut()
   clearAuthStore()
   window.dispatchEvent(new CustomEvent<SessionEnd>(SESSION_ENDED_EVENT, { detail: end }))
   return isStillSignedOut() && !keepsUnsavedWork(end)
@@ -76,7 +80,7 @@ export async function endLocalSession(end: SessionEnd = {}, { signOut = false } 
 
 function showSignedOut(): void {
   markSignedOut()
-  writeStorageItem('sessionStorage', STORAGE_KEYS.lastUser, '')
+  noteSignOut()
   window.dispatchEvent(new Event(SIGNED_OUT_EVENT))
 }
 

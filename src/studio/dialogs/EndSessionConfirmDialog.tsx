@@ -118,7 +118,9 @@ export default function EndSessionConfirmDialog({
         ` ${t("The event counts as held then, and this session can't start it again.")}`}
       {!isWebinar && hasReceivedFiles && (
         <span className="mt-2 block font-medium text-warning">
-          {t('Files that people have sent in the chat are deleted then. Download first what you need.')}
+          {t(
+            'Files that people have sent in the chat are deleted then, unless a recording shows them. Download first what you need.',
+          )}
         </span>
       )}
       {!isWebinar &&

@@ -17,12 +17,11 @@ import { liveOf } from '../../../live/live'
 import { companySince } from '../../../live/people/companies'
 import { personAt, type PersonId } from '../../../live/people/recognise'
 import { momentAt, staysOf, wasThereBetween, wereHostsAlone } from '../../../live/people/stays'
-import { isBetweenGuests, isForAllWhoCome, nextCompanySince } from '../../../live/people/talks'
+import { isBetweenGuests, isForAllWhoCome } from '../../../live/people/talks'
 import type { LiveRoom } from '../../../live/rooms/liveRoom'
 import type { Participant } from '../../../live/rooms/participant'
 import type { KeptMessage, RoomState } from '../../../live/rooms/roomState'
 import { isOffAir, isRehearsal, plannedKindOf } from '../../../live/session/kinds'
-import { sessionNameSince } from '../../../live/session/tellSession'
 import type { Platform } from '../../../platform'
 import type { StoredFile } from '../../../services/files/fileStore'
 import { findSavedSession, recordingsOf } from '../../history/savedSessions'
@@ -124,12 +123,11 @@ function nameVisit(
   recording: StoredRecording,
   appointmentId: string,
 ): Pick<Recording, 'name' | 'eventId'> {
-  const { roomName } = recording
-  const sessionName = room.state ? sessionNameSince(room.state, Date.parse(recording.startedAt)) : roomName
+  const { name, roomName } = recording
   const session = findAppointment(platform, appointmentId)
-  const isNamedByDoctor = sessionName !== roomName
+  const isNamedByDoctor = name !== roomName
   return {
-    name: isNamedByDoctor || !session ? sessionName : titleOf(session),
+    name: isNamedByDoctor || !session ? name : titleOf(session),
     eventId: session && mayItsPeopleWatch(platform, room, session) ? session.id : null,
   }
 }
@@ -224,23 +222,30 @@ export function openRecording(
   return changeRecording(platform, id, {})
 }
 
-/** A host has named the running session: its recording is called so, too. */
-export function nameRunningRecording(platform: Platform, { ownerId, id, state }: LiveRoom, name: string) {
-  const session = { ownerId, roomId: id, sessionId: state?.sessionId ?? '' }
-  for (const recording of recordingsOf(platform, session))
-    if (recording.status === 'recording') changeRecording(platform, recording.id, { name })
+/**
+ * The running recording shows the people who are there, and is called as the session is with them. Hosts also press Record
+ * before their next guest comes: it then has no `companySince`.
+ */
+export function nameRunningRecording(
+  platform: Platform,
+  room: LiveRoom,
+  name: string,
+  isTheirs: (companySince: number | undefined) => boolean = () => true,
+) {
+  const { ownerId, id: roomId, state } = room
+  if (!state?.recording.isRecording) return
+  const ofSession = recordingsOf(platform, { ownerId, roomId, sessionId: state.sessionId })
+  for (const { id, status, companySince: since } of ofSession)
+    if (status === 'recording' && isTheirs(since))
+      changeRecording(platform, id, { name, companySince: since ?? companySince(room) })
 }
 
 /**
  * Whether a guest was recorded. Also true if nobody knows, because the recording began before the
  * first guest came.
  */
-export function hasHadGuest({ records }: Platform, id: string, { state }: LiveRoom): boolean {
-  const recording = records.of(RECORDINGS).get(id)
-  if (!recording) return false
-  const { companySince: since, startedAt } = recording
-  return since !== undefined || !!state?.talks?.some((talk) => talk.since >= Date.parse(startedAt))
-}
+export const hasHadGuest = ({ records }: Platform, id: string): boolean =>
+  records.of(RECORDINGS).get(id)?.companySince !== undefined
 
 interface RecordingEnd {
   stoppedAt?: number
@@ -283,17 +288,9 @@ export function stopRecording(
   const others = recording.participants.filter(({ uid }) => !uid || !isNamed.has(uid))
   const names = new Set([...others, ...named].map(({ name }) => name))
   if (room.state) keepChat(platform, recording, room.state, stoppedAt)
-  // Hosts also press Record before their next guest comes, and Stop when another one is there.
-  const beganBeforeGuest = recording.companySince === undefined
-  const companySince = recording.companySince ?? nextCompanySince(room, Date.parse(recording.startedAt))
-  const isOfNext = beganBeforeGuest && isNextGuests(platform, room, recording, companySince)
-  const isOfOnlyTalk = room.state?.talks?.length === 1 && companySince === 0
-  // The host's guest isn't the one who had the appointment.
-  const isOfOtherGuest =
-    !!room.state?.eventId &&
-    sessionNameSince(room.state, recorded.from) === recording.roomName &&
-    (beganBeforeGuest || isOfOnlyTalk)
-  const from = Math.max(companySince, Date.parse(recording.startedAt))
+  const { companySince: since = companySince(room) } = recording
+  const isOfNext = since > recorded.from && isNextGuests(platform, room, recording, since)
+  const from = Math.max(since, Date.parse(recording.startedAt))
   const isOfSeveral = room.state?.talks?.some(
     (talk) => !isForAllWhoCome(talk) && talk.since > from && talk.since < stoppedAt,
   )
@@ -301,7 +298,7 @@ export function stopRecording(
   const isOfPatient = isVisit || room.isForPatients()
   const appointmentId = state && isOfPatient ? findRecordedAppointment(state, recorded, isNext) : ''
   // The doctor had opened a personal room for another patient, who was there before.
-  const isOfLaterPatient = isOfPatient && !appointmentId && companySince > 0
+  const isOfLaterPatient = isOfPatient && !appointmentId && since > 0
   const guests = guestIdsOf(room, Date.parse(recording.startedAt), stoppedAt)
   // Hosts had only opened the room, and were among themselves.
   const isBeforeEvent =
@@ -312,14 +309,10 @@ export function stopRecording(
   const wasUnheard = recording.transcriptStatus === 'none' && room.state?.hostControls.transcriptionOff
   changeRecording(platform, id, {
     ...(wasUnheard && { transcriptStatus: 'disabled' }),
-    companySince,
+    companySince: since,
     ...(isOfSeveral && { isOfSeveral }),
-    ...listViewers(room, companySince),
-    ...(isOfNext && { eventId: null, name: recording.roomName }),
-    // Only now the guest is known for certain. The one for whom the host opened the room may not have
-    // come.
-    ...(isOfOtherGuest && { name: recording.roomName }),
-    ...(isOfLaterPatient && { eventId: null }),
+    ...listViewers(room, since),
+    ...((isOfNext || isOfLaterPatient) && { eventId: null }),
     ...(state && (isVisit || appointmentId) && nameVisit(platform, room, recording, appointmentId)),
     ...end,
     ...guests,

@@ -18,7 +18,7 @@ const FORCED_LABEL = 'Error handling forced disconnect:'
  */
 function handOverToViewer(studio: Studio, room: string): string {
   const { registrationToken, webinarId, sessionType, name, participantId } = studio.entry.get()
-  writeStorageItem('sessionStorage', `halvo-viewer-prejoin-complete:${room}`, 'true')
+  writeStorageItem('sessionStorage', `halvo-viewer-prejoin-complete:${room}`, registrationToken || 'true')
   writeStorageItem('sessionStorage', `webinar-viewer-session:${room}`, participantId)
   if (name) writeStorageItem('sessionStorage', `halvo-viewer-prejoin-name:${room}`, name)
   const values = { room, r: registrationToken, webinarId, type: sessionType, name }
