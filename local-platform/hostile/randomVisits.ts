@@ -17,10 +17,13 @@ import { wordsOf } from '../workspace/recordings/words/recordingWords'
 import { drawFrom } from './drawFrom'
 
 const STEPS = 40
+const CLASS = 'Back school'
 
 interface Appointment {
   id: string
   title: string
+  /** How it is called, and was before. */
+  titles: string[]
   isRecorded: boolean
   /** Whether its links still open the room. */
   isOpen: boolean
@@ -35,6 +38,8 @@ interface Patient {
   email: string
   appointment: Appointment
   invite: string
+  /** Of a student, who comes for a class in the doctor's room. */
+  registrationToken?: string
   page?: TestPage
   at: 'away' | 'waiting' | 'inside'
   isBanned: boolean
@@ -56,6 +61,12 @@ interface Word {
   mustHave: Set<Patient>
   mayHave: readonly Patient[]
   sessionId: string
+}
+
+/** How a doctor has called the session. It belongs to the patients who were there, or else to the next who reads it. */
+interface Name {
+  text: string
+  of: Set<Patient>
 }
 
 interface VisitsSettings {
@@ -82,8 +93,12 @@ export class VisitsDay {
   readonly #owners = new Map<string, Patient>()
   readonly #met = new Map<Patient, Set<Patient>>()
   readonly #words: Word[] = []
+  readonly #names: Name[] = []
+  /** Who was there after each step. */
+  readonly #log: { from: number; to: number; present: readonly Patient[] }[] = []
   readonly #opened: TestPage[] = []
   readonly #looked = new Map<TestPage, number>()
+  readonly #namesLooked = new Map<TestPage, number>()
   readonly #keys: { patient: Patient; key: Any }[] = []
   readonly #tabs = new Map<string, TestPage>()
   /** The pages of doctors who were there before this step. */
@@ -134,7 +149,7 @@ export class VisitsDay {
     }))
     const isRecorded = this.#draw() < 0.4
     const body = {
-      title: `Visit ${title}`,
+      title: `Visit ${title}.`,
       room_id: room,
       auto_record: isRecorded,
       scheduled_start: this.#beganAt,
@@ -142,12 +157,43 @@ export class VisitsDay {
     }
     const planned = await this.#call('POST', '/entities/scheduled-meeting', body)
     if (planned.status !== 201) throw new Error(JSON.stringify(planned.body))
-    const appointment = { id: planned.body.id, title, isRecorded, isOpen: true, isGivenAway: false }
+    const appointment: Appointment = {
+      id: planned.body.id,
+      title,
+      titles: [`Visit ${title}.`],
+      isRecorded,
+      isOpen: true,
+      isGivenAway: false,
+    }
     for (const { name, device, email } of people) {
       const invite = await this.#inviteOf(email)
       const key = `${name} (${title})`
       this.#patients.push({ key, name, device, email, appointment, invite, at: 'away', isBanned: false })
     }
+  }
+
+  /** A class in the doctor's personal room, for which people have registered. */
+  async #planClass() {
+    const plan = { title: `${CLASS}.`, room_id: this.#settings.room, require_registration: true }
+    const body = { ...plan, scheduled_start: this.#beganAt }
+    const { id } = (await this.#call('POST', '/entities/scheduled-meeting', body)).body
+    const appointment = { id, title: CLASS, titles: [], isRecorded: false, isOpen: true, isGivenAway: false }
+    for (const name of ['Stuart', 'Suzanne']) {
+      const email = `${name}-${this.#settings.room}-${this.#settings.seed}@x.example`.toLowerCase()
+      await this.#call('POST', '/auth/pre-register', { meetingId: id, email, firstName: name })
+      const [mail] = await readMessages(this.#platform, email)
+      const registrationToken = /[?&]r=([\w.-]+)/.exec(mail?.text ?? '')?.[1] ?? ''
+      const one = { key: `${name} (${CLASS})`, name, email, invite: '', registrationToken }
+      this.#patients.push({ ...one, device: `phone of ${name}`, appointment, at: 'away', isBanned: false })
+    }
+  }
+
+  /** A doctor gives the link of the running session to somebody without an appointment. */
+  async #inviteToSitting(): Promise<string> {
+    const { sessionId } = (await this.#readRoom()) ?? {}
+    if (!sessionId) return ''
+    const path = `/telehealth/visits/${this.#settings.room}/invite`
+    return (await this.#call('POST', path, { sessionId })).body.invite ?? ''
   }
 
   async #inviteOf(email: string) {
@@ -159,13 +205,13 @@ export class VisitsDay {
 
   /** The tablet's tab may still be open from the patient before. */
   #open(patient: Patient) {
-    const { name, device, invite } = patient
+    const { name, device, invite, registrationToken } = patient
     const before = this.#tabs.get(device)
     const isSameTab = before !== undefined && this.#draw() < 0.5
     const page = new TestPage(this.#platform, name, {
       room: this.#settings.room,
       participantId: isSameTab ? before.participantId : `guest-${crypto.randomUUID()}`,
-      door: { registrationDevice: device, freshRoomEntry: this.#draw() < 0.7 },
+      door: { registrationDevice: device, registrationToken, freshRoomEntry: this.#draw() < 0.7 },
       doorHeaders: { 'X-Halvo-Visit-Invite': invite },
       join: { visitInvite: invite } as Any,
       ...(isSameTab && before.grant && { grant: before.grant }),
@@ -177,13 +223,13 @@ export class VisitsDay {
 
   async #enter(patient: Patient, page: TestPage): Promise<string> {
     let door = await page.askDoor()
-    if (door.body.code === 'PARTICIPANT_ID_IN_USE') {
-      page.beginAsAnother()
-      door = await page.askDoor()
-    }
     if (door.body.code === 'ADMISSION_GRANT_REQUIRED') {
       page.grant = null
       door = await page.askDoor({ freshRoomEntry: true })
+    }
+    if (door.body.code === 'PARTICIPANT_ID_IN_USE') {
+      page.beginAsAnother()
+      door = await page.askDoor()
     }
     if (door.status !== 200) return door.body.code ?? String(door.status)
     this.#keys.push({ patient, key: door.body })
@@ -221,6 +267,7 @@ export class VisitsDay {
     [1, () => this.#records()],
     [2, () => this.#launches()],
     [6, () => this.#writes()],
+    [3, () => this.#callsSession()],
   ]
 
   async #doctorComes() {
@@ -234,7 +281,7 @@ export class VisitsDay {
       token: this.#tokens[name],
       participantId: `user-${crypto.randomUUID()}`,
       door: { registrationDevice: `${name}’s ${device}` },
-      join: event?.isOpen ? { scheduledMeetingId: event.id } : {},
+      join: event?.isOpen && event.id ? { scheduledMeetingId: event.id } : {},
     })
     this.#opened.push(page)
     const { status, body } = await page.askDoor()
@@ -280,11 +327,16 @@ export class VisitsDay {
     const patient = this.#pick(this.#patientsAt('away'))
     if (!patient) return ''
     this.#takeDevice(patient)
+    const isWalkIn = patient.appointment.id === ''
+    const isStudent = patient.registrationToken !== undefined
+    if (isWalkIn) patient.invite = await this.#inviteToSitting()
     const last = patient.page
     const isTabOpen = last !== undefined && this.#tabs.get(patient.device) === last
     const page = isTabOpen && this.#draw() < 0.5 ? last : this.#open(patient)
     let end = await this.#enter(patient, page)
-    if (end === 'WAITING_ROOM_REQUIRED') {
+    // During a class, a patient's page leads to the waiting room by itself.
+    const isInClass = end === 'WEBINAR_REGISTRATION_REQUIRED' && !isStudent
+    if (end === 'WAITING_ROOM_REQUIRED' || isInClass) {
       await page.connect()
       await page.knock({ visitInvite: patient.invite })
       patient.page = page
@@ -293,6 +345,8 @@ export class VisitsDay {
     }
     const mayBeRefused =
       patient.isBanned ||
+      isWalkIn ||
+      isStudent ||
       !patient.appointment.isOpen ||
       (end === 'ROOM_NOT_STARTED' && this.#doctorsInside().length === 0)
     if (!['in', 'waits'].includes(end) && !mayBeRefused) this.#fault(`${patient.key} STAYS OUTSIDE: ${end}`)
@@ -373,10 +427,12 @@ export class VisitsDay {
 
   async #changesAppointment() {
     const appointment = this.#pick(this.#patients)?.appointment
-    if (!appointment) return ''
+    if (!appointment?.id || appointment.title === CLASS) return ''
     const path = `/entities/scheduled-meeting/${appointment.id}`
-    const what = this.#pick(['cancels', 'moves', 'plans again', 'gives away'])
+    const what = this.#pick(['cancels', 'moves', 'plans again', 'gives away', 'renames', 'records'])
     if (what === 'gives away') return this.#givesAway(appointment)
+    if (what === 'renames') return this.#renames(appointment)
+    if (what === 'records') return this.#changesRecording(appointment)
     const tomorrow = new Date(Date.parse(this.#beganAt) + DAY_MS).toISOString()
     const changes: Record<string, object> = {
       cancels: { status: 'cancelled' },
@@ -391,6 +447,36 @@ export class VisitsDay {
     return `the clinic ${what} ${appointment.title}: ${status === 200 ? 'done' : JSON.stringify(body)}`
   }
 
+  async #renames(appointment: Appointment) {
+    if (!appointment.isOpen || appointment.isGivenAway) return ''
+    const title = `Visit ${appointment.title}/${this.#step}.`
+    const { status } = await this.#call('PUT', `/entities/scheduled-meeting/${appointment.id}`, { title })
+    appointment.titles.push(title)
+    return `the clinic renames ${appointment.title} to ${title}: ${status}`
+  }
+
+  async #changesRecording(appointment: Appointment) {
+    if (!appointment.isOpen || appointment.isGivenAway) return ''
+    const body = { auto_record: !appointment.isRecorded }
+    const { status } = await this.#call('PUT', `/entities/scheduled-meeting/${appointment.id}`, body)
+    if (status !== 200) return ''
+    appointment.isRecorded = body.auto_record
+    // A recording that runs already is the doctor's to stop.
+    if ((await this.#readRoom())?.recording.isRecording) this.#isRecordedByHand = true
+    return `the clinic ${body.auto_record ? 'lets' : 'no longer lets'} ${appointment.title} be recorded`
+  }
+
+  async #callsSession() {
+    const host = this.#doctor()?.page
+    if (!host) return ''
+    const text = `Name ${this.#newWord()}`
+    const present = this.#patientsAt('inside')
+    const { ok } = await host.ask('meeting-state:session-update', { sessionName: text })
+    if (!ok) return ''
+    this.#names.push({ text, of: new Set(present) })
+    return `${host.name} calls the session ${text} with ${present.map(({ key }) => key).join(', ') || 'nobody'}`
+  }
+
   /** Another patient gets the appointment. The one before may be there, or wait. */
   async #givesAway(former: Appointment) {
     if (!former.isOpen || former.isGivenAway) return ''
@@ -401,12 +487,12 @@ export class VisitsDay {
       email: `next-${title}-${room}-${seed}@x.example`.toLowerCase(),
     }
     const path = `/entities/scheduled-meeting/${former.id}`
-    const { status, body } = await this.#call('PUT', path, { title: `Visit ${title}`, invitees: [person] })
+    const { status, body } = await this.#call('PUT', path, { title: `Visit ${title}.`, invitees: [person] })
     if (status !== 200) return `${former.title} can't be given away: ${JSON.stringify(body)}`
     former.isOpen = false
     former.isGivenAway = true
     const invite = decodeURIComponent(textOf(body.meetingLink).split('visitInvite=')[1] ?? '')
-    const appointment = { ...former, title, isOpen: true, isGivenAway: false }
+    const appointment = { ...former, title, titles: [`Visit ${title}.`], isOpen: true, isGivenAway: false }
     const key = `${person.name} (${title})`
     this.#patients.push({
       ...person,
@@ -470,7 +556,13 @@ export class VisitsDay {
     const listed = await this.#listed()
     if (!listed.some((id) => this.#owners.has(id))) this.#haveOverlapped = false
     if (present.some((one) => one.appointment !== first?.appointment)) this.#haveOverlapped = true
-    if (!first || this.#haveOverlapped || first.appointment.isGivenAway) return
+    if (
+      !first?.appointment.id ||
+      first.registrationToken ||
+      this.#haveOverlapped ||
+      first.appointment.isGivenAway
+    )
+      return
     const { appointment } = first
     const { recording, hostControls } = await this.#readRoom()
     if (this.#isRecordedByHand) return
@@ -562,12 +654,45 @@ export class VisitsDay {
       }
       const known = this.#patients.filter((one) => this.#knows(patient, one))
       for (const { name, email, appointment } of this.#patients.filter((one) => !known.includes(one)))
-        for (const told of [email, name, `Visit ${appointment.title}`]) {
+        for (const told of [email, name, ...appointment.titles]) {
           if (!seen.includes(told) || known.some((one) => one.name === told)) continue
           const where = news.find((one) => JSON.stringify(one).includes(told))?.event ?? 'the room'
           this.#fault(`${key} READS ${told} in ${where}`)
         }
     }
+  }
+
+  /** Names that doctors type are read by those for whom they are, also at the door and from outside. */
+  async #lookAtNames() {
+    for (const patient of this.#patients) {
+      const { page, key, at } = patient
+      if (!page) continue
+      const from = this.#namesLooked.get(page) ?? 0
+      this.#namesLooked.set(page, page.everHeard.length)
+      const snapshot = page.grant ? (await page.snapshot()).body.snapshot : null
+      const seen = JSON.stringify([page.everHeard.slice(from), snapshot?.sessionName])
+      for (const { text, of } of this.#names) {
+        if (!seen.includes(`${text}"`)) continue
+        if (of.size === 0 && at === 'inside') of.add(patient)
+        if (![...of].some((one) => one === patient || this.#knows(patient, one)))
+          this.#fault(
+            `${key} (${at}) READS ${text} of ${[...of].map((one) => one.key).join() || 'the next one'}`,
+          )
+      }
+    }
+  }
+
+  /** Whether what is called so may be about these people: one of them, or somebody whom they have met. */
+  #isCalledAfter(title: string, people: readonly Patient[]): boolean {
+    const named = this.#names.find(({ text }) => text === title)?.of
+    const titled = this.#patients.filter(({ appointment }) => appointment.titles.includes(title))
+    const meant = [...(named ?? titled)]
+    return meant.length === 0 || people.some((one) => meant.some((other) => this.#knows(one, other)))
+  }
+
+  #presentIn(from: number, to: number): Patient[] {
+    const during = this.#log.filter((one) => one.from < to && one.to > from)
+    return [...new Set(during.flatMap(({ present }) => present))]
   }
 
   async #copiesOf(page: TestPage, sessionId: string) {
@@ -610,17 +735,21 @@ export class VisitsDay {
       this.#platform.records
         .of(RECORDINGS)
         .list({})
-        .filter(
-          ({ startedAt, recordingType }) => startedAt >= this.#beganAt && recordingType !== 'transcript_only',
-        )
+        .filter(({ startedAt }) => startedAt >= this.#beganAt)
     const givenUpAt = Date.now() + 20_000
     while (list().some(({ status }) => !['completed', 'failed'].includes(status)) && Date.now() < givenUpAt)
       await new Promise((resolve) => setTimeout(resolve, 20))
-    for (const { id, name } of list()) {
+    for (const { id, name, startedAt, stoppedAt = '', recordingType } of list()) {
       const { segments, messages } = wordsOf(this.#platform, id)
       const held = this.#words.filter(({ text }) =>
         [...segments, ...messages].some((one) => one.text === text),
       )
+      const isTranscript = recordingType === 'transcript_only'
+      const recorded = isTranscript
+        ? held.flatMap(({ there }) => there)
+        : this.#presentIn(Date.parse(startedAt), Date.parse(stoppedAt))
+      if (recorded.length > 0 && !this.#isCalledAfter(name, recorded))
+        this.#fault(`what is kept of ${recorded.map(({ key }) => key).join(', ')} is CALLED ${name}`)
       const people = [...new Set(held.flatMap(({ there }) => there))]
       const together = new Set(people.slice(0, 1))
       for (let grown = 0; grown < people.length; grown += 1)
@@ -643,6 +772,19 @@ export class VisitsDay {
     ])
     await this.#plan('Beta', [{ name: 'Maria', device: 'tablet' }])
     await this.#plan('Gamma', [{ name: 'Oswin', device: 'phone of Oswin' }])
+    if (this.#settings.room !== 'riverside') await this.#planClass()
+    for (const name of ['Walter', 'Wanda']) {
+      const appointment = {
+        id: '',
+        title: name,
+        titles: [],
+        isRecorded: false,
+        isOpen: true,
+        isGivenAway: false,
+      }
+      const one = { key: `${name} (no appointment)`, name, email: `${name}@walk-in.example`, invite: '' }
+      this.#patients.push({ ...one, device: `phone of ${name}`, appointment, at: 'away', isBanned: false })
+    }
   }
 
   async live() {
@@ -658,8 +800,11 @@ export class VisitsDay {
       await this.#recordByItself()
       const browser = this.#settings.browsers.at(-1)
       if (browser?.isClosed === false) browser.captures(1)
+      const from = Date.now() + this.#aheadMs
       await this.#look()
+      await this.#lookAtNames()
       if (this.#step % 5 === 4) await this.#listen()
+      this.#log.push({ from, to: Date.now() + this.#aheadMs, present: this.#patientsAt('inside') })
     }
     await this.#call('POST', `/agora/force-end-meeting/${this.#settings.room}`, {})
     await this.#lookAtRecordings()

@@ -244,11 +244,13 @@ export function announceSession(
   const mayRename = ({ state }: LiveRoom) => !isForOthers || (state && !companyIn(state))
   if (before) {
     const rights = changedControls(before, saved)
-    for (const room of liveOf(platform).rooms.all().filter(isHeldIn)) {
-      if (mayRename(room)) renameSession(room, titleOf(before), titleOf(saved))
+    const isOfPresent = ({ state }: LiveRoom) => state !== null && companyIn(state)?.eventId === saved.id
+    for (const room of liveOf(platform).rooms.all()) {
+      if (!isHeldIn(room) && !isOfPresent(room)) continue
+      if (isHeldIn(room) && mayRename(room)) renameSession(room, titleOf(before), titleOf(saved))
       // Changes the running room at once, because the Studio has no switches for these. A host may turn
       // the chat off because somebody is disturbing it.
-      const changes = controlsForPresent(platform, room, rights)
+      const changes = controlsForPresent(platform, room, saved.id, rights)
       if (Object.keys(changes).length > 0) changeRunning(liveOf(platform), (one) => one === room, changes)
     }
   }

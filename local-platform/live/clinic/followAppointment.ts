@@ -48,18 +48,33 @@ export function followAppointment(live: LivePlatform, room: LiveRoom, patient: P
     live.unrecordedPatientCame.emit(room, patient)
 }
 
+/** Whether patients are here for an appointment. It may have been given to another one since. */
+function areHereFor(platform: Platform, state: RoomState, patients: readonly Participant[], eventId: string) {
+  const ids = patients.flatMap(({ person }) => attendanceOf(state, person.participantId)?.appointmentId ?? [])
+  const isTheirs = ids.length === 0 || ids.some((id) => findAppointment(platform, id)?.id === eventId)
+  return isTheirs && companyIn(state)?.eventId === eventId
+}
+
 /**
- * What the event that a room holds may switch there now. Whether a patient is recorded is up to the appointment for which they
- * are here, also when a doctor opens or changes another one.
+ * What an event may switch in a running room, which mostly holds it. Whether a patient is recorded is up to the
+ * appointment for which they are here, whichever one a doctor has opened.
  */
 export function controlsForPresent(
   platform: Platform,
   room: LiveRoom,
+  eventId: string,
   ofEvent: Partial<HostControls>,
 ): Partial<HostControls> {
   const { state } = room
-  const company = state && companyIn(state)
-  const isWithPatient = company === state?.currentVisit && listPatients(platform, room).length > 0
-  const { recordsByItself: _, ...others } = ofEvent
-  return company && isWithPatient && company.eventId !== state.eventId ? others : ofEvent
+  if (!state) return {}
+  const isVisit = state.currentVisit !== undefined && companyIn(state) === state.currentVisit
+  const patients = isVisit ? listPatients(platform, room) : []
+  const isHeld = eventId === (state.eventId ?? '')
+  const mayRecord = patients.length > 0 ? areHereFor(platform, state, patients, eventId) : isHeld
+  const { recordsByItself, ...others } = ofEvent
+  return {
+    ...(isHeld && others),
+    ...(mayRecord && recordsByItself !== undefined && { recordsByItself }),
+    ...(mayRecord && recordsByItself && { recordingOff: false }),
+  }
 }

@@ -232,6 +232,70 @@ it('keeps a patient whose connection was lost out of the next visit, and tells n
   expect(await peter.join()).toBe('door_changed')
 })
 
+/** A class or webinar in the doctor's personal room, for which people register. */
+async function planCourse(session_type: string): Promise<string> {
+  const token = await test.platform.signIn('dorian@example.com')
+  const plan = { title: 'Back school', session_type, room_id: room, require_registration: true }
+  const body = { ...plan, scheduled_start: new Date().toISOString() }
+  return (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
+}
+
+async function seeStudent(lobby: TestPage, meetingId: string) {
+  const email = 'stu@example.com'
+  await test.platform.call('POST', '/api/auth/pre-register', { body: { meetingId, email, firstName: 'Stu' } })
+  const [mail] = await readMessages(test.platform, email)
+  const registrationToken = /[?&]r=([\w.-]+)/.exec(mail?.text ?? '')?.[1]
+  const student = await test.page('Stu', { room, door: { registrationToken } }).connect()
+  await student.knock()
+  await lobby.ask('admit-participant', { odId: student.participantId })
+  return student.enter()
+}
+
+const showFindings = (doctor: TestPage) => {
+  const element = { id: 'findings', type: 'text', name: 'Findings of Pia', data: {} }
+  return doctor.ask('meeting-state:element-add', { element, stageScope: '' })
+}
+
+it.each(['meeting', 'webinar'])(
+  'shows the people of a %s with registration nothing of a patient whose connection was only just lost',
+  async (session_type) => {
+    await moveTo('a doctor’s personal room')
+    const scheduledMeetingId = await planCourse(session_type)
+    const { doctor, lobby, seePatient } = await openConsultingHours()
+    const pia = await seePatient('Pia')
+    await showFindings(doctor)
+    pia.close()
+    const { token } = doctor.settings
+    const host = await test.page('Dorian', { room, token, join: { scheduledMeetingId } }).enter()
+    if (session_type === 'meeting') await seeStudent(lobby, scheduledMeetingId)
+    else await host.ask('meeting-state:session-update', { webinarStarted: true })
+    const { sessionName, participants, activeElements } = (await host.snapshot()).body.snapshot
+    expect(sessionName).toBe('Back school')
+    expect(JSON.stringify([participants, activeElements])).not.toContain('Pia')
+    expect((await pia.askDoor()).status).not.toBe(200)
+  },
+)
+
+it.each(['whose people have left early', 'to which nobody has come yet'])(
+  'keeps patients apart whom a doctor sees during a class %s',
+  async (which) => {
+    await moveTo('a doctor’s personal room')
+    const scheduledMeetingId = await planCourse('meeting')
+    const { doctor, lobby, seePatient } = await openConsultingHours({ scheduledMeetingId })
+    const leave = async (page: TestPage) => {
+      page.tell('meeting-state:leave', { leftOnPurpose: true })
+      await doctor.next('meeting-state:participant-left')
+    }
+    if (which.includes('early')) await leave(await seeStudent(lobby, scheduledMeetingId))
+    const pia = await seePatient('Pia', undefined, (await planAppointment('For Pia')).invite)
+    await showFindings(doctor)
+    await leave(pia)
+    const peter = await seePatient('Peter', undefined, (await planRecorded('For Peter', true)).invite)
+    expect((await peter.snapshot()).body.snapshot.activeElements).toEqual([])
+    expect(await isToBeRecorded(doctor)).toBe(true)
+  },
+)
+
 it('goes on with a patient who was cut off and is let in again on a new page', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const pia = await seePatient('Pia')
@@ -515,10 +579,16 @@ it.each(PLACES)(
     const join = { scheduledMeetingId: next.scheduledMeetingId }
     const doctor = await test.page('Klara', { room, token, join }).enter()
     expect(await isToBeRecorded(doctor)).toBe(false)
-    const path = `/api/entities/scheduled-meeting/${next.scheduledMeetingId}`
-    for (const auto_record of [false, true])
-      await test.platform.call('PUT', path, { token, body: { auto_record } })
+    const change = ({ scheduledMeetingId }: typeof own, auto_record: boolean, more: object = {}) => {
+      const path = `/api/entities/scheduled-meeting/${scheduledMeetingId}`
+      return test.platform.call('PUT', path, { token, body: { auto_record, ...more } })
+    }
+    for (const auto_record of [false, true]) await change(next, auto_record)
     expect(await isToBeRecorded(doctor), 'a colleague changes the next appointment').toBe(false)
+    for (const auto_record of [true, false]) {
+      await change(own, auto_record)
+      expect(await isToBeRecorded(doctor), 'a colleague changes the patient’s own').toBe(auto_record)
+    }
     const mother = await seePatient('Her mother', undefined, own.invite)
     expect((await mother.snapshot()).body.snapshot.sessionName).not.toBe('For Otto')
     expect(JSON.stringify(pia.everHeard)).not.toContain('For Otto')
@@ -528,6 +598,8 @@ it.each(PLACES)(
     otto.tell('meeting-state:leave', { leftOnPurpose: true })
     await doctor.next('meeting-state:participant-left')
     expect(await isToBeRecorded(doctor), 'he was let in too early').toBe(false)
+    await change(own, true, { invitees: [{ email: 'somebody.else@example.com' }] })
+    expect(await isToBeRecorded(doctor), 'her appointment was given to somebody else').toBe(false)
   },
 )
 

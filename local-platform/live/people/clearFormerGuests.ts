@@ -9,6 +9,7 @@ import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { isOnAir } from '../session/kinds'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
+import { comesAfterPatient } from './companies'
 import { leaveRoom } from './leaveRoom'
 import { findPerson, personAt } from './recognise'
 import { formerGuests } from './talks'
@@ -42,7 +43,7 @@ export function clearFormerGuests(live: LivePlatform, room: LiveRoom) {
   if (!state) return
   const now = live.platform.clock.now()
   // The next patient must not read the name of somebody who has only shut the laptop.
-  const isPatients = room.isForPatients()
+  const isPatients = room.isForPatients() || comesAfterPatient(state)
   const mayStay = (participant: Participant) =>
     isPatients ? participant.socket !== null : isExpected(participant, now)
   for (const participant of room.participants.values())

@@ -191,6 +191,8 @@ it('knows who was with whom in a session that an earlier version has stored', ()
     'field currentVisit': visit,
     'field sessionName': 'For Cem',
     'field namedForNext': { at: 6, name: 'For Cem', nameBefore: 'For Bo' },
+    'field eventId': 'workshop',
+    'field nextSessionName': 'Workshop',
   }
   store.sessionParts.write(
     'room',
@@ -203,7 +205,7 @@ it('knows who was with whom in a session that an earlier version has stored', ()
   expect([personAt(state, 'bo'), personAt(state, 'ann')]).toEqual(['bo', 'bo 1'])
   expect(state).toMatchObject({
     talks: [{ people: ['bo 1'] }, { people: ['bo'] }],
-    currentVisit: { since: 5, people: ['bo'], name: 'For Bo' },
+    currentVisit: { since: 5, people: ['bo'], name: 'For Bo', eventId: null },
     nextName: 'For Cem',
   })
   restored.save()

@@ -52,15 +52,19 @@ export function notePeople(state: RoomState, parts: ReadParts) {
 interface FormerName {
   /** Since when the session was called after the next guest, and how before. */
   namedForNext?: { name: string; nameBefore: string }
+  /** The title of an event that has come while the guests of another one were there. */
+  nextSessionName?: string
 }
 
 /** For a session that an earlier version has stored: it had one name for all who came one after the other. */
 export function noteNames(state: RoomState & FormerName) {
-  const { sessionName, namedForNext, eventId } = state
+  const { sessionName, namedForNext, nextSessionName, eventId } = state
   if (companyIn(state)?.name !== undefined) return
-  const names = { name: namedForNext?.nameBefore ?? sessionName, eventId }
+  const isOfEvent = nextSessionName === undefined
+  const names = { name: namedForNext?.nameBefore ?? sessionName, eventId: isOfEvent ? eventId : null }
   state.talks = state.talks?.map((talk) => ({ ...talk, ...names }))
   state.currentVisit = state.currentVisit && { ...state.currentVisit, ...names }
   state.nextName = namedForNext?.name
   state.namedForNext = undefined
+  state.nextSessionName = undefined
 }

@@ -1,19 +1,26 @@
+import { isInClass } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
+import { guestsWithHosts } from '../people/talks'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isEventOver } from './eventProgress'
 import { goOnAmongHosts } from './goOnWith'
 import { startSession } from './runSession'
 
+/** Whether a doctor lets in a patient though their class isn't over yet: all its people have gone, or none has come. */
+const isPatientAfterClass = ({ platform }: LivePlatform, room: LiveRoom, appointmentId?: string): boolean =>
+  !!appointmentId && isInClass(platform, room) && guestsWithHosts(room).length === 0
+
 /**
  * Begins a session of its own when hosts who have stayed after their event let somebody in. Links,
  * roles and admissions that the event has given to other people are not good for it, and its
  * recording is not the event's.
  */
-export function beginCallAfterEvent(live: LivePlatform, room: LiveRoom) {
+export function beginCallAfterEvent(live: LivePlatform, room: LiveRoom, appointmentId?: string) {
   const { state } = room
   const record = live.rooms.find(room.id)?.record
-  if (!state || !record || !isEventOver(live.platform, room)) return
+  if (!state || !record) return
+  if (!isEventOver(live.platform, room) && !isPatientAfterClass(live, room, appointmentId)) return
   const { eventId, hostId, identities, webinarEndedAt } = state
   const staying = [...room.participants.values()].filter(({ socket }) => socket !== null)
   goOnAmongHosts(live, room, staying, () => {

@@ -171,7 +171,8 @@ function doorAfterCall(live: LivePlatform, room: LiveRoom, state: RoomState): Pa
 export function takeSettings(caller: RoomCaller) {
   const { live, room, state } = caller
   const isNew = ([name, value]: [string, unknown]) => (recordOf(state.hostControls)[name] ?? false) !== value
-  const ofEvent = controlsForPresent(live.platform, room, live.controlsOfEvent(state.eventId ?? ''))
+  const { eventId } = state
+  const ofEvent = controlsForPresent(live.platform, room, eventId ?? '', live.controlsOfEvent(eventId ?? ''))
   const planned = { ...doorAfterCall(live, room, state), ...ofEvent }
   const changes = Object.entries(planned).filter(isNew)
   if (changes.length > 0) changeControls(caller, Object.fromEntries(changes))

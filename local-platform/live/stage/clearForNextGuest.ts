@@ -4,7 +4,7 @@ import { assistantOf } from '../assistant/RoomAssistant'
 import { freeKeptAssignments } from '../breakouts/breakoutAssignments'
 import { featureComment } from '../chat/featureComment'
 import type { LivePlatform } from '../live'
-import { isOfCompany } from '../people/companies'
+import { comesAfterPatient, isOfCompany } from '../people/companies'
 import { personAt } from '../people/recognise'
 import { formerGuests } from '../people/talks'
 import { takeQuestionsOff } from '../questions/takeQuestionsOff'
@@ -25,7 +25,7 @@ export type IsFormer = (participantId: string) => boolean
 export function clearForNextGuest(live: LivePlatform, room: LiveRoom) {
   const { state } = room
   if (!state) return
-  const isClinic = room.isForPatients()
+  const isClinic = room.isForPatients() || comesAfterPatient(state)
   const former = formerGuests(room)
   const isGone: IsFormer = (id) => {
     const author = personAt(state, id)

@@ -60,7 +60,7 @@ export function admitGuest(
     // there.
     const { registrationToken } = entry.proofs
     live.beginAskedEvent(room, { registrationToken, webinarId: '', accountUserId: null }, true)
-    beginCallAfterEvent(live, room)
+    beginCallAfterEvent(live, room, entry.appointmentId)
   }
   const { state } = room
   if (!state) return
