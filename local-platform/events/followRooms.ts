@@ -1,4 +1,4 @@
-import { listOf, numberOrNull, textOf } from '@protocol/fields'
+import { listOf, numberOrNull, recordOf, textOf } from '@protocol/fields'
 import { isViewerId } from '@protocol/room/viewers'
 import { EARLY_START_MS } from '@/public/model/event-state/nextRecurringOccurrence'
 import { toInstant } from '@/public/model/eventFields'
@@ -29,10 +29,13 @@ import {
 import { isPutOff, needsRegistration, nextStartOf, nounOf, readSchedule } from './eventSettings'
 import {
   closeMeeting,
+  isSameMeeting,
   listRuns,
   NO_ATTENDANCE,
   NOT_HELD_YET,
   openNextMeeting,
+  stateBeforeStart,
+  takeBackMeeting,
 } from './registrations/attendance'
 import { changeRegistration } from './registrations/decisions'
 import {
@@ -129,7 +132,7 @@ function endRun(platform: Platform, session: EventRecord, endedAtMs: number) {
   const isAttendanceKnown = needsRegistration(platform, session)
   const replayStatus = readFirstText(session, 'replay_status') || 'unavailable'
   const endedAt = new Date(endedAtMs).toISOString()
-  const ended = { status: 'completed', currentStatus: 'ended', endedAt }
+  const ended = { status: 'completed', currentStatus: 'ended', endedAt, beforeStart: undefined }
   changeSession(platform, session, { ...ended, replayStatus, heldInRoomId: undefined })
   platform.records.transaction(() => {
     for (const registration of registrationsIn(platform).list({ webinarId: session.id }).filter(hasSeat)) {
@@ -171,6 +174,7 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
     if (session.id !== held?.id) endRun(platform, session, endOf(platform, data))
   }
   if (!held || held.heldInRoomId === roomId) return
+  const beforeStart = stateBeforeStart(held)
   openNextMeeting(platform, held)
   const startedAt = platform.clock.isoNow()
   const runStarts = [...listOf(held.runStarts), startedAt]
@@ -186,6 +190,7 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
     endedAt: null,
     runStarts,
     earlierRuns,
+    beforeStart,
     heldInRoomId: roomId,
   })
   // People who stayed after the previous event don't join again, so they are added to this one
@@ -283,6 +288,9 @@ function isRecordedForOthers(
   })
 }
 
+/** Whether a session, or an earlier date of it, had been held when its hosts came to the room. */
+const hadEnded = ({ beforeStart }: EventRecord): boolean => toInstant(recordOf(beforeStart).endedAt) !== null
+
 /**
  * Whether a session was really held. It wasn't if its hosts only waited there or tried out the
  * room.
@@ -300,7 +308,12 @@ function wasHeld(
   if (wasOnAir) return true
   // A meeting of a series may run over: by its end, the next one is next week's.
   const startedAt = toInstant(readFirstText(session, 'started_at')) ?? endedAt
-  const startMs = nextStartOf(session, startedAt) ?? 0
+  const nextStartMs = nextStartOf(session, startedAt)
+  const wasOver = hadEnded(session) && (listOf(session.earlierRuns).length > 0 || nextStartMs === null)
+  // Its hosts have come back long after its last date. Only guests make another meeting of that.
+  if (wasOver)
+    return hasHadGuests(state) || isRecordedForOthers(platform, session, state, { ...end, isDue: false })
+  const startMs = nextStartMs ?? 0
   const isDue = endedAt >= startMs
   // With a guest, it may still be a trial while all others are expected later. A visit has only one
   // patient, so it is never one.
@@ -321,23 +334,24 @@ function wasHeld(
 }
 
 /**
- * Resets a session to "scheduled" if it wasn't really held. Otherwise invited people would read
- * that it is over.
+ * Puts a session back to how it stood before its hosts came, if it wasn't really held. Otherwise invited
+ * people would read that it is over, or that they have missed it.
  */
 function takeBackStart(platform: Platform, { data }: PlatformEvent) {
   const roomId = textOf(data.roomId)
   const state = liveOf(platform).rooms.byId(roomId)?.state
   const session = findHeldSession(platform, roomId)
   if (!state || session?.heldInRoomId !== roomId) return
-  const wasOpenBefore = listOf(session.earlierRuns).length > 0
-  const end = { roomId, isForAll: data.isForAll === true, endedAt: endOf(platform, data) }
-  if (wasOpenBefore || wasHeld(platform, session, state, end)) return
-  const runStarts = listOf(session.runStarts).slice(0, -1)
-  // For a series, restores the end of the previous meeting.
-  const endedAt = readSchedule(session).series.recurringEvent ? (session.earlierEndedAt ?? null) : null
-  const startedAt = endedAt && runStarts.at(-1)
-  const before = { currentStatus: 'scheduled', startedAt, endedAt, runStarts, heldInRoomId: undefined }
-  changeSession(platform, session, before)
+  const endedAt = endOf(platform, data)
+  const takesPlaceAgain = hadEnded(session) && isPutOff(session, endedAt)
+  if (takesPlaceAgain || isSameMeeting(session)) return
+  const end = { roomId, isForAll: data.isForAll === true, endedAt }
+  if (wasHeld(platform, session, state, end)) return
+  takeBackMeeting(platform, session)
+  platform.events.announce('record.updated', session.ownerId ?? '', {
+    kind: 'scheduled-meeting',
+    id: session.id,
+  })
 }
 
 /**

@@ -20,7 +20,7 @@ import { LEADS } from '../../workspace/leads/leads'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type EventRecord, readFirstText, readFirst } from '../eventRecords'
 import { needsRegistration, readSchedule } from '../eventSettings'
-import { isOfLatestMeeting, listRuns } from '../registrations/attendance'
+import { isBetweenMeetings, isOfLatestMeeting, listRuns } from '../registrations/attendance'
 import { hadSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
 import { countRegistrations } from '../registrations/seats'
 import { speakersIn } from '../speakers/speakers'
@@ -101,7 +101,7 @@ function countAttendance(platform: Platform, session: EventRecord, seated: reado
   const attendees = seated.filter(({ attendedLive }) => attendedLive)
   const absent = seated.filter(({ attendedLive }) => !attendedLive)
   // If anybody may join, registrants may also have come by the open link.
-  const isMissed = isOver && needsRegistration(platform, session)
+  const isMissed = isOver && needsRegistration(platform, session) && !isBetweenMeetings(session)
   const noShows = absent.filter(({ isNoShow, type }) => isNoShow || (isMissed && type === 'pre'))
   const watched = attendees.map(({ totalDurationSeconds = 0 }) => totalDurationSeconds).filter(Boolean)
   const untilMs = toInstant(readFirst(session, 'ended_at')) ?? nowMs
@@ -245,6 +245,9 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     session,
     expected,
   )
+  const wereDue = isBetweenMeetings(session)
+    ? expected.filter(({ isNoShow }) => isNoShow !== undefined)
+    : expected
   const runs = findRuns(platform, session)
   // Most people of one run were also in the others, so the largest number counts.
   const guests = runs.map(({ audience, team = countTeam(platform, session) }) => audience - team)
@@ -287,7 +290,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     totalCount: expected.length + registration.need_approval + registration.waitlisted,
     pendingApprovals: registration.need_approval,
     totalAttendees,
-    showRate: isJoinKnown ? percentOf(attendees.length, expected.length) : null,
+    showRate: isJoinKnown ? percentOf(attendees.length, wereDue.length) : null,
     avgWatchMin: isMeasured ? avgWatchMin : null,
     totalWatchSeconds: isMeasured ? watchSeconds : null,
     engagementRate: isMeasured || engaged > 0 ? percentOf(engaged, totalAttendees) : null,

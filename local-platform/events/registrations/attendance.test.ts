@@ -264,7 +264,8 @@ it.each(['the class is only tried out', 'the host has another call'])(
   },
 )
 
-it('counts who was at a weekly class that ran over, also if they give up their seat afterwards', async () => {
+/** A class for which these people have registered. It begins in an hour. */
+async function planClass(names: readonly string[], plan: (firstDay: string) => object) {
   const { platform } = live
   const token = await platform.signIn()
   const call = async (method: string, path: string, body?: object) =>
@@ -277,44 +278,87 @@ it('counts who was at a weekly class that ran over, also if they give up their s
     require_registration: true,
     scheduled_start: new Date(startsAt).toISOString(),
     duration_minutes: 90,
-    recurringEvent: true,
-    frequency: 'weekly',
+    timezone: 'UTC',
+    ...plan(new Date(startsAt).toISOString().slice(0, 10)),
   })
-  const goTo = (week: number, hours: number) =>
-    live.moveClock(startsAt + (week * 7 * 24 + hours) * HOUR_MS - Date.now())
-  async function hold(week: number, names: readonly string[]) {
-    await goTo(week, -0.1)
-    const hana = await live.host({ join: { scheduledMeetingId: id } }).enter()
-    for (const name of names) {
-      const [mail] = await readMessages(platform, `${name}@example.com`)
-      const registrationToken = /[?&]r=(\S+)/.exec(mail?.text ?? '')?.[1]
-      await live.page(name, { door: { registrationToken, registrationDevice: name } }).enter()
-    }
-    await goTo(week, 1.6)
-    await hana.ask('meeting-state:end')
+  const register = (firstName: string) =>
+    call('POST', '/auth/pre-register', { meetingId: id, firstName, email: `${firstName}@example.com` })
+  for (const name of names) await register(name)
+  const registrations = () => call('GET', `/entities/webinar-registration?folder_id=${id}&sort=email`)
+  const goTo = (days: number, hours: number) =>
+    live.moveClock(startsAt + (days * 24 + hours) * HOUR_MS - Date.now())
+  return {
+    id,
+    call,
+    register,
+    async hold(days: number, guests: readonly string[], lengthInHours = 1.6) {
+      await goTo(days, -0.1)
+      const hana = await live.host({ join: { scheduledMeetingId: id } }).enter()
+      for (const name of guests) {
+        const [mail] = await readMessages(platform, `${name}@example.com`)
+        const registrationToken = /[?&]r=(\S+)/.exec(mail?.text ?? '')?.[1]
+        await live.page(name, { door: { registrationToken, registrationDevice: name } }).enter()
+      }
+      await goTo(days, lengthInHours)
+      await hana.ask('meeting-state:end')
+    },
+    registrations,
+    statuses: async () => (await registrations()).map(({ status }: Record<string, unknown>) => status),
+    history: async () =>
+      (await call('GET', '/rooms/get-saved-session?search=Spanish')).data.map(
+        (one: Record<string, unknown>) => `${one.attendedCount} of ${one.registrantCount}`,
+      ),
+    stats: () => call('POST', '/functions/analytics.getWebinarStats', { webinarId: id }),
   }
-  const statuses = async () =>
-    (await call('GET', `/entities/webinar-registration?folder_id=${id}&sort=email`)).map(
-      ({ status }: Record<string, unknown>) => status,
-    )
-  const history = async () =>
-    (await call('GET', '/rooms/get-saved-session?search=Spanish')).data.map(
-      (one: Record<string, unknown>) => `${one.attendedCount} of ${one.registrantCount}`,
-    )
-  for (const firstName of ['ann', 'bob', 'cid'])
-    await call('POST', '/auth/pre-register', { meetingId: id, firstName, email: `${firstName}@example.com` })
+}
 
+const weekly = () => ({ recurringEvent: true, frequency: 'weekly' })
+
+it('counts who was at a weekly class that ran over, also if they give up their seat afterwards', async () => {
+  const { call, hold, registrations, statuses, history, stats } = await planClass(
+    ['ann', 'bob', 'cid'],
+    weekly,
+  )
   await hold(0, ['ann', 'bob'])
   expect(await statuses()).toEqual(['attended', 'attended', 'no_show'])
-  const [{ id: annsId }] = await call('GET', `/entities/webinar-registration?folder_id=${id}&sort=email`)
-  await call('PUT', `/entities/webinar-registration/${annsId}`, { status: 'cancelled' })
-  expect(await call('POST', '/functions/analytics.getWebinarStats', { webinarId: id })).toMatchObject({
+  const [ann] = await registrations()
+  await call('PUT', `/entities/webinar-registration/${ann.id}`, { status: 'cancelled' })
+  expect(await stats()).toMatchObject({
     peakConcurrent: 2,
     conversionFunnel: { registered: 3, attendedLive: 2, joinedNotRegistered: 0 },
   })
   expect(await history()).toEqual(['2 of 3'])
 
-  await hold(1, ['bob'])
+  await hold(7, ['bob'])
   expect(await statuses()).toEqual(['cancelled', 'attended', 'no_show'])
   expect(await history()).toEqual(['1 of 2', '2 of 3'])
+})
+
+it.each([
+  ['tries out the next one', weekly, 1],
+  ['is back after the last one', (day: string) => ({ ...weekly(), recurrenceEndDate: day }), 9],
+  ['is back after the only one', () => ({}), 9],
+])('still tells who was at a class when its host %s alone', async (_, plan, days) => {
+  const { id, call, hold, statuses, history, stats } = await planClass(['ann', 'bob'], plan)
+  await hold(0, ['ann'])
+  const { status, startedAt, endedAt } = await call('GET', `/entities/scheduled-meeting/${id}`)
+  await hold(days, [], 0.1)
+  expect(await statuses()).toEqual(['attended', 'no_show'])
+  expect(await call('GET', `/entities/scheduled-meeting/${id}`)).toMatchObject({ status, startedAt, endedAt })
+  expect(await history()).toEqual(['undefined of undefined', '1 of 2'])
+  expect(await stats()).toMatchObject({ attendanceBreakdown: { attended: 1, no_show: 1 } })
+})
+
+it('says of nobody that they missed a class before they had registered', async () => {
+  const { hold, register, history, stats } = await planClass([], weekly)
+  await hold(0, [])
+  await register('ann')
+  await hold(7, ['ann'])
+  await register('bob')
+  expect(await stats()).toMatchObject({
+    showRate: 100,
+    attendanceBreakdown: { attended: 1, no_show: 0, registered: 1 },
+  })
+  await hold(14, ['bob'])
+  expect(await history()).toEqual(['1 of 2', '1 of 1', 'undefined of undefined'])
 })

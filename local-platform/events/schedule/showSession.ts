@@ -63,7 +63,7 @@ function withoutRegistration(session: AnyRecord): AnyRecord {
 
 /** A session for those who manage it, with its links and the numbers of its registrations. */
 export function showSession(platform: Platform, session: EventRecord): AnyRecord {
-  const { undeliveredTo: _, knownPlan: __, ...stored } = session
+  const { undeliveredTo: _, knownPlan: __, beforeStart: ___, ...stored } = session
   const wantsRegistration = readWebinarSetting(session, 'require_registration') && isVisit(platform, session)
   const shown = {
     ...(wantsRegistration ? withoutRegistration(stored) : stored),

@@ -78,7 +78,7 @@ function ofMeeting(platform: Platform, meeting: StoredSession, recordings: Store
   for (const { uid } of team) engaged.delete(uid)
   const guestsKnown = participants.length - team.length
   const came = event
-    ? listEarlierAttendance(platform, event.id, startedAt).filter((one) => one.attendedLive)
+    ? listEarlierAttendance(platform, event.id, meeting).filter((one) => one.attendedLive)
     : []
   const seconds = came.reduce((sum, { totalDurationSeconds = 0 }) => sum + totalDurationSeconds, 0)
   return {
