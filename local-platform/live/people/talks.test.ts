@@ -655,6 +655,25 @@ it('calls the meeting, its recordings and its history as the host has named it w
   expect(data).toMatchObject({ meetingName: 'Ada’s divorce · Cem’s debts', isOfSeveral: true })
 })
 
+it('calls a meeting of several after the room once its people have been there, as somebody else may come', async () => {
+  const token = await test.platform.signIn()
+  const invitees = ['ann', 'art', 'eva'].map((name) => ({ email: `${name}@example.com` }))
+  const time = { scheduled_start: new Date(), duration_minutes: 60, session_type: 'meeting' }
+  const body = { title: 'Mortgage of Ann and Art', room_id: 'demo', invitees, ...time }
+  const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+  await test.host({ join: { scheduledMeetingId: id } }).enter()
+  const see = async (name: string, minutes: number) => {
+    const guest = await visit(name)
+    const { sessionName } = (await guest.snapshot()).body.snapshot
+    await test.moveClock(minutes * MINUTE_MS)
+    await leave(guest)
+    return sessionName
+  }
+  // Ann only looks in.
+  expect([await see('Ann', 1), await see('Art', 10)]).toEqual([body.title, body.title])
+  expect(await see('Olga', 1)).toBe('demo')
+})
+
 it('begins anew with the first guest of another meeting, though somebody stays who is invited to both', async () => {
   const token = await test.platform.signIn()
   const plan = async (name: string, inMs: number) => {

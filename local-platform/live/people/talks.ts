@@ -117,6 +117,12 @@ function withoutNext(talks: readonly Talk[], next: PersonId): readonly Talk[] {
 /** People who open the link too early, and find others there, leave again within this time. */
 const LOOK_MS = 3 * 60_000
 
+/** Whether somebody who has left was there for longer than a look. */
+export function hasTakenPart({ attendance }: RoomState, person: PersonId): boolean {
+  const { stays = [] } = attendance[person] ?? {}
+  return stays.reduce((sum, { from, to = from }) => sum + to.at - from.at, 0) >= LOOK_MS
+}
+
 /**
  * Whether a guest who finds only the hosts goes on with the last talk. They were in it, and have
  * not only looked in before its end. Or they are back on another device after theirs has died. Then
@@ -129,9 +135,7 @@ function goesOn(state: RoomState, talk: Talk, { person, name }: Comer, now: numb
       state.attendance[one]?.names.includes(name) === true && wasCutOff(state, one, now)
     return name.includes(' ') && talk.people.some(isBackElsewhere)
   }
-  const { stays = [] } = state.attendance[person] ?? {}
-  const wasThereMs = stays.reduce((sum, { from, to = from }) => sum + to.at - from.at, 0)
-  return wasThereMs >= LOOK_MS || leftAt(person) >= Math.max(...talk.people.map(leftAt)) - LOOK_MS
+  return hasTakenPart(state, person) || leftAt(person) >= Math.max(...talk.people.map(leftAt)) - LOOK_MS
 }
 
 export interface Comer {

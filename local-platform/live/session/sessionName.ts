@@ -9,7 +9,7 @@ import { isForVisits } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { changeCompany, type Company, companyIn, companySince, nameFor } from '../people/companies'
 import { personAt, type PersonId } from '../people/recognise'
-import { isBetweenGuests, isForAllWhoCome } from '../people/talks'
+import { hasTakenPart, isBetweenGuests, isForAllWhoCome } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 import { shortText } from '../socket/roomCaller'
@@ -95,6 +95,14 @@ const isLinkTo = (platform: Platform, event: EventRecord, linkedTo: string) =>
 const isPlainLink = ({ rooms }: LivePlatform, room: LiveRoom, linkedTo: string) =>
   ['', rooms.find(room.id)?.record.name].includes(linkedTo)
 
+/** Whether an event's people have been with the hosts, and have gone. Whoever comes next may be somebody else. */
+const hasSeenItsPeople = (state: RoomState, event: EventRecord): boolean =>
+  state.talks
+    ?.slice(0, -1)
+    .some(
+      ({ eventId, people }) => eventId === event.id && people.some((person) => hasTakenPart(state, person)),
+    ) === true
+
 /** How the session is called with people for whom no host has named it. An event's title may tell whom hosts meet there. */
 function nameByDefault(live: LivePlatform, room: LiveRoom, state: RoomState, linkedTo = ''): string {
   const { platform, rooms } = live
@@ -105,7 +113,7 @@ function nameByDefault(live: LivePlatform, room: LiveRoom, state: RoomState, lin
     !isAfterSession(room, event, platform.clock.now()) &&
     (isLinkTo(platform, event, linkedTo) ||
       !isForInvited(platform, event) ||
-      (!isForOne(platform, event) && isPlainLink(live, room, linkedTo)))
+      (!isForOne(platform, event) && isPlainLink(live, room, linkedTo) && !hasSeenItsPeople(state, event)))
   return isForThem ? titleOf(event) : (rooms.find(room.id)?.record.name ?? '')
 }
 
