@@ -564,7 +564,9 @@ export class Day {
       for (const { text } of [...segments, ...messages]) {
         const said = this.#words.find((word) => word.text === text)
         const heardBy = (said?.there ?? []).filter((name) => name in GUESTS)
-        if (guests.length > 0 && heardBy.length > 0 && !heardBy.some((name) => guests.includes(name)))
+        // While the place of somebody is kept who has lost the connection, the recording is still theirs.
+        const isTheirs = guests.some((name) => said?.mayRead.has(name))
+        if (guests.length > 0 && heardBy.length > 0 && !isTheirs)
           this.#fault(`the recording of ${guests.join(', ')} HOLDS ${text}`)
       }
       const [first = '', ...others] = guests

@@ -1,8 +1,11 @@
+import { nameRunningRecording } from '../../workspace/recordings/capture/recordingLife'
 import type { LivePlatform } from '../live'
+import { changeCompany, nameFor } from '../people/companies'
 import { isOfOtherAppointment, personAt, type PersonId } from '../people/recognise'
 import { beginNextTalk } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isExpected, type Participant } from '../rooms/participant'
+import type { RoomState } from '../rooms/roomState'
 import { callNewCompany } from '../session/sessionName'
 import type { RoomCaller } from '../socket/roomCaller'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
@@ -89,6 +92,20 @@ function returnToFormer({ live, room, state }: Pick<RoomCaller, 'live' | 'room' 
   if (patient && isOfVisit(gone) && !goesOn) followAppointment(live, room, patient)
 }
 
+/** How a visit was called when somebody went. What a doctor has called it since is meant for those who stay. */
+function nameUntil(state: RoomState, gone: PersonId): string {
+  const { [gone]: known } = state.attendance
+  return known?.calledThen ?? nameFor(state)
+}
+
+/** A recording that shows the patient who has gone is called after their visit. */
+function nameRecordingOf({ platform }: LivePlatform, room: LiveRoom, state: RoomState, gone: PersonId) {
+  const { startedAt } = state.recording
+  const leftAt = state.attendance[gone]?.stays.at(-1)?.to?.at ?? 0
+  const name = nameUntil(state, gone)
+  if (startedAt && startedAt < leftAt && name !== nameFor(state)) nameRunningRecording(platform, room, name)
+}
+
 /** Ends the visit of a patient who has gone, unless they are back by now. */
 function endVisit(live: LivePlatform, room: LiveRoom, gone: PersonId) {
   const { state } = room
@@ -102,9 +119,11 @@ function endVisit(live: LivePlatform, room: LiveRoom, gone: PersonId) {
   const [next] = staying
   if (!state) return
   if (!next) return returnToFormer({ live, room, state }, gone)
+  const [name, nameBefore] = [nameFor(state), nameUntil(state, gone)]
+  changeCompany(state, { name: nameBefore })
   goOnWithout(live, room, state, gone, staying)
   beginNextVisit(live, room, next)
-  callNewCompany(live, room, state, state.nextName)
+  callNewCompany(live, room, state, state.nextName ?? (name === nameBefore ? undefined : name))
 }
 
 function endVisitLater(live: LivePlatform, room: LiveRoom, gone: PersonId) {
@@ -129,7 +148,10 @@ export function endVisitOf(
   const next = isLost && !isOfFormer ? findPatientsAfter(live, room, gone)[0] : undefined
   if (!next && !isOfFormer) return endVisit(live, room, gone)
   // Tells the recording at once: from now on it may show the next patient.
-  if (next) live.nextPatientCame.emit(room, next)
+  if (next) {
+    nameRecordingOf(live, room, state, gone)
+    live.nextPatientCame.emit(room, next)
+  }
   const { lost = [] } = state.currentVisit
   state.currentVisit = { ...state.currentVisit, lost: [...lost, gone] }
   endVisitLater(live, room, gone)

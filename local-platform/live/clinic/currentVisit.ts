@@ -163,6 +163,13 @@ export function noteVisitor(
   return before ? others.filter(({ socket }) => !socket) : []
 }
 
+/** Whether a session is still called as it was with a patient who has gone, though the next one is there. */
+export const isCalledAfterLost = ({ currentVisit, attendance, sessionName }: RoomState): boolean =>
+  currentVisit?.lost?.some((gone) => {
+    const { calledThen, stays } = attendance[gone] ?? {}
+    return calledThen === sessionName && stays?.at(-1)?.to !== undefined
+  }) ?? false
+
 /** Begins a visit for the people who have stayed, the next patient first. */
 export function goOnWithout(
   live: LivePlatform,
@@ -172,8 +179,10 @@ export function goOnWithout(
   staying: readonly Participant[],
 ) {
   const people = staying.map(({ person }) => personAt(state, person.participantId))
+  // What was said since then is theirs. A lost connection ends the visit only minutes later.
+  const leftAt = state.attendance[formerPatient]?.stays.at(-1)?.to?.at ?? nextMoment(live, state)
   noteVisit(live.platform, room, state, {
-    ...newCompany(state, nextMoment(live, state), people),
+    ...newCompany(state, Math.max(leftAt, companySince(room)) + 1, people),
     formerPatient,
     // The patient may have left by mistake, and come back for this appointment.
     appointmentId: state.currentVisit?.appointmentId,

@@ -26,7 +26,12 @@ function findUnseenAppointment(platform: Platform, { eventId, attendance }: Room
  * for another one. Somebody without an appointment isn't recorded because the patient before was. What a doctor records
  * by hand goes on from patient to patient.
  */
-export function followAppointment(live: LivePlatform, room: LiveRoom, patient: Participant) {
+export function followAppointment(
+  live: LivePlatform,
+  room: LiveRoom,
+  patient: Participant,
+  { isFirstOfOpened = false } = {},
+) {
   const { platform, rooms } = live
   const { state } = room
   const record = rooms.find(room.id)?.record
@@ -39,8 +44,9 @@ export function followAppointment(live: LivePlatform, room: LiveRoom, patient: P
   const isRecordedByHand = state.recording.isRecording && !wasAsked
   const { recordsByItself: isAsked } = live.controlsOfEvent(eventId ?? '')
   const hasChanged = wasAsked !== (isAsked === true)
-  // The doctor may have stopped the recording of the patient before.
-  const beginsAnew = own !== null && isAsked === true
+  // The doctor may have stopped the recording of the patient before. For the first one of an appointment that they have
+  // opened, it was this one's.
+  const beginsAnew = own !== null && isAsked === true && !isFirstOfOpened
   if (isRecordedByHand || !(hasChanged || beginsAnew)) return
   const recordsSince = nextMoment(live, state)
   changeRunning(live, (one) => one === room, { recordsByItself: isAsked, recordsSince })

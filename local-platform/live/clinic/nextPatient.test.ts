@@ -11,6 +11,7 @@ import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { readMessages } from '../../testMailbox'
 import { ELEMENTS } from '../../workspace/elements/libraryRecords'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
+import { wordsOf } from '../../workspace/recordings/words/recordingWords'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { LOUD, TestLine } from '../media/TestLine'
 import { startLiveTest } from '../startLiveTest'
@@ -565,6 +566,22 @@ it.each(PLACES)(
       await doctor.next('meeting-state:participant-left')
     }
     expect(wishes).toEqual([true, true, false])
+  },
+)
+
+it.each(PLACES)(
+  'records the first patient as their appointment says, also after another one was opened, in %s',
+  async (place) => {
+    await moveTo(place)
+    const { seePatient } = await openConsultingHours()
+    const token = await test.platform.signIn('klara@example.com')
+    const [other, own] = [await planRecorded('For Otto', true), await planRecorded('For Pia', false)]
+    const open = ({ scheduledMeetingId }: typeof own) =>
+      test.page('Klara', { room, token, join: { scheduledMeetingId } }).enter()
+    expect(await isToBeRecorded(await open(other))).toBe(true)
+    const doctor = await open(own)
+    await seePatient('Pia', undefined, own.invite)
+    expect(await isToBeRecorded(doctor)).toBe(false)
   },
 )
 
@@ -1379,6 +1396,73 @@ it.each([false, true])(
     expect(await drawnFor(peter)).toEqual([])
   },
 )
+
+it.each(['Peter’s back', ''])(
+  'calls the visit of a patient who has closed the page as before, when the doctor then calls the next one “%s”',
+  async (typed) => {
+    const browsers = fakeBrowsers()
+    const { doctor, seePatient } = await openConsultingHours()
+    const record = (action: string, more: object = {}) => {
+      const body = { meetingId: room, ...more }
+      return test.platform.call('POST', `/api/recording/${action}`, { token: doctor.settings.token, body })
+    }
+    const rename = (sessionName: string) => doctor.ask('meeting-state:session-update', { sessionName })
+    const { sessionId } = (await doctor.snapshot()).body.snapshot
+    const pia = await seePatient('Pia')
+    await rename('Pia’s knee')
+    await record('start')
+    await record('ready', { readyToken: browsers[0]?.readyToken })
+    browsers[0]?.captures(1)
+    const peter = await seePatient('Peter')
+    await pia.closeTab()
+    await doctor.next('meeting-state:participant-connection')
+    if (typed) await rename(typed)
+    await test.moveClock(40_000)
+    await doctor.next('meeting-state:participant-left')
+    browsers[0]?.captures(1)
+    await test.moveClock(4 * 60_000)
+    const nameOfNext = typed || 'Consultation 1'
+    await vi.waitFor(async () => expect((await peter.snapshot()).body.snapshot.sessionName).toBe(nameOfNext))
+    await doctor.ask('meeting-state:end')
+    const saved = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+    expect(
+      saved.map(({ name, participants }) => [name, participants.map((one) => one.name).toSorted()]),
+    ).toEqual([
+      ['Pia’s knee', ['Dorian', 'Pia']],
+      [nameOfNext, ['Dorian', 'Peter']],
+    ])
+  },
+)
+
+it('keeps what is said to the next patient out of the transcript of one who has only closed the page', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const { sessionId } = (await doctor.snapshot()).body.snapshot
+  await doctor.ask('caption-health:subscribe', { channelName: room, enabled: true })
+  const say = (text: string) => {
+    const segment = { id: `${doctor.uid}|${text}`, text, speakerUid: String(doctor.uid), isFinal: true }
+    return doctor.ask('meeting-state:transcript-segment', { sessionId, segment })
+  }
+  const pia = await seePatient('Pia')
+  await say('Your knee, Pia')
+  await seePatient('Peter')
+  await pia.closeTab()
+  await doctor.next('meeting-state:participant-connection')
+  await test.moveClock(40_000)
+  await doctor.next('meeting-state:participant-left')
+  await say('Your back, Peter')
+  await test.moveClock(5 * 60_000)
+  await doctor.next('telehealth:handoff-changed')
+  await say('Get well soon, Peter')
+  await doctor.ask('meeting-state:end')
+  const kept = await vi.waitUntil(() => {
+    const all = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
+    return all.length > 1 && all
+  })
+  expect(kept.map(({ id }) => wordsOf(test.platform, id).segments.map(({ text }) => text))).toEqual([
+    ['Your knee, Pia'],
+    ['Your back, Peter', 'Get well soon, Peter'],
+  ])
+})
 
 it('goes on with a patient who opens their mail on the phone when the battery of the laptop is empty', async () => {
   const { doctor, seePatient } = await openConsultingHours()

@@ -107,12 +107,18 @@ it('does not tell a tab that was in one meeting that the next one of its link is
   await test.platform.call('PUT', `${path}/${called}`, { token, body: { status: 'cancelled' } })
   const hana = await test.host({ join: { scheduledMeetingId } }).enter()
   const { grant } = await test.page('Gus').enter()
-  await hana.ask('meeting-state:end')
   const headers = { 'X-Halvo-Admission': grant ?? '' }
-  const isOver = async (eventName: string) => {
+  const lookUp = async (eventName: string) => {
     const query = new URLSearchParams({ name: room_id, eventName })
-    const found = await test.platform.call('GET', `/api/element/meeting-by-name?${query}`, { headers })
-    return [found.body.meeting.meetingEnded, found.body.meeting.isCancelled === true]
+    return (await test.platform.call('GET', `/api/element/meeting-by-name?${query}`, { headers })).body
+      .meeting
+  }
+  const isOtherLive = async (eventName: string) => (await lookUp(eventName)).isOtherLive === true
+  expect(await Promise.all(['', 'Class', 'Review'].map(isOtherLive))).toEqual([false, false, true])
+  await hana.ask('meeting-state:end')
+  const isOver = async (eventName: string) => {
+    const { meetingEnded, isCancelled = false } = await lookUp(eventName)
+    return [meetingEnded, isCancelled]
   }
   expect(await Promise.all(['', 'Class', 'Review', 'Called off'].map(isOver))).toEqual([
     [true, false],

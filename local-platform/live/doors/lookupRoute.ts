@@ -395,6 +395,17 @@ function isForLater(live: LivePlatform, record: Stored<Room>, link: MeetingLink,
   return meant.length > 0 && meant.every((session) => isAhead(session) && !wasHeldSince(session))
 }
 
+/** Whether the room holds another event than the one of a guest's link. */
+function isOtherHeld(
+  live: LivePlatform,
+  record: Stored<Room>,
+  { state }: LiveRoom,
+  link: MeetingLink,
+): boolean {
+  const meant = state?.eventId ? listMeant(live, record, link) : []
+  return meant.length > 0 && meant.every(({ id }) => id !== state?.eventId)
+}
+
 /** The roles of people who run the room, as pages call them. */
 const ROLES = { owner: 'host', admin: 'cohost' }
 
@@ -481,6 +492,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
         isStillIn,
         isLocked: !standing && !isStillIn && controls?.meetingLocked === true,
         ...(mayReadPlan && describePlan(live, record, link)),
+        ...(!standing && isOtherHeld(live, record, room, link) && { isOtherLive: true }),
         ...(standing &&
           findMeetingTitle(live, record, room, { accountUserId: caller?.user.id ?? null, standing }, query)),
         ...(standing && { doctorWithPatient: doctorWithPatient(platform, room, caller) }),

@@ -117,8 +117,8 @@ export function joinRoom(
     const visitNow = companyIn(state)?.since
     if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room, participant)
     const isFirst = visitBefore === undefined && visitNow !== undefined
-    const isOwnEvent = findAppointment(live.platform, appointmentId)?.id === state.eventId
-    if (isFirst && !isOwnEvent) followAppointment(live, room, participant)
+    const isFirstOfOpened = findAppointment(live.platform, appointmentId)?.id === state.eventId
+    if (isFirst) followAppointment(live, room, participant, { isFirstOfOpened })
   }
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)

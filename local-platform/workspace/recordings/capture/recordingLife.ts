@@ -12,6 +12,7 @@ import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
 import type { Stored } from '../../../ground/storage/records'
 import { isForAll } from '../../../live/chat/readableMessages'
+import { isCalledAfterLost } from '../../../live/clinic/currentVisit'
 import { timeTogether } from '../../../live/doors/endedFor'
 import { liveOf } from '../../../live/live'
 import { companySince } from '../../../live/people/companies'
@@ -186,11 +187,12 @@ export function openRecording(
   // The guest may be a co-host of their own meeting.
   const isAnybodyThere = [...room.participants.values()].some(({ standing, socket }) => !standing && socket)
   const since = isBetweenGuests(room) && !isAnybodyThere ? undefined : companySince(room)
+  // The session's name may still be that of the previous guest.
+  const isNamedForFormer = isAfterEvent(platform, room) || (state !== null && isCalledAfterLost(state))
   const leftBefore = attended.map(({ uid }) => uid).filter((uid) => !room.participantOf(uid))
   const { id } = records.of(RECORDINGS).create({
     ownerId,
-    // The session's name may still be that of the previous guest.
-    name: (!isAfterEvent(platform, room) && state?.sessionName) || roomName,
+    name: (!isNamedForFormer && state?.sessionName) || roomName,
     roomId,
     roomName,
     sessionId,

@@ -19,8 +19,8 @@ export default function StudioPrejoin({ way, entry, preload }: StudioPrejoinProp
   const isOfAudience = entry.registrationToken !== '' || (sessionType === 'livestream' && user === null)
   const onlyWatches = isOfAudience && !room.standing && !entry.isSpeaker
   const registeredFor = way.registration?.meeting
-  // The room may still hold the class before theirs.
-  const isOtherLive = registeredFor?.isLive === false
+  // The room may still hold the meeting before theirs.
+  const isOtherLive = registeredFor?.isLive === false || room.record.isOtherLive === true
   return (
     <PreJoinScreen
       sessionType={sessionType}
