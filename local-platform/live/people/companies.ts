@@ -49,7 +49,10 @@ export function nameFor(state: RoomState, participantId?: string | null): string
   const own = company?.people.length
     ? state.talks?.findLast(({ people }) => people.includes(person))
     : company
-  return (own ?? company)?.name ?? state.sessionName
+  if (own) return own.name
+  // After a call, those who only watch a live stream begin no company.
+  if (state.sessionType !== 'meeting') return state.sessionName
+  return company?.name ?? state.sessionName
 }
 
 export function changeCompany(state: RoomState, changes: Partial<Company>) {

@@ -758,6 +758,30 @@ it.each(['was still in a call', 'had named the session for the next client'])(
   },
 )
 
+it('calls a live stream after its event for those who watch, though its host opened it during a call', async () => {
+  const token = await test.platform.signIn()
+  const body = { title: 'Show', room_id: 'demo', session_type: 'live_stream', scheduled_start: new Date() }
+  const webinarId = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body }))
+    .body.id
+  await test.host().enter()
+  const ada = await visit('Ada')
+  const hana = await test.host({ join: { scheduledMeetingId: webinarId } }).enter()
+  await hana.ask('meeting-state:session-update', { sessionName: 'For Ada' })
+  await leave(ada)
+  await test.moveClock(MINUTE_MS)
+  await expect.poll(async () => (await hana.snapshot()).body.snapshot.sessionType).toBe('livestream')
+  hana.tell('meeting-state:livestream-update', { isLiveStreaming: true })
+  await hana.next('meeting-state:livestream-changed')
+  const own = { viewerSessionId: 'vera', name: 'Vera', webinarId }
+  const seat = (await test.platform.call('POST', '/api/webinar-viewer/demo/admit', { body: own })).body
+  const vera = await test.page('Vera').connect()
+  const { viewerState } = await vera.ask('meeting-state:viewer-join', {
+    ...own,
+    admissionToken: seat.admissionToken,
+  })
+  expect(viewerState.session.name).toBe('Show')
+})
+
 it('records a guest who comes back once more apart from the next one, for whom the host has pressed Record', async () => {
   const hana = await test.host().enter()
   const { sessionId, take } = await recordAs(hana)

@@ -135,7 +135,8 @@ export function holdEvent(
   // Nobody who was at the event before gets a recording of this one.
   if (isAfterAnother) beginNextTalk(live, room, state)
   const isForPresent = isStarted || isAmongItsPeople(live, room, event)
-  if (isOther || (companyIn(state)?.eventId ?? event.id) !== event.id)
+  const company = companyIn(state)
+  if (isOther || (company && company.eventId !== event.id))
     callAfterEvent(live, room, state, { event, name, isForPresent })
   // Guests of the call before are the event's audience now, and wait for its start. So do people
   // who were let in and are on their way.
