@@ -241,13 +241,19 @@ async function planCourse(session_type: string): Promise<string> {
   return (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body.id
 }
 
-async function seeStudent(lobby: TestPage, meetingId: string) {
+/** A student who has registered for a class, and knocks. */
+async function awaitStudent(meetingId: string) {
   const email = 'stu@example.com'
   await test.platform.call('POST', '/api/auth/pre-register', { body: { meetingId, email, firstName: 'Stu' } })
   const [mail] = await readMessages(test.platform, email)
   const registrationToken = /[?&]r=([\w.-]+)/.exec(mail?.text ?? '')?.[1]
   const student = await test.page('Stu', { room, door: { registrationToken } }).connect()
   await student.knock()
+  return student
+}
+
+async function seeStudent(lobby: TestPage, meetingId: string) {
+  const student = await awaitStudent(meetingId)
   await lobby.ask('admit-participant', { odId: student.participantId })
   return student.enter()
 }
@@ -296,6 +302,20 @@ it.each(['whose people have left early', 'to which nobody has come yet'])(
     expect(await isToBeRecorded(doctor)).toBe(true)
   },
 )
+
+it('begins a class though its doctor lets in everybody who waits, and one of them is a patient', async () => {
+  await moveTo('a doctor’s personal room')
+  const scheduledMeetingId = await planCourse('meeting')
+  const { doctor, lobby } = await openConsultingHours({ scheduledMeetingId })
+  const student = await awaitStudent(scheduledMeetingId)
+  const { invite } = await planAppointment('For Pia')
+  const pia = test.page('Pia', { room, doorHeaders: { 'X-Halvo-Visit-Invite': invite } })
+  await pia.connect()
+  await pia.knock({ visitInvite: invite })
+  expect(await lobby.ask('admit-all-participants')).toMatchObject({ count: 2 })
+  await student.enter()
+  expect((await doctor.snapshot()).body.snapshot.sessionName).toBe('Back school')
+})
 
 it('goes on with a patient who was cut off and is let in again on a new page', async () => {
   const { doctor, seePatient } = await openConsultingHours()

@@ -3,13 +3,20 @@ import type { LivePlatform } from '../live'
 import { guestsWithHosts } from '../people/talks'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { isExpectedInside } from '../waiting-room/findAdmission'
+import type { WaitingEntry } from '../waiting-room/waitingRoom'
+import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { isEventOver } from './eventProgress'
 import { goOnAmongHosts } from './goOnWith'
 import { startSession } from './runSession'
 
 /** Whether a doctor lets in a patient though their class isn't over yet: all its people have gone, or none has come. */
-const isPatientAfterClass = ({ platform }: LivePlatform, room: LiveRoom, appointmentId?: string): boolean =>
-  !!appointmentId && isInClass(platform, room) && guestsWithHosts(room).length === 0
+function isPatientAfterClass(live: LivePlatform, room: LiveRoom, appointmentId?: string): boolean {
+  if (!appointmentId || !isInClass(live.platform, room) || guestsWithHosts(room).length > 0) return false
+  // The doctor may have let in the class and the patient with one press.
+  const isOfClass = (entry: WaitingEntry) => !entry.appointmentId && isExpectedInside(live, room, entry)
+  return ![...waitingRoomOf(room).entries.values()].some(isOfClass)
+}
 
 /**
  * Begins a session of its own when hosts who have stayed after their event let somebody in. Links,

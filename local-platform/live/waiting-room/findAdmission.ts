@@ -69,6 +69,10 @@ export const isLetIn = ({ decision }: WaitingEntry): boolean => decision?.admitt
 
 export const letInAtOf = ({ decision }: WaitingEntry): number => idTimeOf(decision?.eventId ?? '')
 
+/** Whether somebody was let in just now, and is on their way. */
+export const isExpectedInside = ({ platform }: LivePlatform, room: LiveRoom, entry: WaitingEntry): boolean =>
+  isLetIn(entry) && !entry.enteredAs && !hasMissedEntry(platform, room, letInAtOf(entry))
+
 /**
  * Webinar attendees come to the door under another id than they waited under: it knows them by their registration or
  * account, or by their email address together with their browser.

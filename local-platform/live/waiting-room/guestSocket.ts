@@ -9,7 +9,6 @@ import { holdThoseWaiting } from '../clinic/currentVisit'
 import { isInClass, isOfClinic } from '../clinic/isForPatients'
 import { appointmentStartOf, passVisitDoor } from '../clinic/visitDoor'
 import { describeDoor, describeEntrant } from '../doors/describeEntrant'
-import { hasMissedEntry } from '../doors/endedFor'
 import { type EntryRefusal, entryRefusal, REFUSAL_TEXTS } from '../doors/entryRefusal'
 import { isMeetingElsewhere } from '../doors/isMeetingElsewhere'
 import { isSwitchedOff } from '../doors/isSwitchedOff'
@@ -21,7 +20,7 @@ import { isIdOfAnother } from '../people/recognise'
 import { isPersonId, type LiveRoom } from '../rooms/liveRoom'
 import { callerOfToken, standingOf } from '../rooms/roomRecords'
 import { shortText } from '../socket/roomCaller'
-import { isLetIn, letInAtOf } from './findAdmission'
+import { isExpectedInside } from './findAdmission'
 import { hasSameSeat, isSameBrowser, personOfGuest, proofsIn } from './guestProofs'
 import { isHostOnline } from './hostPresence'
 import { forgetFormerPages, forgetGuest, keepGuestForAWhile, wakeGuest } from './keptGuests'
@@ -208,9 +207,6 @@ export function answerWaitingGuests(live: LivePlatform, socket: Socket) {
 
 const isSameName = (known: string, sent: unknown): boolean =>
   normalizeSpokenName(known) === normalizeSpokenName(cleanDisplayName(sent) || 'Guest')
-
-const isExpectedInside = ({ platform }: LivePlatform, room: LiveRoom, entry: WaitingEntry): boolean =>
-  isLetIn(entry) && !entry.enteredAs && !hasMissedEntry(platform, room, letInAtOf(entry))
 
 function stopWaiting(socket: Socket) {
   const seat = guests.get(socket)
