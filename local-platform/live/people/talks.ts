@@ -149,7 +149,8 @@ export interface Comer {
 /** The planned meeting whose first guest comes now, after the people of another one. */
 function findNextMeeting({ platform }: LivePlatform, room: LiveRoom, comer: Comer): string | null {
   const { state, participants } = room
-  if (!state?.talks?.at(-1)?.eventId) return null
+  // A show on air goes on, whoever comes and goes.
+  if (!state?.talks?.at(-1)?.eventId || isOnAir(state)) return null
   // A page that is reloaded has its place still.
   const isThere = [...participants.values()].some(
     ({ person }) => personAt(state, person.participantId) === comer.person,

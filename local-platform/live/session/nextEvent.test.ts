@@ -107,6 +107,30 @@ it('begins the next planned meeting with its first guest, for a host who has sta
   expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
 })
 
+it('goes on with a class whose first student has left when a guest comes for the next planned meeting', async () => {
+  const { platform, host, page } = test
+  const ofClass = await plan('Class', { require_registration: true })
+  const ofBea = await plan('Interview: Bea', { invitees: [{ email: 'bea@example.com' }] })
+  const hana = await host(ofClass).enter()
+  const student = { meetingId: ofClass.join.scheduledMeetingId, email: 'stu@example.com', firstName: 'Stu' }
+  await platform.call('POST', '/api/auth/pre-register', { body: student })
+  const [mail] = await readMessages(platform, student.email)
+  const [, registrationToken] = /[?&]r=([\w.-]+)/.exec(mail?.text ?? '') ?? []
+  const stu = await page('Stu', { door: { registrationToken } }).enter()
+  await stu.ask('meeting-state:leave', { leftOnPurpose: true })
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const bea = await page('Bea', { join: { sessionName: ofBea.join.sessionName } }).connect()
+  await bea.knock()
+  const lobby = await page('Lobby').connect()
+  lobby.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
+  await lobby.next('waiting-room-update')
+  await lobby.ask('admit-participant', { odId: bea.participantId })
+  await bea.enter()
+  const { token } = hana.settings
+  const path = `/api/entities/scheduled-meeting/${student.meetingId}`
+  expect((await platform.call('GET', path, { token })).body.currentStatus).toBe('live')
+})
+
 it('keeps the people of the next event together after their room has got another address', async () => {
   const { platform, host, page } = test
   const token = await platform.signIn()

@@ -1,5 +1,5 @@
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
-import { isDue, nextStartOf, titleOf } from '../../events/eventSettings'
+import { isDue, needsRegistration, nextStartOf, titleOf } from '../../events/eventSettings'
 import { findMeetingOfLink, findNextSeat } from '../../events/schedule/showOfRoom'
 import type { LivePlatform } from '../live'
 import { shutDoor } from '../people/controlHandlers'
@@ -147,9 +147,14 @@ function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, n
   const now = live.platform.clock.now()
   const hasBegun = next.id === state.eventId || state.talks?.some(({ eventId }) => eventId === next.id)
   const isTooEarly = now < (nextStartOf(next, now) ?? now) - EARLY_MS
+  const held = sessionsIn(live.platform).get(state.eventId ?? '')
+  const isShow = (plannedKindOf(live.platform, state.eventId) ?? 'meeting') !== 'meeting'
+  // The people of a class or a show would go on waiting outside.
+  const hasOthersToCome = isShow || (held !== null && needsRegistration(live.platform, held))
   const isAnybodyExpected = guestsWithHosts(room, (one) => isExpected(one, now)).length > 0
+  if (hasBegun || isTooEarly || hasOthersToCome || isAnybodyExpected) return
   // Patients follow each other by rules of their own.
-  if (hasBegun || isTooEarly || isAnybodyExpected || isOnAir(state) || room.isForPatients()) return
+  if (isOnAir(state) || room.isForPatients()) return
   const participant = listHostsOf(live, room, next).find(({ standing }) => standing)
   if (!participant) return
   // Hosts may have named the session for this guest.
@@ -169,7 +174,10 @@ export function holdMeetingOfLink(
 ) {
   const { state } = room
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  if (!state || isVisit || (state.eventId !== null) !== isBetweenGuests(room)) return
+  const isBetween = isBetweenGuests(room)
+  const isAfterCall = state?.eventId === null && isBetween
+  const isDuringMeeting = !!state?.eventId && !isBetween
+  if (!state || isVisit || isAfterCall || isDuringMeeting) return
   const meeting = findMeetingOfLink(live.platform, room, link)
   if (!meeting) return
   if (state.eventId) holdNextMeeting(live, room, state, meeting)
