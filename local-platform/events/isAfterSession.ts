@@ -8,7 +8,7 @@ import { endOfRun, readSchedule } from './eventSettings'
 
 /** When the present guests came to the hosts. Null before the first guest. */
 function nextGuestAt(room: LiveRoom, state: RoomState, now: number): number | null {
-  const guests = guestsWithHosts(room, () => true)
+  const guests = guestsWithHosts(room)
   if (guests.length === 0) return isBetweenGuests(room) ? now : null
   // The first talk has no start time, because it also contains everything that was prepared.
   return state.talks?.at(-1)?.since || Math.min(...guests.map(({ cameAt = 0 }) => cameAt))
@@ -69,7 +69,7 @@ export function isAfterSession(room: LiveRoom, session: EventRecord, now: number
   const nextAt = nextGuestAt(room, state, now)
   if (nextAt === null) return false
   // Until the next guest comes, more people may still arrive for the session itself.
-  const isGuestExpected = guestsWithHosts(room, () => true).length > 0
+  const isGuestExpected = guestsWithHosts(room).length > 0
   if (isBetweenGuests(room) && !isGuestExpected && !isRehearsal(state))
     return now > (state.webinarEndedAt ?? endOfRun(session))
   return cameAfterSession(state, session, nextAt)

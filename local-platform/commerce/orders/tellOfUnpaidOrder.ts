@@ -5,6 +5,7 @@ import { USERS } from '../../accounts/users/users'
 import { letter } from '../../ground/letters'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
+import { isConnected } from '../../live/people/presence'
 import { runsRoomByAccount } from '../../live/rooms/roles'
 import { homeOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
@@ -42,7 +43,7 @@ function tellRoom(platform: Platform, order: Stored<Order>): boolean {
   }
   const sellers = [...room.participants.values()].filter(
     (participant) =>
-      participant.socket !== null &&
+      isConnected(participant) &&
       runsRoomByAccount(state, participant) &&
       sellsInRoom({ live, room, participant }),
   )

@@ -16,7 +16,7 @@ import { areGuestsApart } from '../breakouts/breakoutAssignments'
 import { nameFor } from '../people/companies'
 import { isWithin, type Stay, staysToRead, wasThereBetween } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Participant } from '../rooms/participant'
+import type { Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { isPaused } from '../session/kinds'
 import { speechOf } from '../speech/speech'
@@ -44,16 +44,9 @@ function lookOf(mood: Mood, line?: OxaLine): Look {
  * the audience and those whom a host has put out. A client who has left is no audience of the webinar that hosts start
  * after their call.
  */
-function readersOf(
-  { participants }: LiveRoom,
-  state: RoomState,
-  whoWereThere: readonly string[],
-  now: number,
-): string[] {
+function readersOf({ participants }: LiveRoom, state: RoomState, whoWereThere: readonly string[]): string[] {
   const { identities, removals, roleAssignments } = state
-  const present = [...participants.values()]
-    .filter((participant) => isExpected(participant, now))
-    .map(({ person }) => person.accountUserId)
+  const present = Array.from(participants.values(), ({ person }) => person.accountUserId)
   const isPutOut = (userId: string) =>
     removals.some(({ accountUserId }) => accountUserId === userId) && !present.includes(userId)
   // People who were on a webinar's stage before still have an entry in `roleAssignments`.
@@ -227,7 +220,7 @@ export class Presence {
   }
 
   #listReaders = (state: RoomState, { participantUserIds }: OxaPresenceState): string[] =>
-    readersOf(this.room, state, participantUserIds, this.platform.clock.now())
+    readersOf(this.room, state, participantUserIds)
 
   /** The workspace as a participant may read it. Guests only get what is from their own time. */
   workspaceFor(participantId: string, visit: OxaPresenceState): OxaWorkspace {

@@ -4,7 +4,7 @@ import { changeCompany, nameFor } from '../people/companies'
 import { isOfOtherAppointment, personAt, type PersonId } from '../people/recognise'
 import { beginNextTalk } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Participant } from '../rooms/participant'
+import type { Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { callNewCompany } from '../session/sessionName'
 import type { RoomCaller } from '../socket/roomCaller'
@@ -48,8 +48,7 @@ function findPatientsAfter({ platform }: LivePlatform, room: LiveRoom, gone: Per
   if (!state || !known.includes(gone)) return []
   const personOf = ({ person }: Participant) => personAt(state, person.participantId)
   const cameAt = (person: PersonId) => state.attendance[person]?.stays[0]?.from.id ?? ''
-  const now = platform.clock.now()
-  const staying = listPatients(platform, room).filter((patient) => isExpected(patient, now))
+  const staying = listPatients(platform, room)
   // The patient has only closed one of their pages.
   if (staying.some((one) => personOf(one) === gone)) return []
   const isLater = (person: PersonId) =>
@@ -84,8 +83,7 @@ function isOfFormerVisit({ platform }: LivePlatform, room: LiveRoom, gone: Perso
  */
 function returnToFormer({ live, room, state }: Pick<RoomCaller, 'live' | 'room' | 'state'>, gone: PersonId) {
   const { attendance, currentVisit = {} } = state
-  const now = live.platform.clock.now()
-  const staying = listPatients(live.platform, room).filter((patient) => isExpected(patient, now))
+  const staying = listPatients(live.platform, room)
   const isOfVisit = (person: PersonId) => !isOfOtherAppointment(attendance[person] ?? {}, currentVisit)
   const goesOn = staying.some(({ person }) => isOfVisit(personAt(state, person.participantId)))
   const [patient] = staying

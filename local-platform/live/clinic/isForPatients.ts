@@ -10,7 +10,6 @@ import { anyColleagueOf, isKeptOutside } from '../../workspace/rooms/pastMeeting
 import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { guestsWithHosts } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected } from '../rooms/participant'
 import { findRoomRecord } from '../rooms/roomRecords'
 import { kindOfEvent } from '../session/kinds'
 
@@ -82,10 +81,7 @@ export function isInClass(platform: Records, room: Pick<LiveRoom, 'id' | 'ownerI
  * if no guest is there. In a doctor's room, somebody without an event may be a patient.
  */
 export function eventOfFirstGuest(platform: Platform, room: LiveRoom): string | null | undefined {
-  const now = platform.clock.now()
-  const [first] = guestsWithHosts(room, (one) => isExpected(one, now)).toSorted(
-    (one, other) => (one.cameAt ?? 0) - (other.cameAt ?? 0),
-  )
+  const [first] = guestsWithHosts(room).toSorted((one, other) => (one.cameAt ?? 0) - (other.cameAt ?? 0))
   return first && eventOfGuest(platform, room, first.person.participantId)
 }
 

@@ -3,6 +3,7 @@ import { mayExpectPatient } from '../clinic/isForPatients'
 import { isWithAnother } from '../clinic/visitDoor'
 import type { LivePlatform } from '../live'
 import { isSamePerson, type KnownPerson, type PersonKey, personKeysOf } from '../people/personKey'
+import { isConnected } from '../people/presence'
 import { peopleOf } from '../recap/runs'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { roleOf } from '../rooms/roles'
@@ -128,7 +129,7 @@ export function isDeserted({ state, participants, audience }: LiveRoom): boolean
   const isBroadcast =
     state.sessionType === 'livestream' ? state.isLiveStreaming : state.webinarLaunchedAt !== null
   if (isBroadcast || audience.present().length > 0) return false
-  const isSomebodyThere = [...participants.values()].some(({ socket }) => socket !== null)
+  const isSomebodyThere = [...participants.values()].some(isConnected)
   return !isSomebodyThere && new Set(peopleOf(state).values()).size > 1
 }
 

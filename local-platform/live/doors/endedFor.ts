@@ -2,7 +2,6 @@ import type { Platform } from '../../platform'
 import { attendeeIdOf } from '../audience/admissionTokens'
 import { type Stay, staysOf } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Participant } from '../rooms/participant'
 import { isDoorShut } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { isEventOverForAll } from '../session/eventProgress'
@@ -21,11 +20,6 @@ export function timeTogether(ofOne: readonly Stay[], ofOther: readonly Stay[]): 
 
 /** How long a page may take to come in once a host has let it. */
 const ON_THEIR_WAY_MS = 5 * 60_000
-
-const guestsIn = ({ clock }: Platform, { participants }: LiveRoom): Participant[] =>
-  [...participants.values()].filter(
-    (participant) => !participant.standing && isExpected(participant, clock.now()),
-  )
 
 /**
  * Whether somebody whom a host has let in has not come in time. The host may be with others by
@@ -46,7 +40,7 @@ function isAwayForLong(platform: Platform, room: LiveRoom, participantId: string
   if (state?.sessionType !== 'meeting' || !state.talks || !isDoorShut(state)) return false
   // Without a host, nobody could let them in.
   if (![...room.participants.values()].some((participant) => runsRoom(state, participant))) return false
-  const guests = guestsIn(platform, room)
+  const guests = [...room.participants.values()].filter(({ standing }) => !standing)
   if (guests.length === 0 || room.audience.seats.has(attendeeIdOf(platform, participantId))) return false
   const stays = staysOf(state, participantId)
   // Somebody who has only watched has no stays. They may be away no longer than for a broken

@@ -3,7 +3,6 @@ import { putOffViewer } from '../audience/seats'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Participant } from '../rooms/participant'
 import { isDoorShut } from '../rooms/rights'
 import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
@@ -11,6 +10,7 @@ import { isOnAir } from '../session/kinds'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
 import { comesAfterPatient } from './companies'
 import { leaveRoom } from './leaveRoom'
+import { isConnected } from './presence'
 import { findPerson, personAt } from './recognise'
 import { formerGuests } from './talks'
 
@@ -41,13 +41,11 @@ function endWatchingOfFormerGuests(live: LivePlatform, room: LiveRoom, state: Ro
 export function clearFormerGuests(live: LivePlatform, room: LiveRoom) {
   const { state } = room
   if (!state) return
-  const now = live.platform.clock.now()
   // The next patient must not read the name of somebody who has only shut the laptop.
   const isPatients = room.isForPatients() || comesAfterPatient(state)
-  const mayStay = (participant: Participant) =>
-    isPatients ? participant.socket !== null : isExpected(participant, now)
-  for (const participant of room.participants.values())
-    if (!participant.standing && !mayStay(participant)) leaveRoom(live, room, participant, 'connection_lost')
+  for (const participant of isPatients ? room.participants.values() : [])
+    if (!participant.standing && !isConnected(participant))
+      leaveRoom(live, room, participant, 'connection_lost')
   endWatchingOfFormerGuests(live, room, state)
   clearForNextGuest(live, room)
   if (state.sessionType !== 'meeting') return

@@ -14,12 +14,11 @@ import { clearPersonFromStages } from '../stage/clearPersonFromStages'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { passHostOn } from './changeHost'
+import { keptPlaceMs } from './presence'
 import { BACK_WITHIN_MS, personAt } from './recognise'
 import { noteDeparture } from './stays'
 import { formerGuests } from './talks'
 
-/** How long a place is kept for somebody whose connection was lost. */
-const KEPT_PLACE_MS = 30_000
 /**
  * An empty room stays open for a moment, so that people who reload the page come back into the same
  * meeting.
@@ -56,7 +55,7 @@ export function loseLink(live: LivePlatform, room: LiveRoom, participant: Partic
 
 export function awaitReturn(live: LivePlatform, room: LiveRoom, participant: Participant) {
   participant.cancelDeparture?.()
-  participant.cancelDeparture = live.platform.clock.after(KEPT_PLACE_MS, () =>
+  participant.cancelDeparture = live.platform.clock.after(keptPlaceMs(participant), () =>
     leaveRoom(live, room, participant, 'connection_lost'),
   )
 }

@@ -23,6 +23,7 @@ import { removalNotice } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { needNoStandIn } from './needNoHost'
 import { isSamePerson, type PersonKey, personKeysOf } from './personKey'
+import { isConnected } from './presence'
 import { attendanceOf } from './recognise'
 
 function needRemovable(
@@ -193,7 +194,7 @@ export const removalHandlers: Handlers = {
     const target = room.find(person)
     if (!target) throw notThere()
     const isRead = [...room.participants.values()].some(
-      (other) => other !== target && other !== participant && other.socket && runsRoom(state, other),
+      (other) => other !== target && other !== participant && isConnected(other) && runsRoom(state, other),
     )
     if (!isRead) throw new Denied('no_host', text('No other host is here to read your report.'))
     // Reports are limited, because each one stays on every host's screen for a while.

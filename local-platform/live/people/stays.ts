@@ -1,7 +1,7 @@
 import type { LivePlatform } from '../live'
 import { setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Participant } from '../rooms/participant'
+import type { Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { companyIn } from './companies'
 import type { PersonKey } from './personKey'
@@ -97,10 +97,7 @@ export function noteArrival(
   const own = known?.stays ?? []
   const last = own.at(-1)
   // A page that is reloaded, or has lost its connection for a moment, was there all the time.
-  const isKept = known?.pages.some((id) => {
-    const kept = id === participantId ? before : room.participantOf(id)
-    return kept !== null && isExpected(kept, now.at)
-  })
+  const isKept = known?.pages.some((id) => (id === participantId ? before : room.participantOf(id)) !== null)
   const isHere = last && (!last.to || isKept)
   const ofPatient = calledFor?.stays.map((stay) => ({ to: now, ...stay })) ?? []
   const earlier = [...(isHere ? own.slice(0, -1) : own), ...ofPatient]

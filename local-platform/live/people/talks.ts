@@ -4,7 +4,7 @@ import { needsRegistration } from '../../events/eventSettings'
 import { findMeetingOfLink } from '../../events/schedule/showOfRoom'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Participant } from '../rooms/participant'
+import type { Participant } from '../rooms/participant'
 import { isDoorShut } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
@@ -12,6 +12,7 @@ import { isOffAir, isOnAir } from '../session/kinds'
 import { tellSession } from '../session/tellSession'
 import { type Company, newCompany, withPerson } from './companies'
 import type { Entrant } from './identifyEntrant'
+import { isConnected } from './presence'
 import { personAt, type PersonId, wasCutOff } from './recognise'
 
 /**
@@ -28,14 +29,15 @@ export const isForAllWhoCome = ({ people }: Talk) => people.length === 0
 export const isHost = (state: RoomState, participant: Participant) =>
   participant.standing !== null || runsRoom(state, participant)
 
-const isConnected = ({ socket }: Participant) => socket !== null
-
 /**
- * The guests who are with the hosts, by default those who are connected. A guest goes on being one as
+ * The guests who are with the hosts, by default also those who may be back in a moment. A guest goes on being one as
  * co-host, as in most calls of two, where they share their screen. Only a co-host who stays when others
  * of the talk have left, such as an interpreter, helps the hosts with the next guest.
  */
-export function guestsWithHosts({ state, participants }: LiveRoom, isThere = isConnected): Participant[] {
+export function guestsWithHosts(
+  { state, participants }: LiveRoom,
+  isThere = (_: Participant) => true,
+): Participant[] {
   if (!state) return []
   const present = [...participants.values()].filter((one) => one.standing === null && isThere(one))
   const known = present.map(({ person }) => personAt(state, person.participantId))
@@ -46,7 +48,7 @@ export function guestsWithHosts({ state, participants }: LiveRoom, isThere = isC
   )
 }
 
-const isGuestThere = (room: LiveRoom) => guestsWithHosts(room).length > 0
+const isGuestThere = (room: LiveRoom) => guestsWithHosts(room, isConnected).length > 0
 
 /** Whether a newcomer joins others. */
 const isGoingOn = (room: LiveRoom, talk: Talk): boolean =>
@@ -88,18 +90,16 @@ function isForAbsentPeople(
 ): boolean {
   const event = eventId ? sessionsIn(platform).get(eventId) : null
   if (!event) return false
-  const present = new Set(Array.from(participants.values(), ({ socket, email }) => socket && email))
+  const present = new Set([...participants.values()].filter(isConnected).map(({ email }) => email))
   const { co_host_emails } = readWebinarSettings(event)
   return needsRegistration(platform, event) || co_host_emails.some((address) => !present.has(address))
 }
 
-function tellNextTalk(live: LivePlatform, room: LiveRoom, state: RoomState, now: number) {
+function tellNextTalk(live: LivePlatform, room: LiveRoom, state: RoomState) {
   // A show is recorded as a whole, whoever comes and goes.
   if (isOnAir(state)) return
   // Two or more hosts go on with their meeting when a guest leaves.
-  const hosts = [...room.participants.values()].filter(
-    (participant) => isHost(state, participant) && isExpected(participant, now),
-  )
+  const hosts = [...room.participants.values()].filter((participant) => isHost(state, participant))
   const isTeam = new Set(hosts.map(({ personKey }) => personKey)).size > 1
   if (!isTeam || isForAbsentPeople(live, room, state)) beginNextTalk(live, room, state)
 }
@@ -183,9 +183,11 @@ export function noteGuest(
     return
   }
   if (nextMeeting) beginNextTalk(live, room, state)
-  else if (talk) tellNextTalk(live, room, state, now)
+  else if (talk) tellNextTalk(live, room, state)
   // Somebody may stay from meeting to meeting, as a client's manager does who sees several candidates.
-  const staying = guestsWithHosts(room).map((guest) => personAt(state, guest.person.participantId))
+  const staying = guestsWithHosts(room, isConnected).map((guest) =>
+    personAt(state, guest.person.participantId),
+  )
   // The first guest also gets what was prepared.
   const company = newCompany(state, talk ? now : 0, [...new Set([person, ...staying])])
   state.talks = [...withoutNext(talks, person), nextMeeting ? { ...company, eventId: nextMeeting } : company]
@@ -265,8 +267,8 @@ export function pastTalks(room: LiveRoom): Talk[] {
 /** Everybody who was a guest of the hosts, and is there no more. */
 export function formerGuests({ state, participants }: LiveRoom): ReadonlySet<PersonId> {
   const former = new Set(state?.talks?.flatMap(({ people }) => people))
-  for (const { socket, person } of participants.values())
-    if (state && socket !== null) former.delete(personAt(state, person.participantId))
+  for (const one of participants.values())
+    if (state && isConnected(one)) former.delete(personAt(state, one.person.participantId))
   return former
 }
 

@@ -54,13 +54,6 @@ export interface Participant extends ParticipantRecord {
   hasTakenPart?: boolean
 }
 
-/** How long a page may take to reload. */
-const RELOAD_MS = 5_000
-
-/** Whether somebody is there, or may come back by themselves. People who have closed the page won't. */
-export const isExpected = ({ socket, person, isPageClosed }: Participant, now: number): boolean =>
-  socket !== null || !isPageClosed || now < (person.disconnectedAt ?? 0) + RELOAD_MS
-
 export function participantRecordOf(participant: Participant): ParticipantRecord {
   const { socket: _, cancelDeparture: __, hasTakenPart: ___, ...record } = participant
   return record

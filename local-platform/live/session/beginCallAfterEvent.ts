@@ -1,5 +1,6 @@
 import { isInClass } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
+import { isConnected } from '../people/presence'
 import { guestsWithHosts } from '../people/talks'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -12,7 +13,8 @@ import { startSession } from './runSession'
 
 /** Whether a doctor lets in a patient though their class isn't over yet: all its people have gone, or none has come. */
 function isPatientAfterClass(live: LivePlatform, room: LiveRoom, appointmentId?: string): boolean {
-  if (!appointmentId || !isInClass(live.platform, room) || guestsWithHosts(room).length > 0) return false
+  if (!appointmentId || !isInClass(live.platform, room) || guestsWithHosts(room, isConnected).length > 0)
+    return false
   // The doctor may have let in the class and the patient with one press.
   const isOfClass = (entry: WaitingEntry) => !entry.appointmentId && isExpectedInside(live, room, entry)
   return ![...waitingRoomOf(room).entries.values()].some(isOfClass)
@@ -29,7 +31,7 @@ export function beginCallAfterEvent(live: LivePlatform, room: LiveRoom, appointm
   if (!state || !record) return
   if (!isEventOver(live.platform, room) && !isPatientAfterClass(live, room, appointmentId)) return
   const { eventId, hostId, identities, webinarEndedAt } = state
-  const staying = [...room.participants.values()].filter(({ socket }) => socket !== null)
+  const staying = [...room.participants.values()].filter(isConnected)
   goOnAmongHosts(live, room, staying, () => {
     const call = startSession(live, room, {
       startedBy: identities[hostId ?? ''] ?? undefined,

@@ -2,6 +2,7 @@ import { type EventRecord, readFirstText, sessionsIn } from '../../events/eventR
 import { nextStartOf, readSchedule } from '../../events/eventSettings'
 import { eventOfGuest, findShowOfRoom } from '../../events/schedule/showOfRoom'
 import type { LivePlatform } from '../live'
+import { isConnected } from '../people/presence'
 import { guestsWithHosts } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
@@ -22,7 +23,7 @@ export function listHostsOf(live: LivePlatform, room: LiveRoom, next: EventRecor
   const guests = guestsWithHosts(room)
   return [...room.participants.values()].filter(
     (participant) =>
-      participant.socket !== null &&
+      isConnected(participant) &&
       !guests.includes(participant) &&
       (!participant.standing || mayHold(live, room, next, participant.person.accountUserId)),
   )
@@ -61,7 +62,8 @@ export function listAwaited({ platform }: LivePlatform, { state, participants }:
     const ends = next && readSchedule(next).series.recurringEvent ? ['cancelled'] : ['cancelled', 'completed']
     const isOver = !next || ends.includes(readFirstText(next, 'status'))
     // A host who was made a guest meanwhile begins nothing.
-    if (isOver || next.id === state.eventId || !participant.socket || !runsRoom(state, participant)) return []
+    if (isOver || next.id === state.eventId || !isConnected(participant) || !runsRoom(state, participant))
+      return []
     return [{ participant, next, startMs: nextStartOf(next, platform.clock.now()) ?? 0 }]
   })
 }
@@ -95,8 +97,6 @@ export function listPlanned(live: LivePlatform, room: LiveRoom, { mayLackPeople 
   const isClass = ofGuests !== null && plannedKindOf(platform, show.next.id) === 'meeting'
   if (!isAmongThem && !isClass) return []
   return participants
-    .filter(
-      (participant) => participant.socket !== null && runsRoom(state, participant) && holdsIt(participant),
-    )
+    .filter((participant) => isConnected(participant) && runsRoom(state, participant) && holdsIt(participant))
     .map((participant) => ({ participant, ...show }))
 }

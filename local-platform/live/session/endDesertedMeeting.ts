@@ -1,7 +1,7 @@
 import { isDeserted, listRemovals, type PersonAtDoor } from '../doors/describeEntrant'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Participant } from '../rooms/participant'
+import type { Participant } from '../rooms/participant'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { endSession } from './runSession'
 
@@ -13,14 +13,8 @@ import { endSession } from './runSession'
 export function endDesertedMeeting(live: LivePlatform, room: LiveRoom, host: PersonAtDoor) {
   if (!isDeserted(room)) return
   // After a restart, or when a network has failed, the host may be the first who is back.
-  const now = live.platform.clock.now()
   const isOther = ({ person }: Participant) => person.accountUserId !== host.accountUserId
-  if (
-    [...room.participants.values()].some(
-      (participant) => isOther(participant) && isExpected(participant, now),
-    )
-  )
-    return
+  if ([...room.participants.values()].some(isOther)) return
   // Somebody who was put out must not get rid of that by coming back to the empty room.
   if (listRemovals(live, room, host).length > 0) return
   endForNext(live, room)

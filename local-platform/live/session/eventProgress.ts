@@ -27,7 +27,7 @@ export function isEventOver(platform: Platform, room: LiveRoom): boolean {
   const event = sessionsIn(platform).get(state.eventId)
   if (event?.heldInRoomId !== room.id || plannedKindOf(platform, event.id) === 'webinar') return false
   if (isOnAir(state) || !(isRehearsal(state) || needsRegistration(platform, event))) return false
-  const isAnybodyThere = audience.present().length > 0 || guestsWithHosts(room, () => true).length > 0
+  const isAnybodyThere = audience.present().length > 0 || guestsWithHosts(room).length > 0
   return !isAnybodyThere && platform.clock.now() > endOfRun(event)
 }
 

@@ -3,9 +3,10 @@ import type { EventRecord } from '../../events/eventRecords'
 import { isDue, needsRegistration } from '../../events/eventSettings'
 import { eventOfFirstGuest, isClass, isKeptFromPatients, mayExpectPatient } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
+import { isConnected } from '../people/presence'
 import { guestsWithHosts } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Participant } from '../rooms/participant'
+import type { Participant } from '../rooms/participant'
 import { runsRoom } from '../rooms/roles'
 import type { Standing } from '../rooms/roomRecords'
 import type { RoomState } from '../rooms/roomState'
@@ -45,7 +46,7 @@ const isOf =
  */
 function isGuest(room: LiveRoom, host: EventHost, participant: Participant): boolean {
   const knowsThem = !host.isWaiting && [...room.participants.values()].some(isOf(host))
-  return knowsThem ? guestsWithHosts(room, () => true).includes(participant) : participant.standing === null
+  return knowsThem ? guestsWithHosts(room).includes(participant) : participant.standing === null
 }
 
 /**
@@ -57,17 +58,15 @@ function isWithGuests(live: LivePlatform, room: LiveRoom, state: RoomState, host
   const isOwn = isOf(host)
   // Attendees only count for a host who comes now, and sees them. Otherwise anybody could watch,
   // and so keep the next event's people outside.
-  const isWatched = [...room.audience.seats.values()].some(({ participant }) => participant.socket !== null)
+  const isWatched = [...room.audience.seats.values()].some(({ participant }) => isConnected(participant))
   if (isWatched && !host.isWaiting && state.sessionType === 'meeting') return true
   // A clinic's visits follow each other by rules of their own.
   if (live.rooms.find(room.id)?.record.kind === 'visit') return !participants.every(isOwn)
   // After a restart, or when a network has failed, the host may be the first who is back.
   const wasCutOff = participants.some(
-    (participant) => isOwn(participant) && !participant.socket && !participant.isPageClosed,
+    (participant) => isOwn(participant) && !isConnected(participant) && !participant.isPageClosed,
   )
-  const now = live.platform.clock.now()
-  const isThere = (participant: Participant) =>
-    participant.socket !== null || (wasCutOff && isExpected(participant, now))
+  const isThere = (participant: Participant) => isConnected(participant) || wasCutOff
   return (
     state.sessionType === 'meeting' &&
     participants.some((participant) => isGuest(room, host, participant) && isThere(participant))
@@ -75,10 +74,7 @@ function isWithGuests(live: LivePlatform, room: LiveRoom, state: RoomState, host
 }
 
 /** Whether no guest is there, nor may be back in a moment. */
-export function areGuestsGone({ platform }: LivePlatform, room: LiveRoom): boolean {
-  const now = platform.clock.now()
-  return guestsWithHosts(room, (guest) => isExpected(guest, now)).length === 0
-}
+export const areGuestsGone = (room: LiveRoom): boolean => guestsWithHosts(room).length === 0
 
 /**
  * Whether the running session must go on when a host comes for another event, such as next week's.
@@ -95,20 +91,19 @@ function isHeld(
   const isOwn = isOf(host)
   const isOthers = (participant: Participant) =>
     !isOwn(participant) && !isGuest(room, host, participant) && runsRoom(state, participant)
-  const now = live.platform.clock.now()
   const participants = [...room.participants.values()]
   // An audience may still wait for the host of an earlier webinar, who has closed laptop or tab instead of ending it.
-  if (isOnAir(state))
-    return participants.some((participant) => isExpected(participant, now)) || !isDue(next, now)
+  const isNextDue = isDue(next, live.platform.clock.now())
+  if (isOnAir(state)) return participants.length > 0 || !isNextDue
   if (!participants.some(isOthers)) return false
   // Speakers who stay after a live stream are in no call.
-  const mayGuestsReturn = !hasHadAudience(state) && !areGuestsGone(live, room)
+  const mayGuestsReturn = !hasHadAudience(state) && !areGuestsGone(room)
   const isCall = isWithGuests(live, room, state, host) || mayGuestsReturn
   // An owner who is early must not bring the next client into a colleague's call. One who opens the
   // link inside knows who is there.
   const opensLinkInside = !host.isWaiting && participants.some(isOwn)
   if (host.standing === 'owner') return isCall && !opensLinkInside
-  return isCall || isEventAwaited(live.platform, state) || !isDue(next, now)
+  return isCall || isEventAwaited(live.platform, state) || !isNextDue
 }
 
 /**
@@ -154,6 +149,6 @@ export function eventTurnOf(
   const isAfterAnother = state.eventId !== null || hasHadAudience(state)
   if (isAfterAnother) return isFree ? 'begins' : 'joins'
   // The event's co-hosts must not get what guests have left.
-  const isAfterGuests = !!state.talks?.length && areGuestsGone(live, room)
+  const isAfterGuests = !!state.talks?.length && areGuestsGone(room)
   return isAfterGuests ? 'begins' : 'takes over'
 }

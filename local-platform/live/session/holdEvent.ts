@@ -19,7 +19,7 @@ import { beginNextTalk, guestsWithHosts, nextMoment } from '../people/talks'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
 import { removeEntry, setEntry } from '../rooms/entries'
 import { accountNamedIn, type LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Participant } from '../rooms/participant'
+import type { Participant } from '../rooms/participant'
 import { roleOf, runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import type { RoomCaller } from '../socket/roomCaller'
@@ -88,10 +88,9 @@ function seatForNext({ platform }: LivePlatform, room: LiveRoom, state: RoomStat
 
 /** Whether all guests who are there, or may be back in a moment, have come for this event. */
 export function isAmongItsPeople({ platform }: LivePlatform, room: LiveRoom, event: EventRecord): boolean {
-  const now = platform.clock.now()
   const isOfEvent = ({ person }: Participant) =>
     eventOfGuest(platform, room, person.participantId) === event.id
-  return guestsWithHosts(room, (guest) => isExpected(guest, now)).every(isOfEvent)
+  return guestsWithHosts(room).every(isOfEvent)
 }
 
 /**

@@ -3,9 +3,10 @@ import { isDue, needsRegistration, nextStartOf, titleOf } from '../../events/eve
 import { findMeetingOfLink, findNextSeat } from '../../events/schedule/showOfRoom'
 import type { LivePlatform } from '../live'
 import { shutDoor } from '../people/controlHandlers'
+import { isConnected } from '../people/presence'
 import { guestsWithHosts, isBetweenGuests } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
-import { isExpected, type Participant } from '../rooms/participant'
+import type { Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { isLetIn } from '../waiting-room/findAdmission'
 import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
@@ -105,7 +106,7 @@ export function holdAsked(
   const earliestMs = mayBeEarly ? startMs - EARLY_MS : startMs
   if (!isDue(next, now) || now < earliestMs) return
   const participant = listHostsOf(live, room, next).find(({ standing }) => standing)
-  const guests = guestsWithHosts(room, (one) => isExpected(one, now))
+  const guests = guestsWithHosts(room)
   const hasOthers = !guests.every(isOfNext)
   const mayOthersStay = !hasOthers || (isAfterAnother && takeBoth(live, room, state, next, guests))
   if (!participant || !mayOthersStay) return
@@ -134,7 +135,7 @@ export function holdAwaited(live: LivePlatform, room: LiveRoom) {
   if (!awaited) return
   const { next } = awaited
   const isForAll = [...room.participants.values()].every(
-    ({ socket, cameFor }) => !socket || cameFor === next.id,
+    (one) => !isConnected(one) || one.cameFor === next.id,
   )
   holdAsked(live, room, next, { isAdmission: isForAll })
 }
@@ -151,7 +152,7 @@ function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, n
   const isShow = (plannedKindOf(live.platform, state.eventId) ?? 'meeting') !== 'meeting'
   // The people of a class or a show would go on waiting outside.
   const hasOthersToCome = isShow || (held !== null && needsRegistration(live.platform, held))
-  const isAnybodyExpected = guestsWithHosts(room, (one) => isExpected(one, now)).length > 0
+  const isAnybodyExpected = guestsWithHosts(room).length > 0
   if (hasBegun || isTooEarly || hasOthersToCome || isAnybodyExpected) return
   // Patients follow each other by rules of their own.
   if (isOnAir(state) || room.isForPatients()) return

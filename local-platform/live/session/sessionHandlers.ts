@@ -5,6 +5,7 @@ import { tellNeighbors } from '../breakouts/breakoutAssignments'
 import { clearFormerGuests } from '../people/clearFormerGuests'
 import { companyIn } from '../people/companies'
 import { countReaction, noteEngagement } from '../people/noteEngagement'
+import { isConnected } from '../people/presence'
 import { noteAudience } from '../people/talks'
 import { tellSendingPermission } from '../people/tellSendingPermission'
 import { personForOthers } from '../rooms/personForOthers'
@@ -168,7 +169,7 @@ export const sessionHandlers: Handlers = {
     )
     room.changed()
     const delivered = [...room.participants.values()].some(
-      (other) => other !== participant && other.socket !== null && runsRoom(state, other),
+      (other) => other !== participant && isConnected(other) && runsRoom(state, other),
     )
     return { ok: true, delivered }
   },

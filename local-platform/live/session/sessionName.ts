@@ -8,6 +8,7 @@ import { isBetweenPatients } from '../clinic/currentVisit'
 import { isForVisits } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { changeCompany, type Company, companyIn, companySince, nameFor } from '../people/companies'
+import { isConnected } from '../people/presence'
 import { personAt, type PersonId } from '../people/recognise'
 import { hasTakenPart, isBetweenGuests, isForAllWhoCome } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -39,7 +40,7 @@ function isBetweenCompanies({ platform }: LivePlatform, room: LiveRoom, state: R
 
 const isThere = (room: LiveRoom, state: RoomState) => (one: PersonId) =>
   [...room.participants.values()].some(
-    ({ socket, person }) => socket !== null && personAt(state, person.participantId) === one,
+    (other) => isConnected(other) && personAt(state, other.person.participantId) === one,
   )
 
 /** A host names the session: for those who are there, or else for the next ones. */

@@ -1,9 +1,10 @@
+import { isConnected } from '../people/presence'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { waitingRoomOf } from './waitingRoomOf'
 
 export const isHostOnline = (room: LiveRoom) =>
   [...room.participants.values()].some(
-    ({ person, socket }) => socket !== null && (person.role === 'owner' || person.role === 'admin'),
+    (one) => isConnected(one) && (one.person.role === 'owner' || one.person.role === 'admin'),
   )
 
 /** Tells the people who wait whether anybody is there to let them in. */

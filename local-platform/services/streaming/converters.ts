@@ -5,6 +5,7 @@ import { oneOf } from '../../ground/storage/conditions'
 import type { PersonAtDoor } from '../../live/doors/describeEntrant'
 import { liveOf } from '../../live/live'
 import { otherIdsOf } from '../../live/people/carryDecisions'
+import { isConnected } from '../../live/people/presence'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Participant } from '../../live/rooms/participant'
 import { roleOf, runsRoomByAccount } from '../../live/rooms/roles'
@@ -140,7 +141,7 @@ export class Converters {
       state.isHostChosen && person.participantId === state.hostId && person.accountUserId !== null
     // A guest who was made co-host, as to share their screen, may not know that they are broadcast.
     const doOthersGoOn = [...room.participants.values()].some(
-      (one) => one.socket !== null && (runsRoomByAccount(state, one) || isChosenHost(one)),
+      (one) => isConnected(one) && (runsRoomByAccount(state, one) || isChosenHost(one)),
     )
     const isLeftBehind = ({ startedBy, starter, destinationId, isOfOthers }: Converter) => {
       const isOwnOfLeaver = startedBy === leaverId && (!destinationId || !!isOfOthers)
