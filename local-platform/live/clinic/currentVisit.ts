@@ -4,6 +4,7 @@ import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { timeTogether } from '../doors/endedFor'
 import type { LivePlatform } from '../live'
 import { type Company, companyIn, companySince, newCompany, withPerson } from '../people/companies'
+import { isConnected } from '../people/presence'
 import { isOfOtherAppointment, knockOf, personAt, type PersonId } from '../people/recognise'
 import { nextMoment } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -23,8 +24,6 @@ import { isForVisits } from './isForPatients'
 export interface CurrentVisit extends Company {
   /** The patient after whom it began, for people who had stayed. So the next to come isn't one of them. */
   formerPatient?: PersonId
-  /** Those of them who are gone, and for whom the visit soon ends, unless they come back. */
-  lost?: readonly PersonId[]
   /** The appointment by whose link the patient came. */
   appointmentId?: string
 }
@@ -130,7 +129,7 @@ export function noteVisitor(
   const personOf = (one: Participant) => personAt(state, one.person.participantId)
   const person = personOf(participant)
   const others = patients.filter((other) => other !== participant)
-  const staying = others.filter(({ socket }) => socket).map(personOf)
+  const staying = others.filter(isConnected).map(personOf)
   const known = before ? [...before.people, before.formerPatient ?? []].flat() : []
   const isStaying = (one: PersonId) => staying.includes(one)
 
@@ -153,22 +152,36 @@ export function noteVisitor(
   if (before && (isBack || joinsOthers)) {
     const visit = withPerson(before, person)
     noteVisit(platform, room, state, { ...visit, appointmentId: before.appointmentId ?? appointmentId })
-    // Somebody who comes now must not read the name of the patient before, whose connection was lost.
-    const isFormer = (one: Participant) => isOfOtherAppointment(state.attendance[personOf(one)] ?? {}, before)
-    return isBack ? [] : others.filter((one) => !one.socket && isFormer(one))
+    return []
   }
   // The first patient also gets what was prepared.
   const since = before ? at : 0
   noteVisit(platform, room, state, { ...newCompany(state, since, [person, ...staying]), appointmentId })
-  return before ? others.filter(({ socket }) => !socket) : []
+  return before ? others.filter((one) => !isConnected(one)) : []
 }
 
-/** Whether a session is still called as it was with a patient who has gone, though the next one is there. */
-export const isCalledAfterLost = ({ currentVisit, attendance, sessionName }: RoomState): boolean =>
-  currentVisit?.lost?.some((gone) => {
-    const { calledThen, stays } = attendance[gone] ?? {}
-    return calledThen === sessionName && stays?.at(-1)?.to !== undefined
-  }) ?? false
+/**
+ * Finds the people who stay after a patient has gone, if one of them came later. That may be the next
+ * patient, who was let in while the one before said goodbye, and comes first here. If it is a relative,
+ * they only lose what was shown and drawn.
+ */
+export function findPatientsAfter(platform: Platform, room: LiveRoom, gone: PersonId): Participant[] {
+  const { state } = room
+  const known = state?.currentVisit?.people ?? []
+  if (!state || !known.includes(gone)) return []
+  const personOf = ({ person }: Participant) => personAt(state, person.participantId)
+  const cameAt = (person: PersonId) => state.attendance[person]?.stays[0]?.from.id ?? ''
+  const staying = listPatients(platform, room).filter((one) => isConnected(one) || personOf(one) !== gone)
+  // The patient has only closed one of their pages.
+  if (staying.some((one) => personOf(one) === gone)) return []
+  const isLater = (person: PersonId) =>
+    person !== known[0] &&
+    cameAt(person) > cameAt(gone) &&
+    !haveComeTogether(state, person, gone) &&
+    !joinsCompanyOf(state, person, { gone, staying: staying.map(personOf) })
+  const next = staying.find((one) => isLater(personOf(one)))
+  return next ? [next, ...staying.filter((one) => one !== next)] : []
+}
 
 /** Begins a visit for the people who have stayed, the next patient first. */
 export function goOnWithout(
@@ -189,9 +202,16 @@ export function goOnWithout(
   })
 }
 
-/** Whether a patient has gone, and the next one hasn't come. */
-export const isBetweenPatients = (platform: Platform, room: LiveRoom): boolean =>
-  room.state?.currentVisit !== undefined && !listPatients(platform, room).some(({ socket }) => socket)
+/** Whether a patient isn't there any more, though their place may be kept, and the next one's visit hasn't begun. */
+export function isBetweenPatients(platform: Platform, room: LiveRoom): boolean {
+  const { state } = room
+  if (!state?.currentVisit) return false
+  const patients = listPatients(platform, room)
+  const absent = patients.filter((one) => !isConnected(one))
+  const isFollowed = ({ person }: Participant) =>
+    findPatientsAfter(platform, room, personAt(state, person.participantId)).length > 0
+  return absent.length === patients.length || absent.some(isFollowed)
+}
 
 /** When the running visit began. 0 for the first one of a sitting, and where no patients come. */
 export const visitStartOf = ({ state }: LiveRoom): number => state?.currentVisit?.since ?? 0

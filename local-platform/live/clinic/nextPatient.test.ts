@@ -811,7 +811,8 @@ it('shows people who come while another patient says goodbye no earlier messages
   await write(peter, 'Our son is here, too')
   const paul = await seePatient('Paul')
   await write(paul, 'Hello')
-  await leave(peter)
+  peter.cut()
+  await doctor.next('meeting-state:participant-connection')
   await peter.enter()
   expect(await readsIn(peter)).toEqual(['Use the cream', 'Our son is here, too', 'Hello'])
   expect(await readsIn(paul)).toEqual(['Hello'])
@@ -1404,15 +1405,14 @@ it.each([false, true])(
     await doctor.ask('meeting-state:annotation-start', { stroke: { id: 'rash', points: [{ x: 0, y: 0 }] } })
     pia.cut()
     await doctor.next('meeting-state:participant-connection')
-    await test.moveClock(40_000)
-    await doctor.next('meeting-state:participant-left')
     const drawnFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.annotation.strokes
-    expect(await drawnFor(peter)).toHaveLength(1)
+    expect(await drawnFor(peter), 'Pia may be back in a moment').toHaveLength(1)
     if (isRestarted) {
       await test.platform.restart()
       for (const page of [doctor, peter]) await page.enter()
     }
-    await test.moveClock(4 * 60_000)
+    await test.moveClock(40_000)
+    await doctor.next('meeting-state:participant-left')
     expect(await drawnFor(peter)).toEqual([])
   },
 )

@@ -113,7 +113,7 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
     if (people.length > 0 && !people.includes(person) && formerGuests(room).has(person))
       dropRole(state, participantId)
   }
-  endVisitOf(live, room, participant, reason === 'connection_lost')
+  endVisitOf(live, room, participant)
   live.platform.events.announce('participant.left', room.ownerId, {
     roomId: room.id,
     channel: room.key,

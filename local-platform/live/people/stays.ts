@@ -3,7 +3,6 @@ import { setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
-import { companyIn } from './companies'
 import type { PersonKey } from './personKey'
 import { attendanceOf, pagesOf, personAt, type PersonId } from './recognise'
 import { isHostSince, nextMoment } from './talks'
@@ -43,8 +42,6 @@ export interface RoomAttendance {
    * only their own stay because they may not see a clinic's patients.
    */
   isHostOf?: 'room' | 'event' | 'stay'
-  /** How a patient's visit was called when they went last. Doctors may name it for the next one before it has ended. */
-  calledThen?: string
 }
 
 /** Somebody who comes and goes all day keeps only the latest stays. */
@@ -150,7 +147,6 @@ export function noteDeparture(
   change(state, participantId, {
     stays: [...stays.slice(0, -1), { from: last.from, to }],
     isHostOf: hostOf(participant).isHostOf,
-    ...(!last.to && room.isForPatients() && { calledThen: companyIn(state)?.name }),
   })
 }
 

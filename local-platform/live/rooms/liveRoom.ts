@@ -12,6 +12,7 @@ import { Audience, OF_STAGE } from '../audience/Audience'
 import { viewerStateOf } from '../audience/viewerState'
 import { isBreakoutOpenTo, isMainStageOpenTo, isSentAway } from '../breakouts/breakoutAssignments'
 import { isForPatients } from '../clinic/isForPatients'
+import { isConnected } from '../people/presence'
 import { isPaused, isRehearsal } from '../session/kinds'
 import { OnceOnly } from '../socket/onceOnly'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
@@ -285,17 +286,22 @@ export class LiveRoom {
     this.#unsubscribe(socket.id)
   }
 
-  /** The people in the room: as those who run it see them, or as `reader` may see them. */
+  /**
+   * The people in the room: as those who run it see them, or as `reader` may see them. Whoever comes while somebody's
+   * connection is lost reads of them once they are back: it may be the client before.
+   */
   roster(reader?: { participantId: string | null; runsRoom: boolean }): RosterMessage {
     const { state } = this
     const host = this.participantOf(state?.hostId)
+    const { cameAt = 0 } = this.participantOf(reader?.participantId) ?? {}
+    const hasMissed = (one: Participant) =>
+      !one.standing && !isConnected(one) && (one.person.disconnectedAt ?? Infinity) <= cameAt
+    const listed = [...this.participants].filter(([, one]) => !reader || reader.runsRoom || !hasMissed(one))
     const isAsIs = (id: string) => !state || !reader || reader.runsRoom || id === reader.participantId
     const shown = ({ person }: Participant) =>
       !state || isAsIs(person.participantId) ? person : personForOthers(state, person)
     return {
-      participants: Object.fromEntries(
-        [...this.participants].map(([uid, participant]) => [uid, shown(participant)]),
-      ),
+      participants: Object.fromEntries(listed.map(([uid, participant]) => [uid, shown(participant)])),
       hostId: state?.hostId ?? null,
       hostAgoraUid: host?.person.agoraUid ?? null,
       roleAssignments: state?.roleAssignments ?? {},

@@ -44,9 +44,9 @@ export function notePeople(state: RoomState, parts: ReadParts) {
     return { ...talk, people: people.map(([id]) => id) }
   })
   if (!state.currentVisit) return
-  const { memberIds, lostIds, ...visit } = state.currentVisit as FormerVisit
+  const { memberIds, lostIds: _, ...visit } = state.currentVisit as FormerVisit
   const peopleOf = (ids: readonly string[] = []) => ids.map((id) => personAt(state, id))
-  state.currentVisit = { ...visit, people: peopleOf(memberIds), lost: peopleOf(lostIds) }
+  state.currentVisit = { ...visit, people: peopleOf(memberIds) }
 }
 
 interface FormerName {

@@ -12,7 +12,6 @@ import { newSecret } from '../../../ground/oneTimeSecrets'
 import { oneOf } from '../../../ground/storage/conditions'
 import type { Stored } from '../../../ground/storage/records'
 import { isForAll } from '../../../live/chat/readableMessages'
-import { isCalledAfterLost } from '../../../live/clinic/currentVisit'
 import { timeTogether } from '../../../live/doors/endedFor'
 import { liveOf } from '../../../live/live'
 import { companySince } from '../../../live/people/companies'
@@ -188,7 +187,7 @@ export function openRecording(
   const isAnybodyThere = [...room.participants.values()].some(({ standing, socket }) => !standing && socket)
   const since = isBetweenGuests(room) && !isAnybodyThere ? undefined : companySince(room)
   // The session's name may still be that of the previous guest.
-  const isNamedForFormer = isAfterEvent(platform, room) || (state !== null && isCalledAfterLost(state))
+  const isNamedForFormer = isAfterEvent(platform, room)
   const leftBefore = attended.map(({ uid }) => uid).filter((uid) => !room.participantOf(uid))
   const { id } = records.of(RECORDINGS).create({
     ownerId,
