@@ -260,6 +260,7 @@ export class VisitsDay {
     [10, () => this.#doctorAnswers()],
     [4, () => this.#patientGoes()],
     [2, () => this.#reloads()],
+    [4, () => this.#isAwayForSeconds()],
     [2, () => this.#timePasses()],
     [2, () => this.#bans()],
     [2, () => this.#changesAppointment()],
@@ -403,10 +404,45 @@ export class VisitsDay {
     return `${patient.key} loses the connection for a moment: ${end}`
   }
 
+  /** A slow reload, a lift, a laptop lid: meanwhile, a doctor may see the next patient. */
+  async #isAwayForSeconds() {
+    const patient = this.#pick(this.#patientsAt('inside'))
+    if (!patient?.page) return ''
+    const { page, key } = patient
+    const isReload = this.#draw() < 0.5
+    const seconds = this.#pick(isReload ? [3, 8, 15, 20] : [5, 15, 25, 40]) ?? 0
+    if (isReload) await page.closeTab()
+    else page.close()
+    patient.at = 'away'
+    await this.#missed(page)
+    const others = [
+      () => this.#doctorAnswers(),
+      () => this.#doctorAnswers(),
+      () => this.#callsSession(),
+      () => this.#writes(),
+      async () => '',
+    ]
+    const meanwhile = await this.#pick(others)!()
+    await this.#look()
+    await this.#moveClock(seconds * 1000)
+    const strangers = this.#patientsAt('inside').filter((one) => !this.#knows(patient, one))
+    const end = patient.at === 'away' ? await this.#enter(patient, page) : ''
+    const isPlaceKept = seconds < (isReload ? 10 : 30)
+    if (end === 'in' && strangers.length > 0 && !patient.registrationToken)
+      this.#fault(`${key} WALKS IN on ${strangers.map((one) => one.key).join()}`)
+    if (end !== 'in' && isPlaceKept && this.#patientsAt('inside').length === 0)
+      this.#fault(`${key} is back in a moment and STAYS OUTSIDE: ${end}`)
+    return `${key} ${isReload ? 'reloads' : 'is away'} for ${seconds} s: ${end} (${meanwhile})`
+  }
+
+  async #moveClock(ms: number) {
+    this.#aheadMs += ms
+    await this.#platform.call('POST', '/local/clock', { body: { aheadMs: this.#aheadMs } })
+  }
+
   async #timePasses() {
     const minutes = this.#pick([0.1, 0.6, 2.5, 6]) ?? 0
-    this.#aheadMs += minutes * MINUTE_MS
-    await this.#platform.call('POST', '/local/clock', { body: { aheadMs: this.#aheadMs } })
+    await this.#moveClock(minutes * MINUTE_MS)
     return `${minutes} min pass`
   }
 

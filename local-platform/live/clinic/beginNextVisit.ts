@@ -62,18 +62,18 @@ function returnToFormer({ live, room, state }: Pick<RoomCaller, 'live' | 'room' 
  * A patient has gone. The visit ends if somebody is still there who came after them: it may be the
  * next patient.
  */
-export function endVisitOf(live: LivePlatform, room: LiveRoom, { person, standing }: Participant) {
+export function endVisitOf(live: LivePlatform, room: LiveRoom, former: Participant) {
   const { platform } = live
   const { state } = room
-  if (standing || !state?.currentVisit || !room.isForPatients()) return
-  const gone = personAt(state, person.participantId)
+  if (former.standing || !state?.currentVisit || !room.isForPatients()) return
+  const gone = personAt(state, former.person.participantId)
   if (isOfFormerVisit(live, room, gone)) {
     const people = state.currentVisit.people.filter((one) => one !== gone)
     noteVisit(platform, room, state, { ...state.currentVisit, people })
     shutOutFormerPatients(platform, room, state, people)
     return
   }
-  const staying = findPatientsAfter(platform, room, gone)
+  const staying = findPatientsAfter(platform, room, former)
   const [next] = staying
   if (!next) return returnToFormer({ live, room, state }, gone)
   goOnWithout(live, room, state, gone, staying)

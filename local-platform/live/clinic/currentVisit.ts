@@ -165,17 +165,19 @@ export function noteVisitor(
  * patient, who was let in while the one before said goodbye, and comes first here. If it is a relative,
  * they only lose what was shown and drawn.
  */
-export function findPatientsAfter(platform: Platform, room: LiveRoom, gone: PersonId): Participant[] {
+export function findPatientsAfter(platform: Platform, room: LiveRoom, former: Participant): Participant[] {
   const { state } = room
-  const known = state?.currentVisit?.people ?? []
-  if (!state || !known.includes(gone)) return []
+  if (!state?.currentVisit) return []
+  const { people } = state.currentVisit
   const personOf = ({ person }: Participant) => personAt(state, person.participantId)
+  const gone = personOf(former)
+  if (!people.includes(gone)) return []
   const cameAt = (person: PersonId) => state.attendance[person]?.stays[0]?.from.id ?? ''
   const staying = listPatients(platform, room).filter((one) => isConnected(one) || personOf(one) !== gone)
   // The patient has only closed one of their pages.
   if (staying.some((one) => personOf(one) === gone)) return []
   const isLater = (person: PersonId) =>
-    person !== known[0] &&
+    person !== people[0] &&
     cameAt(person) > cameAt(gone) &&
     !haveComeTogether(state, person, gone) &&
     !joinsCompanyOf(state, person, { gone, staying: staying.map(personOf) })
@@ -202,16 +204,16 @@ export function goOnWithout(
   })
 }
 
-/** Whether a patient isn't there any more, though their place may be kept, and the next one's visit hasn't begun. */
-export function isBetweenPatients(platform: Platform, room: LiveRoom): boolean {
-  const { state } = room
-  if (!state?.currentVisit) return false
-  const patients = listPatients(platform, room)
-  const absent = patients.filter((one) => !isConnected(one))
-  const isFollowed = ({ person }: Participant) =>
-    findPatientsAfter(platform, room, personAt(state, person.participantId)).length > 0
-  return absent.length === patients.length || absent.some(isFollowed)
-}
+/** Whether a patient has gone, and the next one hasn't come. */
+export const isBetweenPatients = (platform: Platform, room: LiveRoom): boolean =>
+  room.state?.currentVisit !== undefined && !listPatients(platform, room).some(isConnected)
+
+/** Whether the next patient is there, and only the place of the one before is kept. */
+export const isNextPatientThere = (platform: Platform, room: LiveRoom): boolean =>
+  room.isForPatients() &&
+  listPatients(platform, room).some(
+    (one) => !isConnected(one) && findPatientsAfter(platform, room, one).length > 0,
+  )
 
 /** When the running visit began. 0 for the first one of a sitting, and where no patients come. */
 export const visitStartOf = ({ state }: LiveRoom): number => state?.currentVisit?.since ?? 0

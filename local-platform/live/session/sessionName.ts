@@ -4,7 +4,7 @@ import { isForInvited, isForOne, titleOf } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
 import type { Platform } from '../../platform'
 import { nameRunningRecording } from '../../workspace/recordings/capture/recordingLife'
-import { isBetweenPatients } from '../clinic/currentVisit'
+import { isBetweenPatients, isNextPatientThere } from '../clinic/currentVisit'
 import { isForVisits } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { changeCompany, type Company, companyIn, companySince, nameFor } from '../people/companies'
@@ -45,7 +45,7 @@ const isThere = (room: LiveRoom, state: RoomState) => (one: PersonId) =>
 
 /** A host names the session: for those who are there, or else for the next ones. */
 export function callAsTyped(live: LivePlatform, room: LiveRoom, state: RoomState, name: string) {
-  if (isBetweenCompanies(live, room, state)) {
+  if (isBetweenCompanies(live, room, state) || isNextPatientThere(live.platform, room)) {
     state.nextName = name
     state.nextNameReadBy = companyIn(state)?.people.filter(isThere(room, state))
     show(room, state, name)
