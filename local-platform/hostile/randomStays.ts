@@ -239,6 +239,7 @@ export class Day {
     [12, () => this.#hostAnswers()],
     [5, () => this.#somebodyGoes()],
     [2, () => this.#reloads()],
+    [3, () => this.#isAwayForSeconds()],
     [2, () => this.#timePasses()],
     [3, () => this.#hostDecides()],
     [2, () => this.#doorChanges()],
@@ -386,10 +387,36 @@ export class Day {
     return `${name} ${how}: ${end}`
   }
 
+  /** A slow reload, a lift, a laptop lid: meanwhile, a host may see the next guest. */
+  async #isAwayForSeconds() {
+    const [name, page] = this.#pick([...this.#inside]) ?? []
+    if (!name || !page) return ''
+    const isReload = this.#draw() < 0.5
+    const seconds = this.#pick(isReload ? [3, 8, 15, 20] : [5, 15, 25, 40]) ?? 0
+    if (isReload) await page.closeTab()
+    else page.close()
+    this.#goes(name, page)
+    await this.#missed(page)
+    const deeds = [() => this.#hostAnswers(), () => this.#hostNames(), () => this.#somebodyWrites()]
+    const meanwhile = await this.#pick([...deeds, async () => ''])!()
+    await this.#lookAtPages()
+    await this.#moveClock(seconds * 1000)
+    const end = await this.#enter(page)
+    const isPlaceKept = seconds < (isReload ? 10 : 30)
+    const mayWait =
+      !isPlaceKept || this.#shutOut.has(name) || (this.#barredUntil.get(name) ?? 0) > this.#aheadMs
+    if (end !== 'in' && !mayWait) this.#fault(`${name} is back in a moment and STAYS OUTSIDE: ${end}`)
+    return `${name} ${isReload ? 'reloads' : 'is away'} for ${seconds} s: ${end} (${meanwhile})`
+  }
+
+  async #moveClock(ms: number) {
+    this.#aheadMs += ms
+    await this.#platform.call('POST', '/local/clock', { body: { aheadMs: this.#aheadMs } })
+  }
+
   async #timePasses() {
     const minutes = this.#pick([0.1, 0.6, 1.2, 6, 20]) ?? 0
-    this.#aheadMs += minutes * MINUTE_MS
-    await this.#platform.call('POST', '/local/clock', { body: { aheadMs: this.#aheadMs } })
+    await this.#moveClock(minutes * MINUTE_MS)
     for (const [name, since] of this.#admitted)
       if (this.#aheadMs - since > 5 * MINUTE_MS && !this.#isClinic) this.#admitted.delete(name)
     return `${minutes} min pass`
