@@ -78,6 +78,14 @@ test('a changed text that the room does not take is there when its field opens a
   expect(field().value).toBe('Tour')
 })
 
+test('a text that is being changed when the panel goes is saved', async () => {
+  const { edit } = open()
+  await userEvent.click(screen.getByLabelText('Edit note'))
+  await userEvent.keyboard('Tour for press')
+  cleanup()
+  expect(edit.mock.calls).toEqual([['board_update', { id: 'n', text: 'Tour for press' }]])
+})
+
 test('a new entry that the room does not take is still in its field', async () => {
   open({ edit: async () => ({ ok: false, error: 'timeout' }) })
   await userEvent.click(tab('To-dos'))
