@@ -110,10 +110,9 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
   // A clinic's next patient has not agreed to be seen by the audience of the one before.
   nextPatientCame.subscribe((room) => room.state && converters.endAll(room, room.state))
   platform.events.on('participant.left', ({ data }) => {
-    // Whoever was cut off may be back in a moment.
-    const hasGone = data.reason === 'left' || data.isPageClosed === true
-    const room = hasGone && rooms.byId(textOf(data.roomId))
-    if (room) converters.endLeftBehind(room, textOf(data.participantId))
+    const mayBeBack = data.reason !== 'left' && data.isPageClosed !== true
+    const room = rooms.byId(textOf(data.roomId))
+    if (room) converters.endLeftBehind(room, textOf(data.participantId), { mayBeBack })
   })
 }
 
