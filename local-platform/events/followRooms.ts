@@ -192,6 +192,7 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
     earlierRuns,
     beforeStart,
     heldInRoomId: roomId,
+    replayKeptSince: undefined,
   })
   // People who stayed after the previous event don't join again, so they are added to this one
   // here.

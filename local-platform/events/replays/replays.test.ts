@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest'
+import { DAY_MS } from '@protocol/durations'
 import { startLiveTest } from '../../live/startLiveTest'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { sessionsIn } from '../eventRecords'
@@ -223,4 +224,28 @@ it('mails people who are approved after the event how to watch it, without a lin
   const [late] = await approve('rex')
   expect(late).toContain('The webinar is over.')
   expect(late).not.toContain('http')
+})
+
+it('keeps the replay open to those who could watch it when the event gets new dates, until the next meeting', async () => {
+  const event = await eventNamed('Studio basics')
+  const { recording } = await event.verify('remy')
+  const next = new Date(Date.now() + DAY_MS).toISOString()
+  await event.change({ scheduled_start: next, recurringEvent: true, frequency: 'weekly' })
+  expect(await play(recording)).toBe(206)
+  expect(await event.verify('remy')).toMatchObject({ recording: expect.any(String) })
+  await event.signUp('nora', { lastName: 'Ek' })
+  expect(registrationsIn(test.platform).count({ webinarId: event.id, email: 'nora@example.com' })).toBe(0)
+  await call('POST', '/auth/pre-register', {
+    meetingId: event.id,
+    firstName: 'Nora',
+    email: 'nora@example.com',
+  })
+  expect(await event.verify('nora')).toEqual({ success: true })
+
+  const { roomId: room } = sessionsIn(test.platform).need(event.id)
+  await test.moveClock(DAY_MS)
+  const join = { scheduledMeetingId: event.id }
+  const host = await test.host({ room: String(room), token: await test.platform.signIn(), join }).enter()
+  await host.ask('meeting-state:session-update', { webinarStarted: true })
+  expect((await event.verify('remy')).message).toMatch(/opens once the webinar has ended/)
 })
