@@ -178,6 +178,14 @@ test('what a colleague deletes while somebody edits it can be kept as a new one'
   }
   const edited: Edited[] = [
     {
+      kind: '/rooms',
+      record: { roomName: 'Old one' },
+      at: () => '/Dashboard?tab=rooms',
+      edit: () => hana.presses('Edit Old one'),
+      name: 'Room name',
+      save: 'Save changes',
+    },
+    {
       kind: '/commerce/products',
       record: { price: 12 },
       at: () => '/Dashboard?tab=products',
@@ -228,14 +236,6 @@ test('what a colleague deletes while somebody edits it can be kept as a new one'
       saveAnew: 'Create Meeting',
     },
     {
-      kind: '/rooms',
-      record: { roomName: 'Old one' },
-      at: () => '/Dashboard?tab=rooms',
-      edit: () => hana.presses('Edit Old one'),
-      name: 'Room name',
-      save: 'Save changes',
-    },
-    {
       kind: '/entities/repurposed-clip',
       record: { title: 'Old one', recording_id: recording?.id, start_time_seconds: 0, end_time_seconds: 2 },
       at: () => '/Dashboard?tab=clips',
@@ -264,6 +264,14 @@ test('what a colleague deletes while somebody edits it can be kept as a new one'
       },
       name: 'Campaign Name',
       save: 'Save Campaign',
+    },
+    {
+      kind: '/entities/event',
+      record: { title: 'Old one', status: 'scheduled', date_time_start: '2037-03-02T14:00:00Z' },
+      at: (id) => `/NewEvent?edit=${id}`,
+      name: 'Title',
+      save: 'Save Changes',
+      saveAnew: 'Schedule event',
     },
   ]
   for (const { kind, record, at, edit, name, save, saveAnew = save } of edited)
