@@ -237,8 +237,9 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
     [measureSize, reportCards],
   )
   const pager = useLive(contentRoom, (room) => room.pager)
-  // An element that fills the stage hides the gallery with its page buttons.
-  const isGalleryHidden = staying.some(({ type }) => rendererOf(type)?.place === 'content')
+  const hasContract = useLive(contentRoom, (room) => room.contractSince !== null)
+  // What fills the stage hides the gallery with its page buttons.
+  const isGalleryHidden = hasContract || staying.some(({ type }) => rendererOf(type)?.place === 'content')
   const isNarrowBesideSlides =
     !isUpright && stageSize.width < ROOMY_WIDTH_PX && staying.some(({ type }) => BESIDE_PEOPLE.includes(type))
   const makesRoom = useLive(contentRoom, (room) => room.makesRoom)
