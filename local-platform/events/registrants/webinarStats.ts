@@ -255,7 +255,9 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     : expected
   const runs = findRuns(platform, session)
   // Most people of one run were also in the others, so the largest number counts.
-  const guests = runs.map(({ audience, team = countTeam(platform, session) }) => audience - team)
+  const guests = runs.map(({ audience, team = countTeam(platform, session), guestsOf }) =>
+    guestsOf ? (guestsOf[id] ?? 0) : audience - team,
+  )
   // The team may have registered, too.
   const team = runs.length > 0 && attendees.length > 0 ? teamEmailsOf(platform, session) : []
   const registeredGuests = attendees.filter(({ email }) => !team.includes(email)).length
