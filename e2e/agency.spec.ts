@@ -1,3 +1,4 @@
+import { storeFile } from './support/mediaFiles'
 import { linkIn, readMessage } from './support/outbox'
 import { expect, test } from './support/test'
 
@@ -70,6 +71,15 @@ test('an agency brands itself and onboards a file, and a new member signs in und
   await jose.presses(/^(Join|Start)/)
   await expect(jose.button('Leave')).toBeVisible()
   await expect(jose.page.getByRole('img', { name: 'Aurora Rooms' })).toBeVisible()
+
+  // Uploaded files have the platform's own address, which is another site here.
+  const sunrise = { name: 'sunrise.svg', mimeType: 'image/svg+xml', buffer: logo }
+  const file_url = await storeFile(platform.origin, token, sunrise)
+  const element = { type: 'image', name: 'Sunrise', data: { file_url } }
+  await platform.call('POST', '/api/entities/element', element, token)
+  await jose.putsOnStage('Sunrise')
+  const picture = jose.page.locator(`img[src="${file_url}"]`).first()
+  await expect.poll(() => picture.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0)
 })
 
 test('a co-host hands out a smart link, and sees who opened it, and who joined', async ({

@@ -158,6 +158,10 @@ test('what a colleague deletes while somebody edits it can be kept as a new one'
     'GET',
     '/entities/scheduled-meeting?title=Pricing teardown live',
   )
+  const [recording] = (
+    await call<{ recordings: { id: string }[] }>('GET', '/recording/user/list?videoOnly=1')
+  ).recordings
+  const [room] = (await call<{ data: { id: string }[] }>('GET', '/rooms')).data
   const editOf = (role: 'listitem' | 'article') => async () => {
     await page.getByRole(role).filter({ hasText: 'Old one' }).getByRole('button', { name: 'Edit' }).click()
   }
@@ -173,6 +177,14 @@ test('what a colleague deletes while somebody edits it can be kept as a new one'
     saveAnew?: string
   }
   const edited: Edited[] = [
+    {
+      kind: '/rooms',
+      record: { roomName: 'Old one' },
+      at: () => '/Dashboard?tab=rooms',
+      edit: () => hana.presses('Edit Old one'),
+      name: 'Room name',
+      save: 'Save changes',
+    },
     {
       kind: '/commerce/products',
       record: { price: 12 },
@@ -210,6 +222,39 @@ test('what a colleague deletes while somebody edits it can be kept as a new one'
       save: 'Save as draft',
     },
     {
+      kind: '/entities/scheduled-meeting',
+      record: {
+        title: 'Old one',
+        session_type: 'meeting',
+        status: 'draft',
+        room_id: room?.id,
+        scheduled_start: '2037-03-02T14:00:00Z',
+      },
+      at: (id) => `/Dashboard?tab=schedule&edit=${id}`,
+      name: 'Title',
+      save: 'Save Changes',
+      saveAnew: 'Create Meeting',
+    },
+    {
+      kind: '/entities/repurposed-clip',
+      record: { title: 'Old one', recording_id: recording?.id, start_time_seconds: 0, end_time_seconds: 2 },
+      at: () => '/Dashboard?tab=clips',
+      edit: () => hana.presses('Edit clip Old one'),
+      name: 'Clip Title *',
+      save: 'Save Clip Draft',
+    },
+    {
+      kind: '/entities/contract',
+      record: { fileUrl: '/contract.pdf' },
+      at: () => '/Dashboard?tab=signed-contracts',
+      edit: async () => {
+        await page.getByText('Earlier contracts and signing evidence').click()
+        await hana.presses('Edit contract Old one')
+      },
+      name: 'Contract name *',
+      save: 'Save changes',
+    },
+    {
       kind: '/entities/follow-up-campaign',
       record: { folder_id: webinar?.id, email_subject: 'Hello', email_body: 'Thank you.' },
       at: () => `/Dashboard?tab=schedule&manage=${webinar?.id}`,
@@ -219,6 +264,14 @@ test('what a colleague deletes while somebody edits it can be kept as a new one'
       },
       name: 'Campaign Name',
       save: 'Save Campaign',
+    },
+    {
+      kind: '/entities/event',
+      record: { title: 'Old one', status: 'scheduled', date_time_start: '2037-03-02T14:00:00Z' },
+      at: (id) => `/NewEvent?edit=${id}`,
+      name: 'Title',
+      save: 'Save Changes',
+      saveAnew: 'Schedule event',
     },
   ]
   for (const { kind, record, at, edit, name, save, saveAnew = save } of edited)

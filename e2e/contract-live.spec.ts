@@ -40,6 +40,9 @@ test('two guests sign together on stage, although one of them came after the lau
 
   // The host takes the contract off the stage while a guest fills in the form.
   await expect(gus.button('Sign')).toBeVisible({ timeout: 60_000 })
+  const frame = await gus.page.getByRole('region', { name: 'Live contract' }).boundingBox()
+  const people = await gus.page.locator('[data-tile-root]').first().boundingBox()
+  expect(people?.y, 'people stay in view').toBeGreaterThanOrEqual(frame!.y + frame!.height)
   await gus.presses('Sign')
   await hana.presses('Stop sharing')
   await gus.reads(/The host has stopped sharing this contract/)

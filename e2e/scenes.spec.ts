@@ -17,6 +17,7 @@ async function noteSceneEntrances(page: Page): Promise<Set<string>> {
 
 test('three scenes run through preview, program and a timed transition while a guest watches', async ({
   person,
+  platform,
 }) => {
   const [hana, gus] = [
     await person('Hana', { signedIn: true }),
@@ -75,8 +76,16 @@ test('three scenes run through preview, program and a timed transition while a g
   await hana.page.setViewportSize({ width: 700, height: 900 })
   await expect(hana.page.locator('aside[aria-label="Elements"]'), 'the sidebar closes').toHaveCount(0)
   await expect(words).toHaveValue('One more')
+
+  const listEncores = () =>
+    platform.call<{ id: string }[]>('GET', '/api/entities/scene-template?name=Encore', undefined, hana.token)
+  const [encore] = await listEncores()
+  await platform.call('DELETE', `/api/entities/scene-template/${encore?.id}`, undefined, hana.token)
+  await hana.presses('Save canvas')
+  await hana.reads("Couldn't update scene")
   await hana.presses('Save canvas')
   await expect(words).toBeHidden()
+  expect(await listEncores(), 'what a colleague has deleted meanwhile is kept').toHaveLength(1)
 })
 
 test('an overlay goes live, stays when its tab is opened again, and follows the scene it is bound to', async ({

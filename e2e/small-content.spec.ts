@@ -129,7 +129,7 @@ test('a web page that refuses frames is shown through the proxy, where it cannot
   const [hana, gus] = await Promise.all([person('Hana', { signedIn: true }), person('Gus')])
   for (const { context } of [hana, gus])
     await context.route('https://open.example.com/', (route) =>
-      route.fulfill({ contentType: 'text/html', body: '<h1>Welcome</h1>' }),
+      route.fulfill({ contentType: 'text/html', body: '<h1>Welcome</h1><input>' }),
     )
   const pageOf = (one: Person) => onStage(one, 'web_overlay').frameLocator('iframe')
   await hana.enters()
@@ -150,6 +150,12 @@ test('a web page that refuses frames is shown through the proxy, where it cannot
 
   await edits(hana, 'Shop', () => hana.fills('Webpage to Share *', 'open.example.com'))
   await expect(pageOf(gus).getByText('Welcome')).toBeVisible()
+  await gus.opensTab('Chat')
+  await gus.composer.pressSequentially('Only ')
+  await pageOf(gus)
+    .getByRole('textbox')
+    .evaluate((search) => search.focus())
+  await expect(gus.composer, 'a page does not get what people are writing').toBeFocused()
   await hana.presses('Close web overlay')
   await expect(onStage(gus, 'web_overlay')).toHaveCount(0)
 })

@@ -11,7 +11,10 @@ export interface PageFacts {
   /** Hashes of the page's inline scripts, such as "sha256-…". */
   inlineScriptHashes: readonly string[]
   pathname: string
-  /** The desktop shell's API when it runs on this machine: its plain http is otherwise refused. */
+  /**
+   * The API when it runs on this machine: its plain http is otherwise refused. Pages of the desktop
+   * shell and of an agency's domain have another origin, and load uploaded files from there.
+   */
   apiOrigin?: string
   /** Whether the page loads the vendor's media SDK, which creates workers from text in memory. */
   hasVendorMedia?: boolean

@@ -84,6 +84,11 @@ export const NotFoundPage = plainPage(async () => ({
   default: (await import('@/components/chrome/PageNotFound')).PageNotFound,
 }))
 
+/** Shows in place of a session that was opened within another page. */
+export const FramedSessionPage = plainPage(async () => ({
+  default: (await import('@/components/chrome/FramedSession')).FramedSession,
+}))
+
 /** The whole page in documents of their own, without session, query cache or branding around them. */
 export const DOCUMENT_PAGES = {
   ContractSignerV1: RecipientSigningRoute,

@@ -111,14 +111,30 @@ export function closeOxaSession(
   endedAt: string,
 ): StoredOxaSession | null {
   const session = records.of(OXA_SESSIONS).find({ visitId })
-  if (!session || session.endedAt) return null
-  const recap = writeRecap(session.roomName, session.workspace)
+  return session && !session.endedAt ? writeDown(records, { ...session, endedAt }) : null
+}
+
+/** Stores an ended record with its recap, which everybody who may read it then has in their list. */
+function writeDown(records: Store['records'], session: StoredOxaSession): StoredOxaSession {
+  const { id, visitId, ownerId, endedAt, workspace } = session
+  const recap = writeRecap(session.roomName, workspace)
   return records.transaction(() => {
-    if (recap)
-      for (const userId of readersOf(session))
-        records.of(RECAP_READERS).create({ userId, visitId, ownerId: session.ownerId })
-    return records.of(OXA_SESSIONS).update(session.id, { endedAt, recap })
+    if (recap && !session.recap)
+      for (const userId of readersOf(session)) records.of(RECAP_READERS).create({ userId, visitId, ownerId })
+    return records.of(OXA_SESSIONS).update(id, { endedAt, workspace, recap })
   })
+}
+
+/** Stores what a host was still writing when a visit ended. Returns false if no visit of this session has ended. */
+export function changeEndedVisit(
+  { records }: Store,
+  { sessionId, visitId }: { sessionId: string; visitId: string },
+  change: (workspace: OxaWorkspace) => OxaWorkspace,
+): boolean {
+  const session = records.of(OXA_SESSIONS).find({ visitId })
+  if (!session?.endedAt || session.sessionId !== sessionId) return false
+  writeDown(records, { ...session, workspace: change(session.workspace) })
+  return true
 }
 
 /** The path of the page that shows a visit's recap. */

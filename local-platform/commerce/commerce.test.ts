@@ -602,6 +602,8 @@ describe('buying', () => {
     const tooLate = (await shop.asBuyer('cancel-paypal-order', order)).body.data
     expect(tooLate).toMatchObject({ status: 'paid' })
     expect(await capture()).toMatchObject({ status: 'paid' })
+    const { paypalAccount } = (await shop.asHost('GET', `/orders/${order.orderId}`)).body.data
+    expect(paypalAccount, 'each checkout may pay another one').toBe('shop@example.com')
     expect((await shop.refund(order.orderId, 100)).body.code).toBe('REFUND_PAYPAL_FULL_ONLY')
     await live.fault({ switch: 'payments.refunded-outside', amountMinor: 500 })
     await shop.asHost('PATCH', `/orders/${order.orderId}`, { status: 'check_refund' })

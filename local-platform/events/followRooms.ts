@@ -136,7 +136,9 @@ function endRun(platform: Platform, session: EventRecord, endedAtMs: number) {
   changeSession(platform, session, { ...ended, replayStatus, heldInRoomId: undefined })
   platform.records.transaction(() => {
     for (const registration of registrationsIn(platform).list({ webinarId: session.id }).filter(hasSeat)) {
-      const { attendedLive = false } = registration
+      const { attendedLive = false, type } = registration
+      const wasExpected = attendedLive || type !== 'replay'
+      if (!wasExpected) continue
       const missed = isAttendanceKnown ? 'no_show' : registration.status
       noteAttendance(platform, registration, attendedLive ? 'attended' : missed, {
         ...endStay(registration, endedAtMs),
@@ -192,6 +194,7 @@ function followRoom(platform: Platform, { ownerId, data }: PlatformEvent) {
     earlierRuns,
     beforeStart,
     heldInRoomId: roomId,
+    replayKeptSince: undefined,
   })
   // People who stayed after the previous event don't join again, so they are added to this one
   // here.
@@ -217,7 +220,7 @@ const SHORTEST_WAIT_MS = 10 * 60_000
 /** Whether somebody has registered for a session and not come yet. */
 function isAnybodyMissing(platform: Platform, session: EventRecord): boolean {
   if (!needsRegistration(platform, session)) return false
-  const seated = { webinarId: session.id, status: noneOf(STATUSES_WITHOUT_SEAT) }
+  const seated = { webinarId: session.id, type: noneOf(['replay']), status: noneOf(STATUSES_WITHOUT_SEAT) }
   const registrations = registrationsIn(platform)
   return registrations.count(seated) > registrations.count({ ...seated, attendedLive: true })
 }

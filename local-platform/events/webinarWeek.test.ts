@@ -3,6 +3,7 @@ import { MINUTE_MS } from '@protocol/durations'
 import { ORDERS } from '../commerce/orders/orders'
 import { startLiveTest } from '../live/startLiveTest'
 import { readMessages } from '../testMailbox'
+import { LEADS } from '../workspace/leads/leads'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 
 const live = startLiveTest()
@@ -267,6 +268,34 @@ it('counts the sales and reactions of a session that was ended and reopened, wit
   const path = '/api/functions/analytics.getWebinarStats'
   const { body } = await platform.call('POST', path, { token, body: { webinarId } })
   expect(body).toMatchObject({ revenue: { byCurrency: [['USD', 135]], count: 5 }, totalReactions: 2 })
+})
+
+it('counts what somebody finishes after two sessions in one room in the report of the latter', async () => {
+  const { platform } = live
+  const token = await platform.signIn()
+  const { id: roomId, ownerId } = platform.records.of(ROOMS).find({ roomPermalink: 'demo' })!
+  const webinarIds: string[] = []
+  for (const guest of ['Gus', 'Ida']) {
+    const hana = await openPlanned({ session_type: 'meeting', room_id: roomId })
+    webinarIds.push(hana.settings.join?.scheduledMeetingId ?? '')
+    await live.page(guest).enter()
+    await live.moveClock(5 * MINUTE_MS)
+    await hana.ask('meeting-state:end')
+    await live.moveClock(5 * MINUTE_MS)
+  }
+  const sale = { totalMinor: 20_00, subtotalMinor: 20_00, refundedMinor: 0, lines: [], currency: 'USD' }
+  const paid = { status: 'paid', paymentStatus: 'paid' }
+  platform.records.of(ORDERS).create({ ...sale, ...paid, ownerId, roomId } as never)
+  platform.records.of(LEADS).create({ ownerId, roomId, isLate: true } as never)
+  const counted = webinarIds.map(async (webinarId) => {
+    const path = '/api/functions/analytics.getWebinarStats'
+    const { body } = await platform.call('POST', path, { token, body: { webinarId } })
+    return [body.revenue.count, body.leadCount]
+  })
+  expect(await Promise.all(counted)).toEqual([
+    [0, 0],
+    [1, 1],
+  ])
 })
 
 const QUIET = { chat_enabled: false, reactions_enabled: false }

@@ -428,7 +428,9 @@ export class VisitsDay {
     const strangers = this.#patientsAt('inside').filter((one) => !this.#knows(patient, one))
     const end = patient.at === 'away' ? await this.#enter(patient, page) : ''
     const isPlaceKept = seconds < (isReload ? 10 : 30)
-    if (end === 'in' && strangers.length > 0 && !patient.registrationToken)
+    // A class goes on with all who were in it.
+    const isOfClass = [patient, ...(this.#met.get(patient) ?? [])].some((one) => one.registrationToken)
+    if (end === 'in' && strangers.length > 0 && !isOfClass)
       this.#fault(`${key} WALKS IN on ${strangers.map((one) => one.key).join()}`)
     if (end !== 'in' && isPlaceKept && this.#patientsAt('inside').length === 0)
       this.#fault(`${key} is back in a moment and STAYS OUTSIDE: ${end}`)

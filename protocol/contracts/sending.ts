@@ -91,8 +91,8 @@ export interface EmailDraft {
   setup: SendSetup
   /** As it was when the draft was saved. */
   template: SavedContractTemplate
-  /** The send that was recorded. */
-  attempt: { draftRevision: number; at: string } | null
+  /** The send that was recorded. Only its sender may retry it, until they have left the team. */
+  attempt: { draftRevision: number; at: string; hasSenderLeft: boolean } | null
   result: SendResult | null
   /** Nobody knows yet what the recorded send has done. */
   uncertain: boolean

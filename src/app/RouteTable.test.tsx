@@ -21,6 +21,7 @@ vi.mock('@/pages.config', async () => {
     PAGE_REGISTRY: { mainPage: MAIN_PAGE },
     OTHER_PAGES: new Proxy({}, { get: (_, name) => named(String(name)) }),
     NotFoundPage: named('not found'),
+    FramedSessionPage: named('in a tab of its own'),
     DEV_PAGES: [],
   }
 })
@@ -62,6 +63,17 @@ it.each([
   ['/my-room/extra', 'not found', '/my-room/extra'],
 ])('%s shows %s at %s', (path, shown, address) => {
   expect(open(path)).toEqual({ shown, address })
+})
+
+it.each([
+  ['/my-room', 'in a tab of its own'],
+  ['/viewer?room=my-room', 'in a tab of its own'],
+  ['/waitingroom', 'in a tab of its own'],
+  ['/register', 'Register'],
+])('%s, put on a stage, takes nobody’s place in the session around it', (path, shown) => {
+  vi.spyOn(window, 'parent', 'get').mockReturnValue({} as Window)
+  expect(open(path).shown).toBe(shown)
+  vi.restoreAllMocks()
 })
 
 it('shows an agency’s offers at the root of its own site, to visitors only', () => {

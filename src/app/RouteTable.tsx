@@ -6,17 +6,24 @@ import { PageLayout } from '@/components/chrome/PageLayout'
 import { useWhiteLabelBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
-import { DEV_PAGES, NotFoundPage, OTHER_PAGES, PAGE_REGISTRY, PAGES } from '@/pages.config'
+import { DEV_PAGES, FramedSessionPage, NotFoundPage, OTHER_PAGES, PAGE_REGISTRY, PAGES } from '@/pages.config'
 
 /** Pages with routes of their own below. */
 const SPECIAL_PAGES: readonly PageKey[] = ['Admin', 'Landing']
+
+/**
+ * Pages that take their person's place in a session. A host may put an address of ours on stage: in that
+ * frame, they would take the place from the page around them.
+ */
+const SESSION_PAGES: readonly PageKey[] = ['Studio', 'Viewer', 'WaitingRoom']
 
 function inLayout(name: string, page: ReactNode): ReactNode {
   return <PageLayout currentPageName={name}>{page}</PageLayout>
 }
 
 function registryPage(key: PageKey): ReactNode {
-  const Page = PAGES[key]
+  const isFramed = window.parent !== window
+  const Page = isFramed && SESSION_PAGES.includes(key) ? FramedSessionPage : PAGES[key]
   return inLayout(key, <Page />)
 }
 

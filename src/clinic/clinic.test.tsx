@@ -1,10 +1,13 @@
 import { act, render, screen } from '@testing-library/react'
-import { MemoryRouter, Route, Routes } from 'react-router'
+import { createMemoryRouter, MemoryRouter, Route, RouterProvider, Routes } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { HandoffPatient, WarmHandoff } from '@protocol/clinic'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
-import { storeWarmHandoffClaim } from '@/realtime/room/credentials/clinic/warmHandoffClaim'
+import {
+  storeWarmHandoffClaim,
+  warmHandoffHeaders,
+} from '@/realtime/room/credentials/clinic/warmHandoffClaim'
 import WarmHandoffClaimPage from './claim/WarmHandoffClaimPage'
 import { measureHandoff } from './history/handoffWords'
 import { PatientPicker } from './request/PatientPicker'
@@ -47,17 +50,31 @@ test.each([
   expect(screen.getByText(words)).toBeTruthy()
 })
 
-test('a specialist who goes back from the room to their claim link does not stay there', async () => {
-  storeWarmHandoffClaim('h1', { handoffId: 'h1', claimSecret: 's', roomId: 'visit' })
-  fakeApi({ 'POST /telehealth/warm-handoff-claims/h1/claim': () => ({ roomId: 'visit', resume: true }) })
-  const enter = vi.spyOn(window.location, 'assign').mockReturnValue()
-  const reload = vi.spyOn(window.location, 'reload').mockReturnValue()
-  openClaimLink()
-  await act(() => vi.advanceTimersByTimeAsync(100))
-  expect(enter).toHaveBeenCalledOnce()
-  window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
-  expect(reload).toHaveBeenCalledOnce()
-})
+test.each(['keeps', 'refuses'])(
+  'a specialist whose browser %s what is stored comes from their claim link into the room, and not back to it',
+  async (storage) => {
+    if (storage === 'refuses')
+      for (const area of ['localStorage', 'sessionStorage'])
+        vi.spyOn(window, area as 'localStorage', 'get').mockImplementation(() => {
+          throw new DOMException('The operation is insecure.', 'SecurityError')
+        })
+    storeWarmHandoffClaim('h1', { handoffId: 'h1', claimSecret: 's', roomId: 'visit' })
+    fakeApi({ 'POST /telehealth/warm-handoff-claims/h1/claim': () => ({ roomId: 'visit', resume: true }) })
+    const router = createMemoryRouter(
+      [
+        { path: '/claim/:token', element: <WarmHandoffClaimPage /> },
+        { path: '*', element: null },
+      ],
+      { initialEntries: ['/mail', '/claim/h1'] },
+    )
+    render(<RouterProvider router={router} />, { wrapper: WithQueries })
+    await act(() => vi.advanceTimersByTimeAsync(100))
+    expect(router.state.location.pathname).toBe('/Studio')
+    expect(warmHandoffHeaders('visit')).toEqual({ 'X-Halvo-Warm-Handoff': 'h1.s' })
+    await act(() => router.navigate(-1))
+    expect(router.state.location.pathname).toBe('/mail')
+  },
+)
 
 test('the only patient is chosen, until somebody else comes', async () => {
   let patients = [patient('Pia')]

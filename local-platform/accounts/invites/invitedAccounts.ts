@@ -11,22 +11,23 @@ import { type User, TEAM_MEMBERS } from '../users/users'
 const findPlace = ({ records }: Pick<Platform, 'records'>, email: string) =>
   records.of(TEAM_MEMBERS).find({ email, status: 'pending' })
 
-/**
- * Whether somebody with this address was given a part in a room, an event or a campaign. Only an
- * account can take it.
- */
+/** Whether somebody with this address was given a part in a room or an event. Only an account can take it. */
 export const hasPartToTake = ({ records }: Pick<Platform, 'records'>, email: string): boolean =>
   (records.of(WEBINAR_ROLES).find({ email }) ??
-    shareLinksIn({ records }).find({ holderEmail: email, status: 'active' }) ??
     records.of(ROOMS).find({ coHostInvites: listHolding(email) })) !== null
 
+/** Whether somebody with this address has a campaign's share link. Only an account is rewarded for its guests. */
+export const holdsShareLink = ({ records }: Pick<Platform, 'records'>, email: string): boolean =>
+  shareLinksIn({ records }).find({ holderEmail: email, status: 'active' }) !== null
+
 /**
- * If people can't sign up by themselves, a part in a room or event counts as an invitation, like a
- * place in a team.
+ * If people can't sign up by themselves, a part in a room or event and a share link count as invitations, like a place
+ * in a team.
  */
 export const isInvited = (platform: Platform, email: string) =>
   findPlace(platform, email) !== null ||
-  (platform.settings.STUDIO_SIGNUP_DISABLED === '1' && hasPartToTake(platform, email))
+  (platform.settings.STUDIO_SIGNUP_DISABLED === '1' &&
+    (hasPartToTake(platform, email) || holdsShareLink(platform, email)))
 
 /**
  * While sign-up is closed, invited people still get an account: they set its password with a reset mail, which also

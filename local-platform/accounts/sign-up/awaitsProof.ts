@@ -2,7 +2,7 @@ import { TEMPLATES } from '../../contracts/library/templates'
 import type { Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { entityKind } from '../../workspace/entities/entityRules'
-import { hasPartToTake } from '../invites/invitedAccounts'
+import { hasPartToTake, holdsShareLink } from '../invites/invitedAccounts'
 import { needsProofToInvite } from '../invites/mailLimits'
 import { factorsOf } from '../second-factor/factors'
 import { hasProvedAddress } from '../users/provedAddress'
@@ -15,7 +15,7 @@ import type { User } from '../users/users'
 export function awaitsProof(
   platform: Platform,
   user: Stored<User>,
-): 'invitation' | 'contract' | 'guests' | 'follow-up' | 'second-factor' | null {
+): 'invitation' | 'contract' | 'guests' | 'follow-up' | 'second-factor' | 'share-link' | null {
   const { email, id: ownerId } = user
   const { records } = platform
   if (hasProvedAddress(user)) return null
@@ -23,5 +23,6 @@ export function awaitsProof(
   if (records.of(TEMPLATES).find({ ownerId })) return 'contract'
   if (needsProofToInvite(platform, user)) return 'guests'
   if (records.of(entityKind('follow-up-campaign')).find({ ownerId })) return 'follow-up'
-  return factorsOf(platform, ownerId) ? 'second-factor' : null
+  if (factorsOf(platform, ownerId)) return 'second-factor'
+  return holdsShareLink(platform, email) ? 'share-link' : null
 }

@@ -7,6 +7,7 @@ import type {
 } from '@protocol/room/auctions'
 import { isOrderPaid } from '@/elements/records/selling/commerce'
 import { isUsableEmail } from '@/elements/records/selling/paymentMethods'
+import { formatInEnglish } from '@/lib/minorUnits'
 import { delayMail } from '../../accounts/invites/mailLimits'
 import { senderName } from '../../accounts/users/senderName'
 import { USERS } from '../../accounts/users/users'
@@ -291,7 +292,7 @@ export function remindWinner(platform: Platform, run: Stored<AuctionRun>, order:
       lines: [
         `Hi ${order.customerName},`,
         `This is a reminder to complete your payment for "${itemName}" that you won at auction.`,
-        `Amount due: $${dollarsOf(order.totalMinor).toFixed(2)}`,
+        `Amount due: ${formatInEnglish(order.totalMinor, order.currency)}`,
         address
           ? 'Please complete your payment at your earliest convenience.'
           : 'You pay the host directly, who will tell you how.',

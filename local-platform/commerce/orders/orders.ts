@@ -16,7 +16,7 @@ import { digestOf } from '../../ground/oneTimeSecrets'
 import { notFound } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
-import { CHARGED_ONCE, sessionIdOf } from '../payments/payments'
+import { CHARGED_ONCE, PAYMENTS, sessionIdOf } from '../payments/payments'
 
 interface OrderLine {
   productId?: string
@@ -167,7 +167,12 @@ const captureIdOf = ({ isCaptured, paymentId }: Order) => (isCaptured ? `cap_${p
 function providerFields(platform: Platform, order: Stored<Order>): Partial<CommerceOrder> {
   if (!order.paymentId) return {}
   const session = sessionOfOrder(platform, order)
-  if (order.paymentMethod === 'paypal') return { paypalOrderId: session, paypalCaptureId: captureIdOf(order) }
+  if (order.paymentMethod === 'paypal')
+    return {
+      paypalOrderId: session,
+      paypalCaptureId: captureIdOf(order),
+      paypalAccount: platform.records.of(PAYMENTS).get(order.paymentId)?.payee,
+    }
   return {
     stripeCheckoutSessionId: session,
     stripePaymentIntentId: order.paidAt && `pi_${order.paymentId}`,

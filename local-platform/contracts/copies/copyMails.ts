@@ -124,6 +124,12 @@ function toHost(platform: Platform, to: string) {
   return { to, fromName, links }
 }
 
+/** A copy as its sender knows it: they may have sent the same contract to many people. */
+function nameCopy({ title, parties }: Pick<Copy, 'title' | 'parties'>): string {
+  const signers = parties.filter(({ kind }) => kind === 'signer').map(({ name }) => name)
+  return signers.length > 0 ? `${title}, with ${listNames(signers)}` : title
+}
+
 /** Only a new copy can name another person. */
 const tellOfLostSigner = (platform: Platform, copy: Copy, { name, roleName }: Party) =>
   platform.outbox.send(
@@ -131,7 +137,8 @@ const tellOfLostSigner = (platform: Platform, copy: Copy, { name, roleName }: Pa
       ...toHost(platform, managerAddressOf(platform, copy)),
       subject: `${name} can no longer sign ${copy.title}`,
       lines: [
-        `It is their turn to sign as ${roleName}, but they have left your team. Send the contract again.`,
+        `It is their turn to sign as ${roleName}, but they have left your team. Send the contract again:`,
+        nameCopy(copy),
       ],
     }),
   )
@@ -147,21 +154,21 @@ export function tellOfLeaversTurns(platform: Platform, owner: Stored<User>, leav
     artifact: containing('"none"'),
     parties: containing(`"userId":"${leaver.id}"`),
   })
-  const titles = new Map<string, string[]>()
+  const waitingFor = new Map<string, StoredCopy[]>()
   for (const copy of copies) {
     const isTheirTurn = partiesInTurn(copy).some(({ userId }) => userId === leaver.id)
     if (!isTheirTurn || isContractExpired(copy.expiresAt, platform.clock.now())) continue
     const to = copy.sender.userId === leaver.id ? owner.email : managerAddressOf(platform, copy)
-    titles.set(to, [...(titles.get(to) ?? []), copy.title])
+    waitingFor.set(to, [...(waitingFor.get(to) ?? []), copy])
   }
-  for (const [to, waiting] of titles)
+  for (const [to, waiting] of waitingFor)
     platform.outbox.send(
       letter({
         ...toHost(platform, to),
-        subject: `${leaver.name} can no longer sign ${waiting.length > 1 ? `${waiting.length} contracts` : waiting[0]}`,
+        subject: `${leaver.name} can no longer sign ${waiting.length > 1 ? `${waiting.length} contracts` : waiting[0]?.title}`,
         lines: [
           'It is their turn to sign, but they have left your team. Send these contracts again:',
-          ...waiting.slice(0, MAX_NAMED),
+          ...waiting.slice(0, MAX_NAMED).map(nameCopy),
         ],
       }),
     )

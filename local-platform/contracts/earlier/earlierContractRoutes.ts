@@ -4,6 +4,7 @@ import { isEmailAddress } from '@protocol/emailAddress'
 import { type AnyRecord, cutText, listOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { countInvitation, isShutOut } from '../../accounts/invites/mailLimits'
+import { findColleague } from '../../accounts/users/colleagues'
 import { senderName } from '../../accounts/users/senderName'
 import { USERS } from '../../accounts/users/users'
 import { KB } from '../../ground/http/bodyLimits'
@@ -34,6 +35,8 @@ interface SignerLink {
    * that the host passes on proves nothing.
    */
   isMailed?: boolean
+  /** Who got the link to pass on. It ends when they leave the team; the mailed one goes on. */
+  passedOnBy?: string
 }
 
 type LinkRequest = FastifyRequest<{ Params: { token: string } }>
@@ -46,22 +49,23 @@ const firstSignerOf = (contract: AnyRecord) => recordOf(listOf(contract.signers)
 const nameOf = (contract: AnyRecord) => textOf(contract.name) || 'Untitled contract'
 const alreadySigned = () => new Refusal(409, 'This contract has already been signed.')
 
-/** Makes a contract's links, in place of any earlier ones: one for the signer's mail, and one that the host can pass on. */
+/** Makes a contract's links, in place of any earlier ones: one for the signer's mail, and one that its sender can pass on. */
 function createSignerLinks(
   { records, clock, origin }: Platform,
   { id: contractId, ownerId }: Stored<AnyRecord>,
   signer: Pick<SignerLink, 'signerName' | 'signerEmail'>,
+  senderId: string,
 ) {
   const links = records.of(SIGNER_LINKS)
   const expiresAt = clock.now() + LINK_LIFETIME_MS
-  const create = (isMailed: boolean) => {
+  const create = (use: Pick<SignerLink, 'isMailed' | 'passedOnBy'>) => {
     const token = newSecret()
-    links.create({ ...signer, ownerId, contractId, tokenDigest: digestOf(token), expiresAt, isMailed })
+    links.create({ ...signer, ...use, ownerId, contractId, tokenDigest: digestOf(token), expiresAt })
     return `${origin}/contracts/sign/${token}`
   }
   return records.transaction(() => {
     links.removeWhere({ contractId })
-    return { mailed: create(true), passedOn: create(false) }
+    return { mailed: create({ isMailed: true }), passedOn: create({ passedOnBy: senderId }) }
   })
 }
 
@@ -87,7 +91,12 @@ async function sendSignerLink(platform: Platform, request: EntityRequest) {
   const signerName = cutText(body.text('signerName').trim(), 200)
   countInvitation(platform, contract.ownerId, signerEmail)
   return platform.records.transaction(() => {
-    const { mailed, passedOn } = createSignerLinks(platform, contract, { signerName, signerEmail })
+    const { mailed, passedOn } = createSignerLinks(
+      platform,
+      contract,
+      { signerName, signerEmail },
+      caller.user.id,
+    )
     const fromName = senderName(caller.user)
     platform.outbox.send(
       letter({
@@ -103,7 +112,10 @@ async function sendSignerLink(platform: Platform, request: EntityRequest) {
   })
 }
 
-/** A link ends when its time is up, when the contract goes back to a draft, and when it gets another signer. */
+/**
+ * A link ends when its time is up, when the contract goes back to a draft, and when it gets another signer. One that was
+ * passed on ends when its sender leaves the team, too: they may have kept it.
+ */
 function openLink(platform: Platform, request: LinkRequest) {
   const { records, clock } = platform
   const link = records.of(SIGNER_LINKS).find({ tokenDigest: digestOf(request.params.token) })
@@ -111,6 +123,7 @@ function openLink(platform: Platform, request: LinkRequest) {
   const invalid = notFound('This signing link is no longer valid.')
   if (!link || !contract || normalizeEmail(textOf(firstSignerOf(contract).email)) !== link.signerEmail)
     throw invalid
+  if (link.passedOnBy && !findColleague(platform, contract.ownerId ?? '', link.passedOnBy)) throw invalid
   if (contract.status === 'signed') return { link, contract, isSigned: true }
   if (contract.status === 'expired' || link.expiresAt <= clock.now())
     throw new Refusal(410, 'This signing link has expired.')

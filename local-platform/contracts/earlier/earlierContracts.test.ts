@@ -1,6 +1,6 @@
 import { PNG } from 'pngjs'
 import { expect, it } from 'vitest'
-import { USERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import type { Any } from '../../live/TestPage'
 import { FILES } from '../../services/files/fileStore'
@@ -171,6 +171,18 @@ it('ends a link with the next one, with another signer, with its account, and af
   users.update(id, { staffBlock: undefined })
   await test.moveClock(15 * 24 * 60 * 60 * 1000)
   expect((await submit(next)).status).toBe(410)
+})
+
+it('ends the link that a colleague could pass on when they leave the team, and not the mailed one', async () => {
+  const { path, mailedLink } = await sendContract()
+  const sending = { contractId: path.split('/').at(-1), signerName: SIGNER.name, signerEmail: SIGNER.email }
+  const { signerUrl } = (await call('ada@example.com', 'POST', '/contract/local-signature/send', sending))
+    .body.data
+  const passedOn = `/api/contract/public-sign/${signerUrl.split('/').at(-1)}`
+  expect((await open(passedOn)).status).toBe(200)
+  const members = test.platform.records.of(TEAM_MEMBERS)
+  members.update(members.find({ email: 'ada@example.com' })!.id, { status: 'removed' })
+  expect([(await open(passedOn)).status, (await open(await mailedLink())).status]).toEqual([404, 200])
 })
 
 it('takes a signature only for what the signer was shown, even if somebody else opens the link meanwhile', async () => {

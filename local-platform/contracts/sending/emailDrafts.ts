@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import * as read from '@protocol/contracts/readers'
 import type { SavedContractTemplate } from '@protocol/contracts/records'
 import type { EmailDraft, SendItem, SendResult, SendSettings, SendSetup } from '@protocol/contracts/sending'
+import { findColleague } from '../../accounts/users/colleagues'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { needTemplate } from '../library/templates'
@@ -59,19 +60,26 @@ export function showResult(
   }
 }
 
-export const showDraft = (
-  { id, revision, setup, template, attempt, outcomes }: Stored<Draft>,
-  isSending: boolean,
-): EmailDraft => ({
-  draftId: id,
-  draftRevision: revision,
-  setup,
-  template,
-  attempt: attempt && { draftRevision: attempt.draftRevision, at: attempt.at },
-  result: outcomes && showResult(id, setup, outcomes),
-  sending: isSending,
-  uncertain: attempt !== null && outcomes === null && !isSending,
-})
+export const hasSenderLeft = (platform: Platform, { ownerId, attempt }: Stored<Draft>): boolean =>
+  attempt !== null && !findColleague(platform, ownerId ?? '', attempt.userId)
+
+export function showDraft(platform: Platform, draft: Stored<Draft>, isSending: boolean): EmailDraft {
+  const { id, revision, setup, template, attempt, outcomes } = draft
+  return {
+    draftId: id,
+    draftRevision: revision,
+    setup,
+    template,
+    attempt: attempt && {
+      draftRevision: attempt.draftRevision,
+      at: attempt.at,
+      hasSenderLeft: hasSenderLeft(platform, draft),
+    },
+    result: outcomes && showResult(id, setup, outcomes),
+    sending: isSending,
+    uncertain: attempt !== null && outcomes === null && !isSending,
+  }
+}
 
 /** A recorded send may be corrected only when its failures are known, and never where copies exist. */
 function mayBecome({ attempt, outcomes, isSent, setup }: Draft, next: SendSetup): boolean {

@@ -30,7 +30,7 @@ import {
   paramOf,
 } from '../requests'
 import { keepAttachment } from './attachments'
-import { EMAIL_DRAFTS, needDraft, saveDraft, showDraft, showResult } from './emailDrafts'
+import { EMAIL_DRAFTS, hasSenderLeft, needDraft, saveDraft, showDraft, showResult } from './emailDrafts'
 import { SETUP } from './readSetup'
 import { carryOutSend, checkEmailSend, withSignaturePages } from './sendByEmail'
 
@@ -41,7 +41,7 @@ function draftRoutes(api: FastifyInstance, platform: Platform) {
   /** The drafts whose send is running. */
   const running = new Set<string>()
   const show = (caller: Caller, id: string) =>
-    showDraft(needDraft(platform, caller.accountId, id), running.has(id))
+    showDraft(platform, needDraft(platform, caller.accountId, id), running.has(id))
 
   async function sendDraft(needSender: () => Caller, id: string, draftRevision: unknown) {
     const caller = needSender()
@@ -49,7 +49,8 @@ function draftRoutes(api: FastifyInstance, platform: Platform) {
     refuseUnless(draft.revision === draftRevision, 'template_revision_changed')
     if (draft.isSent) return
     refuseUnless(!running.has(id), 'email_send_in_progress')
-    refuseUnless(!draft.attempt || draft.attempt.userId === caller.user.id, 'email_draft_sender_changed')
+    const isSendersOwn = !draft.attempt || draft.attempt.userId === caller.user.id
+    refuseUnless(isSendersOwn || hasSenderLeft(platform, draft), 'email_draft_sender_changed')
     const checked = checkEmailSend(platform, caller, id, draft.setup)
     const attempt = { draftRevision: draft.revision, at: platform.clock.isoNow(), userId: caller.user.id }
     drafts.update(id, { attempt, outcomes: null })

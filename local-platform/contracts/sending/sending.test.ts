@@ -122,6 +122,27 @@ it('corrects a failed signer and keeps the copies that exist', async () => {
   expect([await mailCount(cleo.email), await mailCount('dan@client.example')]).toEqual([1, 1])
 })
 
+it('lets only its sender retry a send that failed in part, until they have left the team', async () => {
+  const ada = await connectTestClients(platform, 'ada@example.com')
+  const members = platform.records.of(TEAM_MEMBERS)
+  const { id } = members.find({ email: 'ada@example.com', status: 'active' })!
+  onTestFinished(() => void members.update(id, { status: 'active' }))
+  const unknown = { source: 'attendee', roomId: 'demo', sessionId: 'over', participantId: 'gone' } as const
+  const [ivy, jon] = [person('Ivy'), person('Jon', { binding: unknown })]
+  const draft = await save(setupOf({ people: [ivy, jon], fromEmail: 'ada@example.com' }))
+  expect((await ada.sending.sendEmailDraft(draft)).result).toMatchObject({ created: 1, failed: 1 })
+
+  const byHost = { people: [ivy, person('Jon')], fromEmail: 'host@example.com' }
+  const corrected = await save(setupOf(byHost), draft)
+  await expect(host.sending.sendEmailDraft(corrected)).rejects.toMatchObject({
+    code: 'email_draft_sender_changed',
+  })
+  members.update(id, { status: 'removed' })
+  expect((await host.sending.getEmailDraft(draft)).attempt).toMatchObject({ hasSenderLeft: true })
+  expect((await host.sending.sendEmailDraft(corrected)).result).toMatchObject({ created: 2, failed: 0 })
+  expect([await mailCount(ivy.email), await mailCount(jon.email)]).toEqual([1, 1])
+})
+
 it('reaches somebody who was chosen in the room, even right after their meeting has ended', async () => {
   const [session] = platform.records
     .of(SAVED_SESSIONS)

@@ -595,5 +595,8 @@ it('tells the owner of contracts whose next signer leaves the team', async () =>
   await platform.call('DELETE', `/api/team/members/${id}`, { token: host.sender.token })
   const [news] = await readMessages(platform, 'host@example.com')
   expect(news?.subject).toContain('Ada Admin can no longer sign')
-  expect([news?.text.includes('Rent'), news?.text.includes('Loan')]).toEqual([true, false])
+  expect([news?.text.includes('Rent, with Client Example'), news?.text.includes('Loan')]).toEqual([
+    true,
+    false,
+  ])
 })

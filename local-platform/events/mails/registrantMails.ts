@@ -314,7 +314,10 @@ const ROUND = dueKind<Round>('registrant-mails')
 /** How many people are mailed before other requests get their turn. */
 const PEOPLE_IN_A_ROUND = 20
 
-/** Tells everybody with a seat of a new time or room; of a cancellation also those who wait for one. */
+/**
+ * Tells everybody with a seat of a new time or room; of a cancellation also those who wait for one. Nobody who has
+ * only signed up for the replay of an earlier date.
+ */
 export function mailAllRegistrants(
   platform: Platform,
   { id: sessionId }: EventRecord,
@@ -340,7 +343,12 @@ function mailRound(platform: Platform, { sessionId, kind, before, told = [] }: R
   // It may have been cancelled since the last round.
   if ((sessionsIn(platform).get(sessionId)?.status === 'cancelled') !== isCancellation) return null
   const people = registrationsIn(platform).list(
-    { webinarId: sessionId, status: noneOf(TURNED_AWAY_STATUSES), id: within({ before }) },
+    {
+      webinarId: sessionId,
+      type: noneOf(['replay']),
+      status: noneOf(TURNED_AWAY_STATUSES),
+      id: within({ before }),
+    },
     { descending: true, limit: PEOPLE_IN_A_ROUND },
   )
   for (const one of people)

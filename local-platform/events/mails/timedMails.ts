@@ -80,6 +80,7 @@ function remind(platform: Platform, session: EventRecord) {
     // People who got their seat after the reminder's time have just got a mail about it.
     seatedBefore: start - leadMs - MINUTE_MS,
     send(registration) {
+      if (registration.type === 'replay') return
       if (isOn) outcomes.push([registration, mailRegistrant(platform, registration, kind)])
       if (!isLastHour) return
       const phone = registration.smsConsent?.phone ?? findSignedUpNumber(platform, registration.phone)

@@ -18,7 +18,7 @@ import { entityKind } from '../../workspace/entities/entityRules'
 import { SAVED_SESSIONS } from '../../workspace/history/savedSessions'
 import { LEADS } from '../../workspace/leads/leads'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
-import { type EventRecord, readFirstText, readFirst } from '../eventRecords'
+import { type EventRecord, readFirstText, readFirst, sessionsIn } from '../eventRecords'
 import { needsRegistration, readSchedule } from '../eventSettings'
 import { isBetweenMeetings, isOfLatestMeeting, listRuns } from '../registrations/attendance'
 import { hadSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
@@ -195,9 +195,14 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
     const until = (afterMs: number) =>
       endedAt ? new Date(Date.parse(endedAt) + afterMs).toISOString() : undefined
     const finishedLate = within({ from: until(1), before: until(MAY_FINISH_MS) })
+    /** Whether another session has ended there since: what is finished after both is in that one's report. */
+    const isOfLater = (finishedAt: string) =>
+      sessionsIn({ records })
+        .list({ ownerId: session.ownerId, endedAt: within({ from: until(1), before: finishedAt }) })
+        .some((other) => other.id !== session.id && listRuns(other).some((run) => run.roomId === roomId))
     leadsInTime += leads.count({ ...ofRoom, isLate: null, createdAt: within({ from, before: until(1) }) })
     const late = endedAt ? leads.list({ ...ofRoom, isLate: true, createdAt: finishedLate }) : []
-    for (const { id } of late) lateLeads.add(id)
+    for (const { id, createdAt } of late) if (!isOfLater(createdAt)) lateLeads.add(id)
     const orders = records.of(ORDERS).list({ ...ofRoom, createdAt: within({ from, before: until(DAY_MS) }) })
     for (const order of orders) {
       const soldAt = soldAtOf(order)
@@ -207,7 +212,7 @@ function countSalesAndLeads({ records }: Platform, session: EventRecord) {
       const isFromOutside = !order.buyerId && !order.soldAt
       const isLate = isFromOutside && soldAt < (until(MAY_FINISH_MS) ?? '')
       const isOfEarlier = isFromOutside && !isAfterEnd && hadGuestsBefore(roomId, soldAt)
-      if (isAfterEnd ? isLate : !isOfEarlier) sold.set(order.id, order)
+      if (isAfterEnd ? isLate && !isOfLater(soldAt) : !isOfEarlier) sold.set(order.id, order)
     }
   }
   const figures = new SalesFigures()
@@ -250,7 +255,9 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     : expected
   const runs = findRuns(platform, session)
   // Most people of one run were also in the others, so the largest number counts.
-  const guests = runs.map(({ audience, team = countTeam(platform, session) }) => audience - team)
+  const guests = runs.map(({ audience, team = countTeam(platform, session), guestsOf }) =>
+    guestsOf ? (guestsOf[id] ?? 0) : audience - team,
+  )
   // The team may have registered, too.
   const team = runs.length > 0 && attendees.length > 0 ? teamEmailsOf(platform, session) : []
   const registeredGuests = attendees.filter(({ email }) => !team.includes(email)).length

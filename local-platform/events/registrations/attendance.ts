@@ -85,6 +85,7 @@ const CHANGED_BY_START = [
   'runStarts',
   'earlierRuns',
   'earlierEndedAt',
+  'replayKeptSince',
 ]
 
 /** How a session stands before it starts, for `takeBackMeeting`. */

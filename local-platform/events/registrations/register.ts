@@ -33,6 +33,10 @@ interface Circumstances {
   isForReplay?: boolean
 }
 
+/** Whether somebody signed up for an earlier date's replay, and not for the event, which has dates to come. */
+export const isOnlyForReplay = (known: StoredRegistration, { isForReplay = false }: Circumstances = {}) =>
+  known.type === 'replay' && hasSeat(known) && !isForReplay
+
 /**
  * Gives somebody a seat or a place on the waitlist. An address that is already registered keeps its
  * registration.
@@ -47,11 +51,13 @@ export function register(
     throw badRequest(text('Registration is not required. Please use the link from the host.'))
   const admission = platform.records.transaction((): Admission => {
     const known = findRegistration(platform, session.id, person.email)
-    if (known) return { result: 'duplicate', registration: known }
+    if (known && !isOnlyForReplay(known, circumstances)) return { result: 'duplicate', registration: known }
     const status = chooseStatus(platform, session, circumstances)
     if (!status) return { result: 'full' }
     const type = circumstances.isForReplay ? 'replay' : 'pre'
-    const registration = addRegistration(platform, session, { ...person, type }, status)
+    if (known) registrationsIn(platform).remove(known.id)
+    const since = known && { registeredAt: known.registeredAt }
+    const registration = addRegistration(platform, session, { ...person, type, ...since }, status)
     if (status === 'waitlisted') offerFreeSeats(platform, session.id)
     return { result: 'created', registration, mail: null }
   })

@@ -28,12 +28,18 @@ export function raiseVersion(
   all.update(versions.id, { [which]: versions[which] + 1 })
 }
 
-function countTakenSeats(platform: Platform, webinarId: string): number {
+function countRegistered(platform: Platform, webinarId: string): number {
   const registrations = registrationsIn(platform)
   const withoutSeat = registrations.count({ webinarId, status: oneOf(STATUSES_WITHOUT_SEAT) })
   // With `sameText`, the database counts in the index alone. Otherwise a rush would read all
   // registrations for each new one.
   return registrations.count({ webinarId: sameText(webinarId) }) - withoutSeat
+}
+
+/** Replays have no limited seats. */
+function countTakenSeats(platform: Platform, webinarId: string): number {
+  const forReplay = { webinarId, type: 'replay', status: noneOf(STATUSES_WITHOUT_SEAT) } as const
+  return countRegistered(platform, webinarId) - registrationsIn(platform).count(forReplay)
 }
 
 /** Null for an event without a limit. */
@@ -46,10 +52,9 @@ export function countFreeSeats(platform: Platform, session: EventRecord): number
 export function countRegistrations(platform: Platform, session: EventRecord) {
   const webinarId = session.id
   const count = (status: string) => registrationsIn(platform).count({ webinarId, status })
-  const registered = countTakenSeats(platform, webinarId)
+  const registered = countRegistered(platform, webinarId)
   const limit = readRegistrationSettings(session).capacity ?? 0
-  const forReplay = { webinarId, type: 'replay', status: noneOf(STATUSES_WITHOUT_SEAT) } as const
-  const taken = limit > 0 ? registered - registrationsIn(platform).count(forReplay) : registered
+  const taken = limit > 0 ? countTakenSeats(platform, webinarId) : registered
   const versions = platform.records.of(VERSIONS).find({ webinarId })
   return {
     registered,

@@ -1,12 +1,12 @@
-import type { AnyRecord } from '@protocol/fields'
+import { type AnyRecord, textOf } from '@protocol/fields'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { toInstant } from '@/public/model/eventFields'
 import type { Platform } from '../../platform'
 import { RECORDINGS, type StoredRecording } from '../../workspace/recordings/recordingRecords'
 import { anyColleagueOf, mayLookInto } from '../../workspace/rooms/pastMeetings'
-import { readFirstText, sessionsIn } from '../eventRecords'
+import { type EventRecord, readFirstText, sessionsIn } from '../eventRecords'
 import { findEventState } from '../publicEvent'
-import { hasSeat, registrationsIn } from '../registrations/registration'
+import { hasSeat, registrationsIn, type StoredRegistration } from '../registrations/registration'
 
 /** Who may watch the recording of an event in this state after its end. */
 export function replayViewersOf({ clock }: Platform, state: AnyRecord | null): string[] {
@@ -16,11 +16,27 @@ export function replayViewersOf({ clock }: Platform, state: AnyRecord | null): s
   return replay_access === 'registration' ? ['registrants'] : []
 }
 
-/** The recording that the registrants of an event may watch now; null when there is none. */
-export function findRegistrantsReplay(platform: Platform, eventId: string): StoredRecording | null {
+/**
+ * Whether a series keeps its replay open to this registrant although it has got new dates: they could watch it when
+ * it was over.
+ */
+const keepsReplayFor = ({ replayKeptSince }: EventRecord, registration?: StoredRegistration): boolean =>
+  registration !== undefined && registration.registeredAt <= textOf(replayKeptSince)
+
+/**
+ * The recording that the registrants of an event may watch now, or one of them; null when there is none.
+ */
+export function findRegistrantsReplay(
+  platform: Platform,
+  eventId: string,
+  registration?: StoredRegistration,
+): StoredRecording | null {
   const session = sessionsIn(platform).get(eventId)
   if (!session) return null
-  const state = findEventState(platform, session.id) ?? {}
+  const present = findEventState(platform, session.id) ?? {}
+  const state = keepsReplayFor(session, registration)
+    ? { ...present, status: 'ended', recurringEvent: false }
+    : present
   if (state.replay_access !== 'registration') return null
   if (!computeEventPageState(state, platform.clock.now()).can_watch_replay) return null
   const recording = platform.records.of(RECORDINGS).get(readFirstText(session, 'replay_recording_id'))
@@ -34,6 +50,6 @@ export function findRegistrantsReplay(platform: Platform, eventId: string): Stor
 export function findReplayFor(platform: Platform, registrationId: string): StoredRecording | null {
   const registration = registrationsIn(platform).get(registrationId)
   return registration && hasSeat(registration)
-    ? findRegistrantsReplay(platform, registration.webinarId)
+    ? findRegistrantsReplay(platform, registration.webinarId, registration)
     : null
 }

@@ -1,5 +1,7 @@
 import { expect, it } from 'vitest'
+import { DAY_MS, HOUR_MS } from '@protocol/durations'
 import { startLiveTest } from '../../live/startLiveTest'
+import { readMessages } from '../../testMailbox'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { sessionsIn } from '../eventRecords'
 import { registrationsIn } from '../registrations/registration'
@@ -223,4 +225,52 @@ it('mails people who are approved after the event how to watch it, without a lin
   const [late] = await approve('rex')
   expect(late).toContain('The webinar is over.')
   expect(late).not.toContain('http')
+})
+
+it('keeps the replay open to those who could watch it when the event gets new dates, until the next meeting', async () => {
+  const event = await eventNamed('Studio basics')
+  const { recording } = await event.verify('remy')
+  const next = new Date(Date.now() + DAY_MS).toISOString()
+  await event.change({ scheduled_start: next, recurringEvent: true, frequency: 'weekly' })
+  expect(await play(recording)).toBe(206)
+  expect(await event.verify('remy')).toMatchObject({ recording: expect.any(String) })
+  await event.signUp('nora', { lastName: 'Ek' })
+  expect(registrationsIn(test.platform).count({ webinarId: event.id, email: 'nora@example.com' })).toBe(0)
+  await call('POST', '/auth/pre-register', {
+    meetingId: event.id,
+    firstName: 'Nora',
+    email: 'nora@example.com',
+  })
+  expect(await event.verify('nora')).toEqual({ success: true })
+
+  const { roomId: room } = sessionsIn(test.platform).need(event.id)
+  await test.moveClock(DAY_MS)
+  const join = { scheduledMeetingId: event.id }
+  const host = await test.host({ room: String(room), token: await test.platform.signIn(), join }).enter()
+  await host.ask('meeting-state:session-update', { webinarStarted: true })
+  expect((await event.verify('remy')).message).toMatch(/opens once the webinar has ended/)
+})
+
+it('expects nobody at an event’s new dates who has only signed up for its replay, unless they register', async () => {
+  const event = await eventNamed('Studio basics', { replay_access: '', capacity_limit: 3 })
+  await event.share({ isPublic: true })
+  for (const name of ['ann', 'ben', 'cai']) await event.signUp(name)
+  const next = new Date(Date.now() + DAY_MS).toISOString()
+  await event.change({ scheduled_start: next, recurringEvent: true, frequency: 'weekly' })
+  const register = (name: string) =>
+    call('POST', '/auth/pre-register', {
+      meetingId: event.id,
+      firstName: name,
+      email: `${name}@example.com`,
+    })
+  expect(await register('nora')).toMatchObject({ registered: true })
+  const subjectsTo = async (name: string) =>
+    (await readMessages(test.platform, `${name}@example.com`)).map(({ subject }) => subject)
+  await expect.poll(() => subjectsTo('remy')).toContain('New time: Studio basics')
+  expect(await register('ann')).toMatchObject({ registered: true, confirmationSent: true })
+  expect(await event.verify('ann')).toMatchObject({ recording: expect.any(String) })
+  expect((await register('dora')).message).toMatch(/full/)
+  await test.moveClock(DAY_MS - HOUR_MS / 2)
+  await expect.poll(() => subjectsTo('ann')).toHaveLength(2)
+  expect(await subjectsTo('ben')).toEqual([])
 })

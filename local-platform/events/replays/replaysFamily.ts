@@ -26,17 +26,18 @@ import { NEWCOMERS } from '../visitors/registrationRoutes'
 import { WrongGuesses } from '../visitors/wrongGuesses'
 import { findReplayFor } from './replayAccess'
 
-/** An ended event whose replay is for its registrants. Pages tell these refusals apart by their words. */
-function needEndedEvent(platform: Platform, id: string) {
+/** An event with a replay for its registrants. Pages tell these refusals apart by their words. */
+function needReplay(platform: Platform, id: string) {
   const now = platform.clock.now()
   const state = findPublicState(platform, id, null)
   const session = state && sessionsIn(platform).get(readFirstText(state, 'registration_target_id'))
   if (!session || state.replay_access !== 'registration') throw notFound('Webinar not found')
-  if (normalizeEventStatus(state, now) !== 'ended')
+  const isOver = normalizeEventStatus(state, now) === 'ended'
+  if (!isOver && !session.replayKeptSince)
     throw new Refusal(409, 'The replay opens once the webinar has ended.')
   if ((toInstant(state.replay_available_until) ?? Infinity) <= now)
     throw new Refusal(410, 'This replay is no longer available.')
-  return { session, isSignupOpen: state.replay_signup === true }
+  return { session, isSignupOpen: isOver && state.replay_signup === true }
 }
 
 function needSeat(registration: StoredRegistration) {
@@ -74,7 +75,7 @@ function replayRoutes(api: FastifyInstance, platform: Platform) {
 
   function admit(request: FastifyRequest, wantsSignUp: boolean) {
     const body = bodyOf(request)
-    const { session, isSignupOpen } = needEndedEvent(platform, body.text('meetingId'))
+    const { session, isSignupOpen } = needReplay(platform, body.text('meetingId'))
     const countWrong = guesses.needTry(session.id, request.ip, normalizeEmail(body.text('email')))
     const wrongTry = (guess: string, message: string) => {
       countWrong(guess)

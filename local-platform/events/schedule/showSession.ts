@@ -120,6 +120,7 @@ export function showToSpeaker(platform: Platform, caller: Caller, session: Event
   return {
     ...Object.fromEntries(SHOWN_TO_SPEAKERS.map((name) => [name, readField(session, name)])),
     allowCoHostsStart: mayBegin(platform, caller, session),
+    coHostsStartInOwnRoom: readWebinarSetting(session, 'allow_co_hosts_start'),
     coHostMayJoinNow: lifecycleOf(platform, session) === 'live',
     startLink: links.start,
     registrationLink: links.registration,

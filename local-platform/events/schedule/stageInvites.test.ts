@@ -78,13 +78,15 @@ it('tells co-hosts that they can start the webinar only where the room lets them
   const planned = [await plan(invited), await plan({ ...invited, roomId: 'demo' })]
   const { data } = (await test.platform.call('GET', '/api/rooms/webinars', { token })).body
   const answers = planned.map(async ({ id, room }) => {
-    const { allowCoHostsStart } = data.find((session: { id: string }) => session.id === id)
+    const { allowCoHostsStart, coHostsStartInOwnRoom } = data.find(
+      (session: { id: string }) => session.id === id,
+    )
     const door = await test.page('Other', { room, token, join: { scheduledMeetingId: id } }).askDoor()
-    return [allowCoHostsStart, door.status === 200]
+    return [coHostsStartInOwnRoom, allowCoHostsStart, door.status === 200]
   })
   expect(await Promise.all(answers)).toEqual([
-    [true, true],
-    [false, false],
+    [true, true, true],
+    [true, false, false],
   ])
 })
 

@@ -39,6 +39,7 @@ import {
 import { closeMeeting, NOT_HELD_YET } from '../registrations/attendance'
 import { raiseVersion } from '../registrations/seats'
 import { offerFreeSeats } from '../registrations/waitlist'
+import { takesPlaceAgain, withoutFormerHost } from './formerHost'
 import { followOnPages } from './pagesOfSession'
 import { isAhead } from './plannedInRoom'
 import { readSessionChanges, typeOf } from './readSessionChanges'
@@ -403,7 +404,7 @@ export function changeSession(
   given: AnyRecord,
   more: AnyRecord = {},
 ) {
-  const fields = withoutFormerHelpers(platform, session, given)
+  const fields = withoutFormerHost(platform, session, withoutFormerHelpers(platform, session, given))
   const roomId = readFirstText(fields, 'room_id', 'associatedRoomId') || readFirstText(session, 'room_id')
   const sent = mergeSpellings(fields, session)
   const changes = {
@@ -425,9 +426,11 @@ export function changeSession(
     const hasOneDate = isLeftWithOneDate(platform, session, changed)
     if (hasOneDate) closeMeeting(platform, session)
     const anew = hasOneDate ? NOT_HELD_YET : {}
+    const hasNewDates = takesPlaceAgain(platform, session, { ...changed, ...anew })
+    const replay = hasNewDates ? { replayKeptSince: platform.clock.isoNow() } : {}
     const saved = followSession(
       platform,
-      sessionsIn(platform).update(session.id, { ...anew, ...changes, ...link, ...room }),
+      sessionsIn(platform).update(session.id, { ...anew, ...replay, ...changes, ...link, ...room }),
     )
     needQuickSearch(platform, saved, session)
     followOnPages(platform, session, saved)

@@ -12,7 +12,7 @@ import { asksPasscode, readMailSettings, readRegistrationSettings } from '../eve
 import type { Delivery } from '../mails/deliver'
 import { findPublicState } from '../publicEvent'
 import { mailWayIn } from '../registrations/approve'
-import { register } from '../registrations/register'
+import { isOnlyForReplay, register } from '../registrations/register'
 import { registerForReplay } from '../registrations/registerForReplay'
 import {
   findRegistration,
@@ -113,7 +113,8 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
     if (asksPasscode(platform, session, page.is_ended)) needPasscode(session, body, request.ip)
 
     // Who is on the list stays on it, also when the event has filled up or closed since.
-    const known = findRegistration(platform, session.id, needRegistrantEmail(body))
+    const found = findRegistration(platform, session.id, needRegistrantEmail(body))
+    const known = found && isOnlyForReplay(found, { isForReplay: page.is_ended }) ? null : found
     if (known && TURNED_AWAY_STATUSES.includes(known.status)) {
       throw badRequest(
         known.status === 'cancelled'

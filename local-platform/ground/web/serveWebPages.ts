@@ -49,7 +49,13 @@ export function serveWebPages(app: FastifyInstance, { pages, origin, settings }:
     if (packed) noteShared(reply.raw)
     return reply
       .headers({ ...packed?.headers })
-      .headers(pageHeaders({ pathname, inlineScriptHashes: inlineScriptsOf(page).map(hashOfScript) }))
+      .headers(
+        pageHeaders({
+          pathname,
+          inlineScriptHashes: inlineScriptsOf(page).map(hashOfScript),
+          apiOrigin: origin(),
+        }),
+      )
       .header('Cache-Control', 'no-cache')
       .type('text/html; charset=utf-8')
       .send(packed?.content ?? page)

@@ -570,7 +570,7 @@ describe('of people who were there only for a time', () => {
     expect(await titleFor(await test.platform.signIn())).toEqual(['Interview: Bea', 'Interview: Bea'])
   })
 
-  it('a client reads nothing that a host was just sending to her about the one before', async () => {
+  it('what a host was just writing about a client is stored with that one’s notes, and the next one reads nothing of it', async () => {
     const { hana, gus } = await meet()
     const { oxaSessionId } = (await hana.ask('oxa:sync')).state
     await gus.ask('meeting-state:leave', { leftOnPurpose: true })
@@ -580,9 +580,15 @@ describe('of people who were there only for a time', () => {
       await hana.ask('oxa:edit', { op: 'todos_update', args, oxaSessionId }),
       await hana.ask('oxa:command', { text: 'add a to-do: prepare the divorce of Gus', oxaSessionId }),
     ]
-    expect(late).toMatchObject([{ code: 'other_visit' }, { code: 'other_visit' }])
+    expect(late).toMatchObject([{ ok: true }, { code: 'other_visit' }])
+    expect(await bea.ask('oxa:edit', { op: 'todos_update', args, oxaSessionId })).toMatchObject({ ok: false })
     await bea.all('')
     expect(JSON.stringify(bea.everHeard)).not.toContain('divorce')
+    const token = await test.platform.signIn()
+    const { workspace, recap } = (await call('GET', `/oxa/sessions/${oxaSessionId}`, { token })).data
+    expect([workspace.todos.at(-1).text, recap.actionItems.at(-1).text]).toEqual(
+      Array(2).fill(args.add[0]?.text),
+    )
   })
 
   it("what is left of a client's talk isn't called after the next one, for whom the host has renamed the session", async () => {

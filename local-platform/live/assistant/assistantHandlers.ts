@@ -1,17 +1,18 @@
 import type { Socket } from 'socket.io'
 import { choiceOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import { OXA_PARTICIPANT_ID, type OxaSyncResult } from '@protocol/oxa/live'
+import type { OxaWorkspace } from '@protocol/oxa/workspace'
 import { applyWorkspaceEdit } from '@protocol/oxa/workspaceEdits'
 import { isViewerId } from '@protocol/room/viewers'
 import { text } from '@/lib/language/text'
 import { normalizeTimeZone } from '@/lib/time/timeZones'
-import { isAutoJoinOn } from '../../assistant/oxaSessions'
+import { changeEndedVisit, isAutoJoinOn } from '../../assistant/oxaSessions'
 import { viewerSeatOf } from '../audience/viewerSocket'
 import { chatRefusal } from '../chat/chatHandlers'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { waitsForStream } from '../rooms/rights'
-import { runsRoom } from '../rooms/roles'
+import { runsRoom, runsRoomByAccount } from '../rooms/roles'
 import type { KeptMessage } from '../rooms/roomState'
 import { Denied } from '../socket/denied'
 import type { Handlers, RoomCaller } from '../socket/roomCaller'
@@ -45,6 +46,20 @@ function setPaused(caller: RoomCaller, isPaused: boolean) {
   else speechOf(caller.live.platform).startAgent(caller.room)
   assistant.presence.setPaused(isPaused)
   return { ok: true }
+}
+
+function editWorkspace(
+  before: OxaWorkspace,
+  edit: { op: unknown; args: unknown },
+  { live, room, participant, id }: RoomCaller,
+): OxaWorkspace {
+  // Each edit sends the whole workspace to everybody, so edits are limited.
+  if (!room.reactionLimit.allow(participant.personKey)) throw refusal('throttled')
+  const { clock, records } = live.platform
+  const editor = { id, name: participant.person.name, now: clock.now(), newId: () => records.nextId() }
+  const result = applyWorkspaceEdit(before, edit, editor)
+  if (!result.ok) throw refusal(result.error)
+  return result.workspace
 }
 
 /** What people in a room ask of the assistant. */
@@ -91,19 +106,18 @@ export const assistantHandlers: Handlers = {
   },
 
   'oxa:edit': ({ op, args, oxaSessionId }, caller) => {
-    const { live, room, state, participant, id } = caller
+    const { live, state, participant, id } = caller
+    const edit = (workspace: OxaWorkspace) => editWorkspace(workspace, { op, args }, caller)
+    const shown = { sessionId: state.sessionId, visitId: textOf(oxaSessionId) }
+    if (runsRoomByAccount(state, participant) && changeEndedVisit(live.platform, shown, edit))
+      return { ok: true }
     const { assistant, visit } = needVisit(caller, oxaSessionId)
     const isVoteOnStage = op === 'board_vote' && visit.workspace.presented?.view === 'board'
     if (!canCommand(state, id) || (isViewerId(id) && !isVoteOnStage)) throw refusal('not_allowed')
     if (op === 'present' && !runsRoom(state, participant)) throw refusal('hosts_only')
-    // Each edit sends the whole workspace to everybody, so edits are limited.
-    if (!room.reactionLimit.allow(participant.personKey)) throw refusal('throttled')
-    const { clock, records } = live.platform
-    const editor = { id, name: participant.person.name, now: clock.now(), newId: () => records.nextId() }
-    const result = applyWorkspaceEdit(visit.workspace, { op, args }, editor)
-    if (!result.ok) throw refusal(result.error)
-    assistant.presence.setWorkspace(result.workspace)
-    return { ok: true, version: result.workspace.version }
+    const workspace = edit(visit.workspace)
+    assistant.presence.setWorkspace(workspace)
+    return { ok: true, version: workspace.version }
   },
 }
 

@@ -1,4 +1,4 @@
-import { listOf, numberOrNull, recordOf } from '@protocol/fields'
+import { listOf, numberOf, numberOrNull, recordOf } from '@protocol/fields'
 import type { BreakoutRoom, BreakoutSession } from '@protocol/room/records'
 import type { LivePlatform } from '../live'
 import { pagesOf } from '../people/recognise'
@@ -196,7 +196,12 @@ export const breakoutHandlers: Handlers = {
 
   'breakout:add-room': ({ roomName }, caller) => {
     needManager(caller)
-    const { roomId } = addRoom(caller, roomName)
+    const session = breakoutsOf(caller)
+    const { individualTimers, timerDuration } = session.settings
+    // Without a time of its own, the room would stay open when the others are closed.
+    const minutes = individualTimers ? numberOf(timerDuration, 900) / 60 : null
+    const { roomId } = addRoom(caller, roomName, minutes)
+    if (session.status === 'active') runTimers(caller.live, caller.room, session)
     tellBreakouts(caller.room)
     return { success: true, roomId }
   },

@@ -90,6 +90,28 @@ it('ends when the host deletes the last room that is still open', async () => {
   await hana.next('breakout:session-updated', ({ status }) => status === 'closed')
 })
 
+it('closes a room that was added later when its own time is up, and ends with it', async () => {
+  const hana = await test.host().enter()
+  await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red', timerMinutes: 10 }] })
+  const settings = {
+    timerEnabled: true,
+    timerDuration: 600,
+    individualTimers: true,
+    autoCloseOnTimerEnd: true,
+  }
+  hana.tell('breakout:update-settings', { settings })
+  await hana.ask('breakout:open-rooms')
+  await test.moveClock(300_000)
+  await hana.ask('breakout:add-room', { roomName: 'Blue' })
+  await test.moveClock(601_000)
+  const isRedClosed = (session: { rooms: { isActive: boolean }[] }) => session.rooms[0]?.isActive === false
+  expect((await hana.next('breakout:session-updated', isRedClosed)).rooms[1]).toMatchObject({
+    isActive: true,
+  })
+  await test.moveClock(960_000)
+  await hana.next('breakout:session-updated', ({ status }) => status === 'closed')
+})
+
 it('says how many rooms there may be', async () => {
   const hana = await test.host().enter()
   const rooms = Array.from({ length: 101 }, (_, index) => ({ name: `Room ${index}`, participants: [] }))

@@ -563,13 +563,13 @@ it('ends the link of a patient whose appointment is given to another one', async
   await call('PUT', `${path}/${id}`, { token, body: invite('pia', 'her-husband') })
   expect(await readVisit(ofPia)).toMatchObject({ valid: true })
   await call('PUT', `${path}/${id}`, { token, body: { title: 'Paul’s check-up', ...invite('paul') } })
-  expect(await readVisit(ofPia)).toEqual({ applies: true, valid: false, isCancelled: true })
+  expect(await readVisit(ofPia)).toEqual({ applies: true, valid: false, isElsewhere: true })
   expect(await readVisit(await inviteFor('paul@example.com'))).toMatchObject({ valid: true })
   // The interpreter comes to the next patient as well.
   const ofPaul = await inviteFor('paul@example.com')
   await call('PUT', `${path}/${id}`, { token, body: invite('paul', 'ines') })
   await call('PUT', `${path}/${id}`, { token, body: invite('ravi', 'ines') })
-  expect(await readVisit(ofPaul)).toEqual({ applies: true, valid: false, isCancelled: true })
+  expect(await readVisit(ofPaul)).toEqual({ applies: true, valid: false, isElsewhere: true })
   expect(await readVisit(await inviteFor('ines@example.com'))).toMatchObject({ valid: true })
 })
 
@@ -1224,7 +1224,7 @@ it('tells each patient of a personal room about their own appointment, where all
   await planned[2]?.change({ invitees: [{ email: 'another@example.com' }] })
   const [first, ...others] = await readAll()
   expect(first).toMatchObject({ planned: { scheduled_start: starts[0] } })
-  expect(others).toMatchObject([{ isCancelled: true }, { isCancelled: true }])
+  expect(others).toMatchObject([{ isCancelled: true }, { isElsewhere: true }])
 })
 
 it('tells nobody who guesses a title when a doctor sees that patient, but all who have the link', async () => {

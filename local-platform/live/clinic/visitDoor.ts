@@ -102,15 +102,17 @@ export function appointmentStartOf(platform: Platform, appointmentId?: string): 
 }
 
 /**
- * When the appointment in a patient's mail begins, or that it was cancelled, given to another
- * patient or moved to another room. Empty for an invite that a doctor has handed out.
+ * When the appointment in a patient's mail begins, or that it was cancelled or has another link now. Empty for an
+ * invite that a doctor has handed out.
  */
 export function describeAppointment(platform: Platform, room: LiveRoom, invite: unknown) {
   const { appointmentId = '', ...opened } = openInvite(platform, room, invite) ?? {}
   const session = sessionsIn(platform).get(appointmentId)
   if (!session || session.ownerId !== room.ownerId) return {}
-  if (session.status === 'cancelled' || isForOthers(platform, session, opened)) return { isCancelled: true }
-  if (hasLeftRoom(platform, session, room.id)) return { isElsewhere: true }
+  if (session.status === 'cancelled') return { isCancelled: true }
+  // It was given to another patient, or the same one was invited again, at another address.
+  if (isForOthers(platform, session, opened) || hasLeftRoom(platform, session, room.id))
+    return { isElsewhere: true }
   if (!isSessionOf(platform, session, room.id)) return {}
   const startMs = appointmentStartOf(platform, appointmentIdOf(session))
   return startMs === undefined ? {} : { planned: { scheduled_start: new Date(startMs).toISOString() } }

@@ -368,7 +368,7 @@ function listOfOwnRoom(live: LivePlatform, record: Stored<Room>, title: string):
  * vain.
  */
 function describePlan(live: LivePlatform, record: Stored<Room>, link: MeetingLink) {
-  if (link.appointment?.isForOthers) return { isCancelled: true }
+  if (link.appointment?.isForOthers) return { isElsewhere: true }
   const called = listMeant(live, record, link)
   const meant = (called.length > 0 ? called : listOfOwnRoom(live, record, link.title)).filter(isOpen)
   const planned = meant.filter(({ status }) => status !== 'cancelled')

@@ -132,13 +132,13 @@ function upvote(live: LivePlatform, request: IdRequest): QaQuestion {
   const { question, room, personKeys, manages } = needPresent(needQuestion(live, request))
   if (!manages && !isSharedIn(publicationWindowOf(room.state), attendeeView(question))) throw notFound()
   const label = voterLabelOf(cutText(bodyOf(request).needText('voterId', 'The vote names nobody.'), 320))
-  const { id, votes, voters, upvotedBy, ballots = [] } = question
-  if (personKeys.some((key) => voters.includes(key)) || upvotedBy.includes(label))
+  const { id, votes, voters, ballots = [] } = question
+  // The label may be somebody else's address, whose vote must still count.
+  if (personKeys.some((key) => voters.includes(key)))
     throw new Refusal(409, 'You already upvoted this question', { code: 'ALREADY_VOTED' })
   const changed = live.platform.records.of(QUESTIONS).update(id, {
     votes: votes + 1,
     voters: [...voters, ...personKeys],
-    upvotedBy: [...upvotedBy, label],
     ballots: [...ballots, { label, keys: personKeys }],
   })
   announceQuestion(live, room, id, 'updated')

@@ -51,14 +51,14 @@ it('counts one vote for each person, whatever voter id they send, and tells nobo
   const { hana, gus, nia, id, step } = await startWithQuestion()
   await step('prepare')
   await step('publish')
-  await call(nia, 'POST', `/${id}/upvote`, { voterId: 'test@example.com' })
+  for (const page of [hana, nia]) await call(page, 'POST', `/${id}/upvote`, { voterId: 'test@example.com' })
   await call(gus, 'POST', `/${id}/upvote`, { voterId: 'anon-1' })
   expect((await call(gus, 'POST', `/${id}/upvote`, { voterId: 'anon-2' })).status).toBe(409)
-  expect(await seenBy(gus)).toMatchObject([{ votes: 2, upvoted_by: ['anon-1'] }])
+  expect(await seenBy(gus)).toMatchObject([{ votes: 3, upvoted_by: ['anon-1'] }])
   const digest = expect.stringMatching(/^973dfe46[\da-f]{56}$/)
-  expect(await seenBy(nia)).toMatchObject([{ votes: 2, upvoted_by: [digest] }])
+  expect(await seenBy(nia)).toMatchObject([{ votes: 3, upvoted_by: [digest] }])
   const { questions } = (await call(hana, 'GET', '/session?folder_id=demo')).body
-  expect(questions).toMatchObject([{ votes: 2, upvoted_by: [] }])
+  expect(questions).toMatchObject([{ votes: 3, upvoted_by: [] }])
 })
 
 it('takes a question once that is sent again after its answer was lost', async () => {

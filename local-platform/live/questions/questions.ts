@@ -22,7 +22,6 @@ export interface Question {
   anonymous: boolean
   status: QaStatus
   votes: number
-  upvotedBy: string[]
   /** The keys of those who have voted, whatever label they gave. */
   voters: string[]
   /** The label by which a page finds its own vote, with the keys of its person. Absent in questions of earlier versions. */
@@ -42,7 +41,6 @@ export const untouchedQuestion = () =>
   ({
     status: 'pending',
     votes: 0,
-    upvotedBy: [],
     voters: [],
     answerText: '',
     answeredAt: null,

@@ -25,6 +25,8 @@ export interface EndedRun {
   chatMessages: number
   /** Its hosts have seen one guest after the other: its length is no guest's. */
   hadSeveralTalks?: true
+  /** How many of those guests came for each event or appointment. */
+  guestsOf?: Record<string, number>
   /** With effects and raised hands; missing in runs of earlier versions. */
   reactions?: number
 }
@@ -76,6 +78,17 @@ function countTeam(platform: Platform, state: RoomState): number {
   return new Set([...peopleOf(state)].flatMap(([id, person]) => (isOfTeam(id) ? person : []))).size
 }
 
+function countGuestsByEvent({ attendance, talks = [] }: RoomState): Record<string, number> {
+  const guests = Object.entries(attendance).filter(([, { isHostOf }]) => isHostOf === undefined)
+  const cameFor = guests.flatMap(([person, { appointmentId }]) => {
+    const ofTalks = talks.filter(({ people }) => people.includes(person)).map(({ eventId }) => eventId)
+    return [...new Set(appointmentId ? [appointmentId] : ofTalks)]
+  })
+  const counts: Record<string, number> = {}
+  for (const eventId of cameFor) if (eventId) counts[eventId] = (counts[eventId] ?? 0) + 1
+  return counts
+}
+
 /** Stores the numbers of a run that ends now, and tells the pages that wait for them. */
 export function finishRun(
   { platform }: LivePlatform,
@@ -97,7 +110,10 @@ export function finishRun(
     audience: new Set(peopleOf(state).values()).size,
     team: countTeam(platform, state),
     chatMessages: state.messageCount,
-    ...(hasHadSeveralTalks(state, startedAt) && { hadSeveralTalks: true }),
+    ...(hasHadSeveralTalks(state, startedAt) && {
+      hadSeveralTalks: true,
+      guestsOf: countGuestsByEvent(state),
+    }),
     reactions: state.reactionTotals.total,
   })
   platform.sockets.to(watchersOf(room.id, startedAt)).emit('session-recap:ended', { runStartMs: startedAt })

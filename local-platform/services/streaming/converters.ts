@@ -132,8 +132,9 @@ export class Converters {
    * Ends what is left behind when a host leaves the room. Their page stops what it lists only if they
    * press Leave, and guests who stay must not be broadcast without a host. The workspace's channels go
    * on while colleagues go on with the show, or somebody to whom the owner has given the room.
+   * While a host who was cut off may be back, only what guests stream to their own channels ends.
    */
-  endLeftBehind(room: LiveRoom, leaverId: string) {
+  endLeftBehind(room: LiveRoom, leaverId: string, { mayBeBack }: { mayBeBack: boolean }) {
     const { state } = room
     // Guests come and go also while the host's connection is broken.
     if (!state?.converters?.length || !isManagerRole(roleOf(state, leaverId))) return
@@ -144,8 +145,11 @@ export class Converters {
       (one) => isConnected(one) && (runsRoomByAccount(state, one) || isChosenHost(one)),
     )
     const isLeftBehind = ({ startedBy, starter, destinationId, isOfOthers }: Converter) => {
+      if (starter && isThere(room, starter)) return false
       const isOwnOfLeaver = startedBy === leaverId && (!destinationId || !!isOfOthers)
-      return !(starter && isThere(room, starter)) && (isOwnOfLeaver || !doOthersGoOn)
+      const isGuest = starter?.standing === null && leaverId !== state.hostId
+      if (mayBeBack) return isOwnOfLeaver && isGuest
+      return isOwnOfLeaver || !doOthersGoOn
     }
     if (!state.converters.some(isLeftBehind)) return
     this.#end(room, isLeftBehind)

@@ -112,13 +112,14 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
   // A clinic's next patient has not agreed to be seen by the audience of the one before.
   nextPatientCame.subscribe((room) => room.state && converters.endAll(room, room.state))
   platform.events.on('participant.left', ({ data }) => {
-    const endLeftBehind = () => {
+    const endLeftBehind = (mayBeBack: boolean) => {
       const room = rooms.byId(textOf(data.roomId))
-      if (room) converters.endLeftBehind(room, textOf(data.participantId))
+      if (room) converters.endLeftBehind(room, textOf(data.participantId), { mayBeBack })
     }
-    if (data.reason === 'left') endLeftBehind()
-    // Whoever was cut off may be back in a moment.
-    else if (data.isPageClosed === true) platform.clock.after(SLOW_RELOAD_MS, endLeftBehind)
+    const hasLeft = data.reason === 'left'
+    endLeftBehind(!hasLeft)
+    if (!hasLeft && data.isPageClosed === true)
+      platform.clock.after(SLOW_RELOAD_MS, () => endLeftBehind(false))
   })
 }
 

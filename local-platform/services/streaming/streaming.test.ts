@@ -413,6 +413,28 @@ it('goes on with a stream whose host has lost the connection, also when a guest 
   expect(running.body.converters).toHaveLength(1)
 })
 
+it('ends what a guest streams to their own channel when their connection is lost for good, and no colleague’s', async () => {
+  const { hana, token } = await hostInRoom()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  const colleague = await test.platform.signIn('ada@example.com')
+  const ada = await test.page('Ada', { token: colleague }).enter()
+  for (const [page, account, name] of [
+    [gus, undefined, 'his'],
+    [ada, colleague, 'hers'],
+  ] as const) {
+    const platforms = [{ name, rtmpUrl: 'rtmps://x.example/live', streamKey: 'k' }]
+    const body = { channelName: 'demo', admissionGrant: page.grant, platforms }
+    await test.platform.call('POST', '/api/agora/streaming/start', { token: account, body })
+    page.cut()
+    await hana.next('meeting-state:participant-connection')
+  }
+  await test.moveClock(31_000)
+  await hana.all('meeting-state:participant-left')
+  const running = await test.platform.call('GET', '/api/agora/streaming/running?channelName=demo', { token })
+  expect(running.body.converters).toMatchObject([{ platform: 'hers' }])
+})
+
 it("keeps a room live for as long as the platform's own stream runs", async () => {
   fakeBrowsers()
   const { hana, ask, staysLive } = await hostInRoom()

@@ -5,7 +5,7 @@ import { countInvitation } from '../../accounts/invites/mailLimits'
 import { type EventRecord, sessionsIn, STILL_TO_COME } from '../../events/eventRecords'
 import { nounOf, readRegistrationSettings } from '../../events/eventSettings'
 import { findEventState } from '../../events/publicEvent'
-import { register } from '../../events/registrations/register'
+import { isOnlyForReplay, register } from '../../events/registrations/register'
 import {
   findRegistration,
   registrationsIn,
@@ -72,7 +72,7 @@ function admit(platform: Platform, session: EventRecord, body: Fields): [StoredR
   if (known && TURNED_AWAY_STATUSES.includes(known.status))
     throw new Refusal(409, 'The host has taken this person off the list.')
   // A person who has registered before gets the other system's id, so that it can find them.
-  if (known)
+  if (known && !isOnlyForReplay(known))
     return [
       registrationsIn(platform).update(known.id, { externalId: person.externalId ?? known.externalId }),
       false,

@@ -104,3 +104,23 @@ it('counts a meeting in the month that the reader’s calendar shows', async () 
   expect([inLondon.at(-1), inNewYork.at(-1)]).toEqual([1, 0])
   expect(inNewYork.at(-2)).toBe(inLondon.at(-2) + 1)
 })
+
+it('counts the guests of each planned meeting by themselves, also when the host stays from one to the next', async () => {
+  const plan = async (title: string, inMinutes: number) => {
+    const scheduled_start = new Date(Date.now() + inMinutes * 60_000)
+    const body = { title, room_id: 'demo', session_type: 'meeting', scheduled_start, duration_minutes: 30 }
+    const { id } = (await ask('POST', '/entities/scheduled-meeting', body)).body
+    return { join: { scheduledMeetingId: id, sessionName: title } }
+  }
+  const before = (await stats({ range: '7d' })).totalAttendees
+  const [first, next] = [await plan('Talk with Ida', 0), await plan('Talk with Nia', 30)]
+  const come = (name: string, { join }: typeof first) =>
+    test.page(name, { join: { sessionName: join.sessionName } }).enter()
+  await test.host(first).enter()
+  const guests = [await come('Ida', first), await come('Her friend', first)]
+  for (const guest of guests) await guest.ask('meeting-state:leave', { leftOnPurpose: true })
+  await test.moveClock(28 * 60_000)
+  await come('Nia', next)
+  await ask('POST', '/agora/force-end-meeting/demo', {})
+  expect((await stats({ range: '7d' })).totalAttendees).toBe(before + 3)
+})

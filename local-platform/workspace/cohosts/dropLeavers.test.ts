@@ -126,13 +126,14 @@ it('gives the recordings to nobody who has left while finished events still kept
   expect(listNamed()).toEqual([ada, cole])
 })
 
-it('invites no former colleague again when a meeting that is over becomes a series', async () => {
+it('neither invites a former colleague again nor names them as host when a meeting that is over becomes a series', async () => {
   const { platform } = live
   const [token, ada, cole] = [await platform.signIn(), 'ada@example.com', 'cole@example.com']
   const ask = async (method: string, path: string, body?: object) =>
     (await platform.call(method, `/api${path}`, { token, body })).body
   const people = { invitees: [{ email: ada }, { email: cole }] }
-  const plan = { title: 'Team sync', room_id: 'demo', scheduled_start: new Date(), ...people }
+  const host = { host_name: platform.records.of(USERS).find({ email: ada })?.name, host_email: ada }
+  const plan = { title: 'Team sync', room_id: 'demo', scheduled_start: new Date(), ...people, ...host }
   const { id } = await ask('POST', '/entities/scheduled-meeting', plan)
   await ask('PUT', `/entities/scheduled-meeting/${id}`, { status: 'completed' })
   await ask('DELETE', `/team/members/${platform.records.of(TEAM_MEMBERS).find({ email: ada })!.id}`)
@@ -141,6 +142,9 @@ it('invites no former colleague again when a meeting that is over becomes a seri
     (await readMessages(platform, email)).map(({ subject }) => subject)
   expect(await readSubjects(ada)).toEqual(['Invitation: Team sync'])
   expect(await readSubjects(cole)).toEqual(['Updated invitation: Team sync', 'Invitation: Team sync'])
+  const [updated, invitation] = await readMessages(platform, cole)
+  expect(invitation?.text).toContain(`Host: ${host.host_name}`)
+  expect(updated?.text).toContain('Host: Demo Host')
 })
 
 it('keeps the second doctor of an appointment that gets a new date after it was held', async () => {

@@ -12,6 +12,7 @@ import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { setRegistrationStatus } from '../../events/registrations/decisions'
 import { statusWithSeat } from '../../events/registrations/register'
 import { findRegistration, hasSeat, registrationsIn } from '../../events/registrations/registration'
+import { hostWithout, type Person } from '../../events/schedule/formerHost'
 import { withdrawSpeaker } from '../../events/schedule/invitations'
 import { announceSession } from '../../events/schedule/sessionRoutes'
 import { changeSession, WEBINAR_ROLES } from '../../events/schedule/storeSession'
@@ -33,28 +34,12 @@ import { notify } from '../notifications/notificationsFamily'
 import { ROOMS } from '../rooms/roomRecord'
 import { without } from './roomCoHosts'
 
-type Person = Pick<User, 'email' | 'name'>
-
 /** The changes to a session's lists of people who help to run it when a person is none of them any more. */
 function helpersWithout(session: EventRecord, email: string) {
   const { co_host_emails, presenter_emails } = readWebinarSettings(session)
   return {
     ...(co_host_emails.includes(email) && { co_host_emails: without(co_host_emails, email) }),
     ...(presenter_emails.includes(email) && { presenter_emails: without(presenter_emails, email) }),
-  }
-}
-
-/**
- * The changes to a session when its host no longer takes part in it. The owner replaces them, because
- * guests see that name in each mail and answer to that address.
- */
-function hostWithout(session: EventRecord, { email, name }: Person, owner: Person) {
-  const { host_name, host_email, emailFromName, emailReplyTo } = readWebinarSettings(session)
-  return {
-    ...(host_email.toLowerCase() === email && { host_email: owner.email }),
-    ...(host_name === name && { host_name: owner.name }),
-    ...(emailReplyTo.toLowerCase() === email && { emailReplyTo: owner.email }),
-    ...(emailFromName === name && { emailFromName: owner.name }),
   }
 }
 

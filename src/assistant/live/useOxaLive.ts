@@ -1,6 +1,6 @@
 import { use, useMemo } from 'react'
 import { completeOxaWorkspace, oxaPresentedPayload, type OxaWorkspace } from '@protocol/oxa/workspace'
-import { applyWorkspaceEdit } from '@protocol/oxa/workspaceEdits'
+import { applyWorkspaceEdit, type OxaEdit } from '@protocol/oxa/workspaceEdits'
 import { useLive } from '@/lib/live/useLive'
 import type { OxaPendingEdit } from './session/oxaLiveReducer'
 import { OxaLiveProvider } from './session/oxaPresence'
@@ -39,7 +39,8 @@ export function useOxaLive() {
     pause: session.pause,
     resume: session.resume,
     command: session.command,
-    edit: session.edit,
+    edit: ((op, args) =>
+      session.edit(op, args, { oxaSessionId: facts.state?.oxaSessionId })) satisfies OxaEdit,
     confirm: session.confirm,
     hearing: session.hearing,
     audience,

@@ -3,6 +3,9 @@ import { userEvent } from '@testing-library/user-event'
 import { MotionGlobalConfig } from 'motion/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { completeOxaWorkspace, type OxaWorkspace } from '@protocol/oxa/workspace'
+import { createLive } from '@/lib/live/Live'
+import { OxaLiveProvider } from '../live/session/oxaPresence'
+import type { OxaSession } from '../live/session/OxaSession'
 import { OxaWorkspacePanel, type WorkspaceAssistant } from './OxaWorkspacePanel'
 import { showOxaWorkspaceView } from './viewMemory'
 import { diffOxaWorkspace } from './workspacePulse'
@@ -76,6 +79,34 @@ test('a changed text that the room does not take is there when its field opens a
   await userEvent.keyboard('{Escape}')
   await openField()
   expect(field().value).toBe('Tour')
+})
+
+test('a text that is being changed when the panel goes is saved', async () => {
+  const { edit } = open()
+  await userEvent.click(screen.getByLabelText('Edit note'))
+  await userEvent.keyboard('Tour for press')
+  cleanup()
+  expect(edit.mock.calls).toEqual([['board_update', { id: 'n', text: 'Tour for press' }]])
+})
+
+test('a new entry that is being written is added when the visit ends, and not when its tab closes', async () => {
+  const store = createLive({ state: { oxaSessionId: 'a' } })
+  const edit = vi.fn()
+  const assistant = { meetingId: 'visit', workspace: WORKSPACE, canCommand: true, edit }
+  render(
+    <OxaLiveProvider value={{ store } as unknown as OxaSession}>
+      <OxaWorkspacePanel assistant={assistant} />
+    </OxaLiveProvider>,
+  )
+  for (const words of ['Call', 'Send the offer']) {
+    await userEvent.click(tab('Board'))
+    await userEvent.click(tab('To-dos'))
+    await userEvent.type(screen.getByLabelText('Add a to-do'), words)
+  }
+  expect(edit).not.toHaveBeenCalled()
+  store.set({ state: { oxaSessionId: 'b' } })
+  cleanup()
+  expect(edit.mock.calls).toEqual([['todos_update', { add: [{ text: 'Send the offer' }] }]])
 })
 
 test('a new entry that the room does not take is still in its field', async () => {

@@ -1,7 +1,6 @@
 import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { Stethoscope, TriangleAlert } from 'lucide-react'
-import { useEffect } from 'react'
-import { useParams } from 'react-router'
+import { Navigate, useParams } from 'react-router'
 import { Form } from '@/components/forms/Form'
 import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
@@ -93,14 +92,6 @@ export default function WarmHandoffClaimPage() {
     retryDelay: (failures) => RETRY_WAITS_MS[failures] ?? 0,
   })
   const state = claim.data
-  useEffect(() => {
-    if (state?.at !== 'entering') return undefined
-    window.location.assign(state.address)
-    // The browser's "Back" may show this page as it was left, still on its way.
-    const onShow = ({ persisted }: PageTransitionEvent) => persisted && window.location.reload()
-    window.addEventListener('pageshow', onShow)
-    return () => window.removeEventListener('pageshow', onShow)
-  }, [state])
 
   if (claim.isError)
     return (
@@ -111,6 +102,9 @@ export default function WarmHandoffClaimPage() {
       </SpecialistCard>
     )
   switch (state?.at) {
+    // Within the page: a browser that refuses its storage would lose the claim with a full load.
+    case 'entering':
+      return <Navigate replace to={state.address} />
     case 'ended':
       return <SpecialistReleasedScreen />
     case 'claimed':

@@ -25,6 +25,9 @@ const REASONS = {
   'second-factor': text(
     'Confirm that {email} is your address. Until then, a new password by email ends your sign-in codes.',
   ),
+  'share-link': text(
+    'Your share link was sent to {email}. Confirm that this is your address, and you are rewarded for the guests who come by it.',
+  ),
 }
 
 /** The field appears after a press that asked for the code, so it may take the focus. */

@@ -1,8 +1,8 @@
-import { cleanup, render, screen } from '@testing-library/react'
+import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import userEvent from '@testing-library/user-event'
 import { useRef, useState } from 'react'
 import { afterEach, expect, it } from 'vitest'
-import { Dialog, DialogContent, DialogDescription, DialogTitle } from './Dialog'
+import { Dialog, DialogContent, DialogDescription, DialogTitle, DialogTrigger } from './Dialog'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from './Select'
 
 afterEach(cleanup)
@@ -64,6 +64,40 @@ it('leaves the focus in the dialog that opens in its place', async () => {
   await userEvent.click(screen.getByText('Next'))
   await new Promise((resolve) => setTimeout(resolve, 20))
   expect(document.activeElement).toBe(screen.getByLabelText('Name'))
+})
+
+it('may place the focus in the dialog below, also when the part that opened it has gone', async () => {
+  function Guests() {
+    const [isSelected, setIsSelected] = useState(true)
+    const notice = useRef<HTMLParagraphElement>(null)
+    return (
+      <>
+        <p ref={notice} tabIndex={-1}>
+          1 removed
+        </p>
+        {isSelected && (
+          <Dialog>
+            <DialogTrigger>Remove</DialogTrigger>
+            <DialogContent aria-describedby={undefined} onCloseAutoFocus={() => notice.current?.focus()}>
+              <DialogTitle>Remove Gus?</DialogTitle>
+              <button onClick={() => setIsSelected(false)}>Yes</button>
+            </DialogContent>
+          </Dialog>
+        )}
+      </>
+    )
+  }
+  render(
+    <Dialog open>
+      <DialogContent aria-describedby={undefined}>
+        <DialogTitle>Guests</DialogTitle>
+        <Guests />
+      </DialogContent>
+    </Dialog>,
+  )
+  await userEvent.click(screen.getByText('Remove'))
+  await userEvent.click(screen.getByText('Yes'))
+  await waitFor(() => expect(document.activeElement).toBe(screen.getByText('1 removed')))
 })
 
 it('offers an entry without a value only as a hint', async () => {

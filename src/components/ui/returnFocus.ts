@@ -22,7 +22,9 @@ if (typeof document !== 'undefined') {
  * focus stays there: the page behind can't be used.
  */
 export const returnFocus = (ownHandler?: (event: Event) => void) => (event: Event) => {
-  if (document.activeElement?.closest('[role=dialog], [role=alertdialog]')) {
+  // A dialog that has the focus itself doesn't count. The one below takes it when the part that opened this one is
+  // removed.
+  if (document.activeElement?.parentElement?.closest('[role=dialog], [role=alertdialog]')) {
     event.preventDefault()
     return
   }

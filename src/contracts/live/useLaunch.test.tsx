@@ -38,6 +38,20 @@ it('stays with the copy that is shown, whoever joins before it, until another is
   expect(seen()).toEqual(['gus', 'gus 1', null])
 })
 
+it('opens on a copy that is still to be signed, also if it comes a moment later', async () => {
+  const signed = { ...copyOf('ada'), status: 'completed' as const }
+  const { list, seen } = follow([signed])
+  await pass(100)
+  expect(seen()).toEqual(['ada', 'ada 1', null])
+  const mine = copyOf('nils')
+  list.mockResolvedValue([signed, mine])
+  await pass(20_000)
+  expect(seen()).toEqual(['nils', 'nils 1', null])
+  list.mockResolvedValue([signed, copyOf('lea'), { ...mine, status: 'completed' }])
+  await pass(20_000)
+  expect(seen()).toEqual(['nils', 'nils 1', null])
+})
+
 it('shows the last document until the next edition has come, and says what keeps it away', async () => {
   const { list, load, seen } = follow([copyOf('lea')])
   await pass(100)

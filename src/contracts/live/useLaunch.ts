@@ -20,6 +20,8 @@ interface LaunchReads<Copy> {
   awaitsFinal?: (copy: Copy, shown: LiveCopyDocument | undefined) => boolean
 }
 
+const isOpen = ({ status }: ContractTeamCopy) => status !== 'completed'
+
 /** A launch for those who run the room: its copies, and the document of the chosen one. */
 export function useLaunch<Copy extends ContractTeamCopy>(reads: LaunchReads<Copy>) {
   const { queryKey, sessionId, initialCopyId = null, list, load, awaitsFinal } = reads
@@ -30,10 +32,13 @@ export function useLaunch<Copy extends ContractTeamCopy>(reads: LaunchReads<Copy
     afterNewsMs: [200, 200],
     refreshMs: REFRESH_MS,
   })
-  const [selectedId, select] = useState(initialCopyId)
-  const copy = copies.data?.find(({ id }) => id === selectedId) ?? copies.data?.[0]
+  const [selectedId, select] = useState<string | null>(null)
+  // A launch that is shared once more is for whoever has yet to sign, and not for a guest who has signed and left.
+  const unsigned = copies.data?.filter(isOpen)
+  const first = unsigned?.find(({ id }) => id === initialCopyId) ?? unsigned?.[0]
+  const copy = copies.data?.find(({ id }) => id === selectedId) ?? first ?? copies.data?.[0]
   // The copy that is shown stays, even if another one now comes first.
-  if (copy && copy.id !== selectedId) select(copy.id)
+  if (copy && copy.id !== selectedId && isOpen(copy)) select(copy.id)
 
   const known = useRef<LiveCopyDocument>(null)
   const document = useQuery({

@@ -25,6 +25,7 @@ import { StagedElementNotice } from './StagedElementNotice'
 import { NO_CARDS, useCardReport } from './useCardReport'
 import { useCardsOnContract } from './useCardsOnContract'
 import { BESIDE_PEOPLE, NO_CONTROLS, useContentRoom } from './useContentRoom'
+import { useFormsBehind } from './useFormsBehind'
 import { useWithHeld } from './useWithHeld'
 import { useWithLeaving, type DrawnElement } from './useWithLeaving'
 
@@ -222,6 +223,7 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
   const [shelf, measureShelf] = useElementSize()
   const contentStyleOf = useContentRoom(staying, shelf.height)
   const onContract = useCardsOnContract(LEVELS.front)
+  const isBehind = useFormsBehind(elements.map(({ element }) => element))
   const cardStyleOf = (kind: string) =>
     isLargeCard(kind) ? onContract(staying.filter(({ type }) => type === kind)) : undefined
   const hasBandOnTop = bandsOf(staying).top > 0
@@ -235,8 +237,9 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
     [measureSize, reportCards],
   )
   const pager = useLive(contentRoom, (room) => room.pager)
-  // An element that fills the stage hides the gallery with its page buttons.
-  const isGalleryHidden = staying.some(({ type }) => rendererOf(type)?.place === 'content')
+  const hasContract = useLive(contentRoom, (room) => room.contractSince !== null)
+  // What fills the stage hides the gallery with its page buttons.
+  const isGalleryHidden = hasContract || staying.some(({ type }) => rendererOf(type)?.place === 'content')
   const isNarrowBesideSlides =
     !isUpright && stageSize.width < ROOMY_WIDTH_PX && staying.some(({ type }) => BESIDE_PEOPLE.includes(type))
   const makesRoom = useLive(contentRoom, (room) => room.makesRoom)
@@ -276,7 +279,7 @@ export function ElementLayer({ elements, stage }: ElementLayerProps) {
                 {...(isContent && { [NO_CARDS]: '' })}
                 className={BOX}
                 style={{
-                  zIndex: LEVELS[place],
+                  zIndex: LEVELS[isBehind(shown.element) ? 'overlay' : place],
                   ...(foot > 0 && liftedBy(foot)),
                   ...(isUnderBand && UNDER_BAND),
                   ...contentStyleOf(type),

@@ -1,11 +1,12 @@
 import { isLoopbackHost } from '@protocol/loopback'
 import { parseUrl } from '../links/parseUrl'
+import { getPublicAppOrigin } from '../links/publicAppUrl'
 
 /**
- * Whether an address is this very page's server on this very machine, where there is only http. Checks that
- * demand https elsewhere let such an address pass.
+ * Whether an address is the platform's while that runs on this very machine, where there is only http. Checks that
+ * demand https elsewhere let such an address pass. The page itself may be on an agency's domain.
  */
 export function isOwnLoopbackUrl(address: string | URL): boolean {
-  if (typeof window === 'undefined' || !isLoopbackHost(window.location.hostname)) return false
-  return parseUrl(String(address), window.location.href)?.origin === window.location.origin
+  const url = parseUrl(String(address), globalThis.location?.href)
+  return isLoopbackHost(url?.hostname) && url?.origin === getPublicAppOrigin()
 }

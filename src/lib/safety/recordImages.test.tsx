@@ -2,6 +2,11 @@ import { expect, test, vi } from 'vitest'
 import { openPage } from '../testing/openPage'
 import { getRecordImageUrl, sanitizeImageUrl } from './recordImages'
 
+vi.mock('@/lib/settings/buildEnv', async (importOriginal) => {
+  const { BUILD_ENV } = await importOriginal<typeof import('@/lib/settings/buildEnv')>()
+  return { BUILD_ENV: { ...BUILD_ENV, PUBLIC_APP_ORIGIN: 'http://127.0.0.1:3000' } }
+})
+
 test.each([
   [' https://cdn.app.halvo.example/a%20b.PNG?v=2 ', 'https://cdn.app.halvo.example/a%20b.PNG?v=2'],
   ['https://media.fra1.digitaloceanspaces.com/a.webp', 'https://media.fra1.digitaloceanspaces.com/a.webp'],
@@ -22,11 +27,14 @@ test.each([
   expect(sanitizeImageUrl(value)).toBe(url)
 })
 
-test('on one machine, pictures of this server are shown without https', () => {
-  openPage('http://127.0.0.1:3000/')
-  expect(sanitizeImageUrl('http://127.0.0.1:3000/files/a.png')).toBe('http://127.0.0.1:3000/files/a.png')
-  expect(sanitizeImageUrl('http://127.0.0.1:9000/files/a.png')).toBeNull()
-})
+test.each(['http://127.0.0.1:3000/', 'http://an-agency.example.com:3000/'])(
+  'on one machine, %s shows pictures of its platform without https',
+  (page) => {
+    openPage(page)
+    expect(sanitizeImageUrl('http://127.0.0.1:3000/files/a.png')).toBe('http://127.0.0.1:3000/files/a.png')
+    expect(sanitizeImageUrl('http://127.0.0.1:9000/files/a.png')).toBeNull()
+  },
+)
 
 test('the desktop app’s own address lets no top-level domain in', () => {
   vi.spyOn(window.location, 'origin', 'get').mockReturnValue('halvo-studio://app')

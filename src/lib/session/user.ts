@@ -24,7 +24,14 @@ export interface User {
   /** Until this moment, in milliseconds, a missing second factor is tolerated. */
   readonly mfaGraceUntil?: number
   /** What waits until this user has shown that the email address is theirs. */
-  readonly awaitsProof?: 'invitation' | 'contract' | 'guests' | 'follow-up' | 'second-factor' | null
+  readonly awaitsProof?:
+    | 'invitation'
+    | 'contract'
+    | 'guests'
+    | 'follow-up'
+    | 'second-factor'
+    | 'share-link'
+    | null
   /** Whether a code to prove it is in their mail. */
   readonly hasAddressCode?: boolean
   readonly deletionPending?: boolean

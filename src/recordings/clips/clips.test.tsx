@@ -132,6 +132,7 @@ test('a clip keeps its points without its recording, and a new copy of it keeps 
   await press('Save Clip Draft')
   expect(onSave).toHaveBeenCalledWith(
     expect.objectContaining({ title: 'Typed', start_time_seconds: 100, end_time_seconds: 125 }),
+    clip,
   )
 })
 

@@ -61,7 +61,7 @@ export interface MainStageProps
   whiteboardSurface?: ReactElement | undefined
   /**
    * Given while a document lies over the stage. The tiles make room for it, and this hears where; null: nowhere, as on
-   * phones and beside a share or the whiteboard.
+   * small phones and beside a share or the whiteboard.
    */
   onDocumentPlaced?: (box: Box | null) => void
   /** What the layouts with a medium or a panel show. Without it they show the host alone. */
@@ -141,8 +141,8 @@ const KEPT_PLACE = <></>
 const placeSlides = (box: Box | null) => contentRoom.patch({ box })
 
 /**
- * Finds a place beside the people: for a document on wide screens, and for slides on all. Slides also take the place of a
- * share or the whiteboard; in a scene they have only that.
+ * Finds a place beside the people: for slides on all screens, and for a document where enough of it can be read then. Slides
+ * also take the place of a share or the whiteboard; in a scene they have only that.
  */
 function useKeptPlace(
   { onDocumentPlaced }: MainStageProps,
@@ -151,7 +151,8 @@ function useKeptPlace(
 ) {
   const hasShareBox = sceneItems.some(({ type }) => type === 'screen_share')
   const isWanted = useLive(contentRoom, (room) => room.isWanted) && (hasShareBox || sceneItems.length === 0)
-  const tellDocument = isPhoneStage ? undefined : onDocumentPlaced
+  const isTall = useMediaQuery('(min-height: 740px)')
+  const tellDocument = isPhoneStage && !isTall ? undefined : onDocumentPlaced
   const tell = useCallback(
     (box: Box | null) => {
       tellDocument?.(box)

@@ -40,6 +40,7 @@ function HostLogo({ isThumbnail }: { isThumbnail: boolean }) {
   const { logoUrl, logoSize, logoPosition } = useStageSurroundings().branding
   return (
     <img
+      key={logoUrl}
       src={logoUrl}
       alt={t('Logo')}
       referrerPolicy="no-referrer"
@@ -51,6 +52,7 @@ function HostLogo({ isThumbnail }: { isThumbnail: boolean }) {
           : 'max-h-[40cqh] max-w-[45cqw] object-contain'
       }
       style={{ height: clamp(logoSize, 24, isThumbnail ? 36 : 120) }}
+      onError={({ currentTarget }) => (currentTarget.hidden = true)}
     />
   )
 }

@@ -101,7 +101,7 @@ it('tells a patient with an earlier mail that the visit was moved to another roo
     'GET /telehealth/visits/demo/invite-status': () => ({ applies: true, valid: false, isElsewhere: true }),
   })
   openStudio('room=demo&guest=true')
-  expect(await screen.findByText('This visit is in another room', {}, PATIENCE)).toBeTruthy()
+  expect(await screen.findByText('This link no longer opens your visit', {}, PATIENCE)).toBeTruthy()
 })
 
 function waitFor(entry: Partial<StudioEntry>, search = '') {

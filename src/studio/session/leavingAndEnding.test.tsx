@@ -13,7 +13,7 @@ import { endWebinar } from './ending/endWebinar'
 import { listRemovableParticipants, removeEveryoneExceptHost } from './ending/removeEveryone'
 import { leaveStudio } from './leaving/leaveStudio'
 import { listSavedParticipants } from './leaving/saveSession'
-import { studioExitUrl } from './routing/exitAddresses'
+import { afterEndUrl, studioExitUrl } from './routing/exitAddresses'
 
 vi.mock('@/lib/session/tokenStore', async (original) => ({
   ...(await original()),
@@ -83,6 +83,14 @@ describe('leaving', () => {
     const snapshot = { ...EMPTY_SNAPSHOT, sessionId: 'demo-1', ...session }
     const { studio } = createTestStudio({ room: { snapshot, meetingStartedAt: 5 } })
     expect(new URL(studioExitUrl(studio, 'left'), 'http://x').searchParams.get('run')).toBe(run)
+  })
+
+  it.each([
+    ['guests', undefined, 'https://example.com/thanks'],
+    ['no colleagues', 'admin', '/ExitPage'],
+  ])('sends %s to the exit page of the room when the host has ended the meeting', (_, role, page) => {
+    const room = readStudioRoom('demo', { role, exitUrlEnabled: true, exitUrl: 'https://example.com/thanks' })
+    expect(afterEndUrl(createTestStudio({ entry: { room } }).studio).split('?')[0]).toBe(page)
   })
 
   it('waits, off the air, until a host has saved what they were writing when the session ended', async () => {

@@ -100,12 +100,14 @@ it('shows a vote at once, counts it once, and takes a refused edit back', async 
 })
 
 it('says in whose visit something was written, for the next guest may come while it is sent', async () => {
-  const { session, push, answer } = start()
+  const { session, push, answer, held } = start()
   await answer({ ok: true, active: true, state: visit('a'), workspace: boardOf(1) })
   void session.edit('board_add', { text: 'Ann is broke' })
   void session.command('note that Ann is broke')
   push('oxa:state', visit('b'))
-  expect(requests).toMatchObject([{ payload: { oxaSessionId: 'a' } }, { payload: { oxaSessionId: 'a' } }])
+  void session.edit('board_title', { title: 'Ann' }, { oxaSessionId: 'a' })
+  expect(requests.map(({ payload }) => payload)).toMatchObject(Array(3).fill({ oxaSessionId: 'a' }))
+  expect(held().pending).toEqual([])
 })
 
 it.each<[string, [uid: number, seq: number, at: number, text: string][], string | undefined]>([

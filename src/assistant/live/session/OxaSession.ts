@@ -70,14 +70,18 @@ export class OxaSession {
     if (!this.sources.audience && meetingId && socket?.connected) socket.emit('oxa:hearing', { meetingId })
   }
 
-  /** Shows the edit at once. One that the server refuses is taken back, with its reason. */
-  readonly edit = async (op: OxaEditOp, args: AnyRecord = {}): Promise<OxaReply> => {
+  /**
+   * Shows the edit at once. One that the server refuses is taken back, with its reason. What somebody was still writing
+   * when the next guest came belongs to the visit in which they wrote it.
+   */
+  readonly edit = async (op: OxaEditOp, args: AnyRecord = {}, visit = this.#visit): Promise<OxaReply> => {
     const { meetingId } = this.store.get()
     this.#editCount += 1
     const key = `${Date.now().toString(36)}${this.#editCount}`
     const drop = () => this.#dispatch({ type: 'drop', meetingId, key })
-    this.#dispatch({ type: 'pending', meetingId, edit: { key, op, args, acked: false } })
-    const reply = await this.#ask('oxa:edit', { op, args, ...this.#visit })
+    if (visit.oxaSessionId === this.#visit.oxaSessionId)
+      this.#dispatch({ type: 'pending', meetingId, edit: { key, op, args, acked: false } })
+    const reply = await this.#ask('oxa:edit', { op, args, ...visit })
     if (reply.ok) {
       this.#dispatch({ type: 'acked', meetingId, key, version: reply.version })
       setTimeout(drop, OXA_EDIT_SETTLE_MS)

@@ -16,7 +16,8 @@ export default function OxaPanel() {
       </div>
     )
   return (
-    <div className="flex min-h-0 flex-1 flex-col">
+    // With a key, so that nothing typed about one guest is left in a field for the next.
+    <div key={oxa.state?.oxaSessionId} className="flex min-h-0 flex-1 flex-col">
       <OxaAssistantCard oxa={oxa} />
       <OxaGoAheadCard card={card} onDecide={oxa.confirm} className="shrink-0 px-3 pt-3" />
       <div className="flex min-h-0 flex-1 flex-col px-3 pt-3">

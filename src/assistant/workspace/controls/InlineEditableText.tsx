@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useId, useRef, useState } from 'react'
+import { type KeyboardEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { recordOf } from '@protocol/fields'
 import { cn } from '@/lib/look/classNames'
@@ -22,7 +22,10 @@ function takeFocus(field: HTMLInputElement | HTMLTextAreaElement | null) {
   field?.select()
 }
 
-/** A text that turns into a field when it is pressed. Enter and leaving save it, Escape does not. */
+/**
+ * A text that turns into a field when it is pressed. Enter and leaving save it, also when the field goes because the next
+ * guest's visit begins. Escape does not.
+ */
 export function InlineEditableText({
   value = '',
   onSave,
@@ -41,6 +44,8 @@ export function InlineEditableText({
    */
   const opened = useRef<string | null>(null)
   const refused = useRef('')
+  const saveTyped = useEffectEvent(() => finish(draft))
+  useEffect(() => () => saveTyped(), [])
   const textClasses = cn('min-w-0 text-left whitespace-pre-wrap wrap-anywhere', className)
 
   if (!onSave) return <span className={cn('block', textClasses)}>{value || placeholder}</span>

@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react'
-import { type Ref, useState } from 'react'
+import { type Ref, use, useEffect, useEffectEvent, useState } from 'react'
 import { recordOf } from '@protocol/fields'
+import { OxaLiveProvider } from '../../live/session/oxaPresence'
 
 interface WorkspaceAddFieldProps {
   /** Also the field's accessible name. */
@@ -11,9 +12,16 @@ interface WorkspaceAddFieldProps {
   ref?: Ref<HTMLInputElement>
 }
 
-/** One line in which Enter adds an entry. */
+/** One line in which Enter adds an entry. When the assistant's visit ends, as with the next guest, it adds what was typed. */
 export function WorkspaceAddField({ placeholder, onAdd, maxLength = 300, ref }: WorkspaceAddFieldProps) {
   const [draft, setDraft] = useState('')
+  const { store } = use(OxaLiveProvider)
+  const readVisit = () => store.get().state?.oxaSessionId
+  const [visitId] = useState(readVisit)
+  const addLast = useEffectEvent(() => {
+    if (draft.trim() && readVisit() !== visitId) void onAdd(draft.trim())
+  })
+  useEffect(() => () => addLast(), [])
   async function add(words: string) {
     setDraft('')
     const answer = recordOf(await onAdd(words))

@@ -31,7 +31,8 @@ function Group({ title, children }: { title: string; children: ReactNode }) {
 
 function Payment({ order }: { order: CommerceOrder }) {
   const t = useTranslation()
-  const { paymentMethod, paymentStatus, paidAt, stripeCheckoutSessionId: session, paypalOrderId } = order
+  const { paymentMethod, paymentStatus, paidAt, stripeCheckoutSessionId: session } = order
+  const { paypalOrderId, paypalAccount } = order
   const { label, tone } = lookOfStatus(paymentStatus)
   return (
     <Group title={t('Payment')}>
@@ -44,6 +45,7 @@ function Payment({ order }: { order: CommerceOrder }) {
       <div className="text-xs text-muted-foreground">
         {paidAt && <p>{t('Paid: {value}', { value: formatOrderDate(paidAt) })}</p>}
         {session && <p>{t('Session: {value}...', { value: session.slice(0, 20) })}</p>}
+        {paypalAccount && <p>{t('PayPal account: {value}', { value: paypalAccount })}</p>}
         {paypalOrderId && <p>{t('PayPal Order: {paypalOrderId}', { paypalOrderId })}</p>}
       </div>
     </Group>

@@ -113,7 +113,8 @@ it('offers as signers only the account’s rooms, and only attendees whose id is
   const participants = {
     a: { participantId: 'twice' },
     b: { participantId: 'twice' },
-    c: { participantId: 'gus', name: 'Gus' },
+    c: { participantId: 'gus', name: 'Gus', accountUserId: null },
+    d: { participantId: 'mia', name: 'Mia', accountUserId: ID },
   }
   const snapshot = { meetingId: 'own', sessionId: 'now', participants }
   const api = createContractSendApi(
@@ -130,5 +131,6 @@ it('offers as signers only the account’s rooms, and only attendees whose id is
   })
   expect((await api.getAttendees({ roomId: 'own' })).participants).toMatchObject([
     { name: 'Gus', guest: true },
+    { name: 'Mia', guest: false },
   ])
 })

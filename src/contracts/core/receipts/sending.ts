@@ -78,11 +78,11 @@ export const liveAttendees =
     const ids = people.map(({ participantId }) => participantId)
     return {
       sessionId,
-      participants: people.flatMap(({ participantId, displayName, name, userId }) => {
+      participants: people.flatMap(({ participantId, displayName, name, accountUserId }) => {
         if (!isRoomId(participantId) || ids.indexOf(participantId) !== ids.lastIndexOf(participantId))
           return []
         const binding = { source: 'attendee', roomId, sessionId, participantId } as const
-        return [{ name: nameOf(displayName, name, 'Attendee'), guest: !isContractId(userId), binding }]
+        return [{ name: nameOf(displayName, name, 'Attendee'), guest: !isContractId(accountUserId), binding }]
       }),
     }
   }

@@ -2,6 +2,7 @@ import { useQuery, useQueryClient } from '@tanstack/react-query'
 import { useState } from 'react'
 import { type AnyRecord, recordOf, textOf } from '@protocol/fields'
 import { useAction } from '@/components/actions/useAction'
+import { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import { apiClient } from '@/lib/api/apiClient'
 import { requestJson } from '@/lib/api/requestJson'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
@@ -40,6 +41,7 @@ export function useContractChanges() {
   const queryClient = useQueryClient()
   const [latestLink, setLatestLink] = useState('')
   const { Contract } = apiClient.entities
+  const { deletedId, find } = useDeletedRecord()
   // Also after a refusal: it may mean that the contract has been signed meanwhile.
   const refreshAfter = <Answer>(request: Promise<Answer>) =>
     request.finally(() => void queryClient.invalidateQueries({ queryKey: QUERY_KEY }))
@@ -59,14 +61,15 @@ export function useContractChanges() {
 
   /** A colleague may have taken the contract back, or replaced its document or its signer, since it was opened. */
   async function change(form: ContractForm, opened: UploadedContract) {
-    const stored = await Contract.get<AnyRecord>(opened.id)
+    const stored = await find(opened.id, Contract.get<AnyRecord>(opened.id))
     const newest = stored ? readUploadedContract(stored) : opened
     const record = buildContractRecord(layEditsOver<ContractForm>(newest, form, opened), newest)
     return Contract.update<AnyRecord>(opened.id, record)
   }
 
   const saving = useAction(
-    async (form: ContractForm, existing?: UploadedContract) => {
+    async (form: ContractForm, opened?: UploadedContract) => {
+      const existing = opened?.id === deletedId ? undefined : opened
       const saved = await askBeforeClosing(() =>
         refreshAfter(
           existing ? change(form, existing) : Contract.create<AnyRecord>(buildContractRecord(form)),

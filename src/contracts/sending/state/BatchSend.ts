@@ -207,7 +207,7 @@ export class BatchSend {
   async #takeOverSender(signal: AbortSignal): Promise<void> {
     const { draft, setup } = this.state.get()
     const { name: fromName, email: fromEmail } = this.host
-    if (draft?.attempt || setup.fromEmail === fromEmail) return
+    if (draft?.attempt?.hasSenderLeft === false || setup.fromEmail === fromEmail) return
     const allowed = await this.api.senders({ signal }).catch(() => null)
     if (allowed && !allowed.senders.includes(setup.fromEmail)) this.change({ fromName, fromEmail })
   }

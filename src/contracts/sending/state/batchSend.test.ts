@@ -96,6 +96,24 @@ it('sends a draft that a colleague has prepared in the name of whoever sends it'
   expect(results).toHaveLength(1)
 })
 
+it.each([
+  ['keeps', false, 'Cole'],
+  ['takes over', true, 'Hana'],
+])('%s the name of the sender of a recorded send, who has left: %s', async (_, hasSenderLeft, fromName) => {
+  const prepared = (await openForm()).form
+  prepared.addPeople([person('Lara')])
+  prepared.change({ fromName: 'Cole', fromEmail: 'cole@example.com' })
+  await prepared.saveBatchDraft()
+  const { draftId } = prepared.state.get().draft!
+  const attempt = { draftRevision: 1, at: '2026-01-02T10:00:00Z', hasSenderLeft }
+  const getEmailDraft: BatchSendApi['getEmailDraft'] = async (asked) => ({
+    ...(await clients.sending.getEmailDraft(asked)),
+    attempt,
+  })
+  const { form } = await openForm({ draftId, api: { getEmailDraft } })
+  expect(form.state.get().setup.fromName).toBe(fromName)
+})
+
 it('keeps the copies that were made while a failed signer is corrected', async () => {
   const { form, results } = await openForm()
   await platform.call('POST', '/local/faults', {

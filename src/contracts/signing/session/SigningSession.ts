@@ -85,7 +85,16 @@ export class SigningSession {
       },
       () => undefined,
     )
+    if (this.link) window.addEventListener('pagehide', this.#closeOnceSigned, { signal: this.#life.signal })
     return this.#watch.start(session, this.#life.signal)
+  }
+
+  /**
+   * Browsers show a page that was left as it was when somebody presses "Back". After a signature, that may be the
+   * next person at a shared computer.
+   */
+  readonly #closeOnceSigned = (): void => {
+    if (this.#state.get().isSigned) this.close()
   }
 
   /** Aborts all requests. Whatever answers later changes nothing. */

@@ -84,6 +84,15 @@ describe('by link', () => {
     expect(state().notice?.message).toMatch(/^Your signature was recorded. The latest status/)
   })
 
+  it('closes a signed copy when the page is left, for the next person at the computer may press "Back"', async () => {
+    const { session, state } = await open(fakeSigning().setup)
+    dispatchEvent(new Event('pagehide'))
+    expect(loadedCopyOf(state()), 'who has not signed goes on').not.toBeNull()
+    await session.sign(detailsOf(), NO_ABORT)
+    dispatchEvent(new Event('pagehide'))
+    expect(state()).toMatchObject({ content: { at: 'closed' }, isSigned: true })
+  })
+
   it('says that the link was replaced while somebody signed, instead of asking for other details', async () => {
     const { setup, api } = fakeSigning()
     const getLinkRecovery = vi.fn().mockResolvedValue({ canRequest: false, requestedAt: null })

@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom'
 import { useNavigate } from 'react-router'
 import type { AnyRecord } from '@protocol/fields'
 import { Form } from '@/components/forms/Form'
+import { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import { useForm } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
@@ -26,9 +27,11 @@ import { findEventFault, saveNewEvent } from './saveNewEvent'
 
 const EVENT_STREAM_PLATFORMS = ['youtube', 'facebook', 'custom'] as const
 
-function useEventForm(event: AnyRecord | null) {
+function useEventForm(opened: AnyRecord | null) {
   const t = useTranslation()
   const [cache, navigate, { user }] = [useQueryClient(), useNavigate(), useAuth()]
+  const { deletedId, find } = useDeletedRecord()
+  const event = opened?.id === deletedId ? null : opened
   const form = useForm({ firstFocus: 'title' })
   const { values, set, markSaved } = useFormDraft<NewEventFormState>(
     () => (event ? eventToForm(event) : newEventDefaults(planningZoneOf(user))),
@@ -45,6 +48,7 @@ function useEventForm(event: AnyRecord | null) {
         event,
         created,
         user,
+        find,
         onCreated,
         onDestinations(stream_destinations) {
           saved = { ...saved, stream_destinations }
@@ -58,7 +62,7 @@ function useEventForm(event: AnyRecord | null) {
       await navigate(createPageUrl('UserEvents'))
     })
   }
-  return { form, values, set, save }
+  return { form, values, set, save, isNew: !event }
 }
 
 interface NewEventFormProps {
@@ -70,7 +74,7 @@ interface NewEventFormProps {
 /** The form of a new event, or of the one that is given. */
 export function NewEventForm({ event, closed = '' }: NewEventFormProps) {
   const t = useTranslation()
-  const { form, values, set, save } = useEventForm(event)
+  const { form, values, set, save, isNew } = useEventForm(event)
   const { name: title, description, event_type, stream_destinations } = values
   return (
     <Form form={form} onSubmit={save}>
@@ -98,7 +102,7 @@ export function NewEventForm({ event, closed = '' }: NewEventFormProps) {
               set({ date: day, start_time: time, duration: minutes, timezone: zone })
             }
           />
-          {!event && <RepeatFields values={values} set={set} />}
+          {isNew && <RepeatFields values={values} set={set} />}
         </FormSection>
         {event_type === 'live_stream' && (
           <FormSection title={t('Destinations')}>
@@ -129,7 +133,7 @@ export function NewEventForm({ event, closed = '' }: NewEventFormProps) {
       </div>
       <Button size="lg" className="sm:self-end" disabled={form.isBusy}>
         {form.isBusy && <Spinner />}
-        {event ? t('Save Changes') : t('Schedule event')}
+        {isNew ? t('Schedule event') : t('Save Changes')}
       </Button>
     </Form>
   )

@@ -8,6 +8,7 @@ afterEach(() => vi.unstubAllGlobals())
 
 const ID = 'e'.repeat(24)
 const ignore = () => {}
+const find: SaveOptions['find'] = (_, request) => request
 
 it.each([
   ['21:00', '2027-01-05'],
@@ -62,6 +63,7 @@ it('makes neither a destination nor the event twice when saving is tried again',
     event: null,
     created: null,
     user: { email: 'h@x.io' },
+    find,
     onCreated: (created) => (options.created = created),
     onDestinations: (saved) => (form = { ...form, stream_destinations: saved }),
   }
@@ -99,7 +101,7 @@ it("saves only what was edited of an event: what a colleague has changed meanwhi
   const sent = fakeApi({ '*': () => newest })
   await saveNewEvent(
     { ...eventToForm(event), name: 'Grand tour', is_recurring: true },
-    { event, created: null, user: null, onCreated: ignore, onDestinations: ignore },
+    { event, created: null, user: null, find, onCreated: ignore, onDestinations: ignore },
   )
   const changes = sent.filter(({ method }) => method !== 'GET')
   expect(changes).toMatchObject([
@@ -126,7 +128,7 @@ it('keeps a template that was chosen in the campaign wizard', async () => {
     layout_type: 'editorial_event',
   }
   const sent = fakeApi({ '*': () => event })
-  const options = { event, created: null, user: null, onCreated: ignore, onDestinations: ignore }
+  const options = { event, created: null, user: null, find, onCreated: ignore, onDestinations: ignore }
   await saveNewEvent({ ...eventToForm(event), name: 'Grand tour' }, options)
   expect(sent.at(-1)?.body).toMatchObject({ name: 'Grand tour', layout_type: 'editorial_event' })
 })
@@ -141,7 +143,7 @@ it("leaves the workspace's destinations alone when an event that streams to them
     settings: { stream_destinations: [destination] },
   }
   const sent = fakeApi({ '*': () => event })
-  const options = { event, created: null, user: null, onCreated: ignore, onDestinations: ignore }
+  const options = { event, created: null, user: null, find, onCreated: ignore, onDestinations: ignore }
   await saveNewEvent({ ...eventToForm(event), name: 'Sunday mass' }, options)
   expect(sent.filter(({ method }) => method !== 'GET')).toMatchObject([
     { path: `/entities/event/${ID}`, body: { settings: { stream_destinations: [destination] } } },

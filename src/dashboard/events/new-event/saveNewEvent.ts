@@ -1,4 +1,5 @@
 import { type AnyRecord, idText, recordOf, textOf } from '@protocol/fields'
+import type { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import type { FormFault } from '@/components/forms/useForm'
 import {
   type SavedDestination,
@@ -22,6 +23,7 @@ export interface SaveOptions {
   /** The new event, if an earlier try stored it but not its recurrence rule. */
   created: AnyRecord | null
   user: object | null
+  find: ReturnType<typeof useDeletedRecord>['find']
   /** These report what the server has stored so far, so that a second try creates nothing twice. */
   onCreated: (event: AnyRecord) => void
   onDestinations: (destinations: readonly StreamDestination[]) => void
@@ -136,10 +138,11 @@ async function recordToStore(form: NewEventFormState, options: SaveOptions) {
 /** Saves what was edited since the event was opened, over whatever a colleague has changed in it meanwhile. */
 async function changeEvent(form: NewEventFormState, opened: AnyRecord, options: SaveOptions) {
   const { Event } = apiClient.entities
-  const event: AnyRecord = (await Event.get(idText(opened.id))) ?? opened
+  const id = idText(opened.id)
+  const event: AnyRecord = (await options.find(id, Event.get(id))) ?? opened
   const current = layEditsOver(eventToForm(event), form, eventToForm(opened))
   const { record } = await recordToStore(current, { ...options, event })
-  return Event.update<AnyRecord>(idText(opened.id), record)
+  return Event.update<AnyRecord>(id, record)
 }
 
 /** Stores the destinations, the event and, for a new one, its rule; returns the event. */

@@ -1,6 +1,7 @@
 import { firstText, recordOf, textOf, type AnyRecord } from '@protocol/fields'
 import { OxaAutoJoinToggle } from '@/assistant/OxaAutoJoinToggle'
 import { Form } from '@/components/forms/Form'
+import { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import { useDraft } from '@/components/forms/useDraft'
 import { useForm, type FormFault } from '@/components/forms/useForm'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
@@ -39,7 +40,8 @@ export interface RoomEditorProps {
   brandKits: readonly Room[]
   existingSlugs: readonly string[]
   onCheckPermalink?: (slug: string) => Promise<boolean>
-  onSave: (payload: AnyRecord) => Promise<unknown>
+  /** Stores the payload, over the given room or as a new one. */
+  onSave: (payload: AnyRecord, room: Room | null) => Promise<unknown>
   onClose: () => void
 }
 
@@ -60,10 +62,15 @@ function openRoomForm(room: Room | null, presets: readonly Room[]): RoomForm {
 function useRoomEditor(props: RoomEditorProps) {
   const { room, templates, existingSlugs, onCheckPermalink, onSave, onClose } = props
   const form = useForm()
+  const { deletedId, find } = useDeletedRecord()
+  const id = firstText(room ?? {}, 'id', '_id')
+  const stored = id === deletedId ? null : room
   const saved = openRoomForm(room, templates)
   const fields = useDraft<Omit<RoomForm, 'settings'>>(saved)
   const settings = useDraft(saved.settings)
-  const values: RoomForm = { ...fields.values, settings: settings.values }
+  // A deleted room has taken its password along.
+  const password = room && !stored && { has_password: false }
+  const values: RoomForm = { ...fields.values, settings: { ...settings.values, ...password } }
   const slug = trimSlug(values.slug)
   const localFault = findSlugFault(slug, saved.slug, existingSlugs)
   const slugCheck = usePermalinkCheck(
@@ -76,10 +83,9 @@ function useRoomEditor(props: RoomEditorProps) {
     if (!values.name.trim()) return form.report({ field: 'name', message: text('Give the room a name.') })
     const fault = localFault ? { field: 'slug', message: localFault } : findSettingsFault(values.settings)
     if (fault) return form.report(fault)
+    const save = () => onSave(buildRoomPayload(values, stored && saved), stored)
     void form.run(() =>
-      onSave(buildRoomPayload(values, room && saved)).then(onClose, (failure) =>
-        form.report(faultOfRefusal(failure)),
-      ),
+      (stored ? find(id, save()) : save()).then(onClose, (failure) => form.report(faultOfRefusal(failure))),
     )
   }
 

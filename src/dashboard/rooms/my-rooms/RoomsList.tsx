@@ -55,8 +55,10 @@ function OpenedDialog({
         existingSlugs={rooms.map(getRoomSlug)}
         onCheckPermalink={operations.onCheckRoomPermalink}
         onClose={onClose}
-        onSave={async (payload) =>
-          room ? operations.onUpdateRoom?.(roomRecordId(room), payload) : operations.onCreateRoom?.(payload)
+        onSave={async (payload, stored) =>
+          stored
+            ? operations.onUpdateRoom?.(roomRecordId(stored), payload)
+            : operations.onCreateRoom?.(payload)
         }
       />
     </Suspense>

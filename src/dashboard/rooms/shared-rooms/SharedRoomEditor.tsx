@@ -33,10 +33,11 @@ export function SharedRoomEditor({ room, operations, ...editor }: SharedRoomEdit
     retry: false,
   })
   // The right to change the room may have gone while the editor was open.
-  async function save(payload: AnyRecord) {
+  async function save(payload: AnyRecord, stored: Room | null) {
+    if (!stored && operations.onCreateRoom) return operations.onCreateRoom(payload)
     if (!operations.onUpdateRoom || !roomId)
       throw new Error(text('This room cannot be updated. Refresh and try again.'))
-    await operations.onUpdateRoom(roomId, payload)
+    return operations.onUpdateRoom(roomId, payload)
   }
   if (plan)
     return (

@@ -1,4 +1,5 @@
 import type { AnyRecord } from '@protocol/fields'
+import { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import { useForm } from '@/components/forms/useForm'
 import { Button } from '@/components/ui/Button'
 import { DialogClose } from '@/components/ui/Dialog'
@@ -60,7 +61,7 @@ export interface ScheduleSessionDialogProps {
 }
 
 function OpenDialog({
-  meeting: stored = null,
+  meeting: opened = null,
   rooms,
   sessions,
   currentUser: user,
@@ -68,6 +69,8 @@ function OpenDialog({
   ...props
 }: ScheduleSessionDialogProps) {
   const t = useTranslation()
+  const { deletedId, find } = useDeletedRecord()
+  const stored = opened && getScheduledSessionId(opened) === deletedId ? null : opened
   const form = useForm({ firstFocus: 'title' })
   const draftOf = (session: SessionRecord | null): MeetingDraft => {
     const start = { type: props.defaultSessionType, day: props.prefilledDate, rooms, user }
@@ -92,7 +95,7 @@ function OpenDialog({
     if (error === INVALID_ADDRESS) return form.report({ field: 'invitee', message: error })
     void form.run(async () => {
       const edited = { ...values, invitees, streaming_settings: await streaming.saveDestinations() }
-      const newest = stored && ((await reloadSession(stored)) ?? stored)
+      const newest = stored && ((await find(getScheduledSessionId(stored), reloadSession(stored))) ?? stored)
       const current = newest ? layEditsOver(draftOf(newest), edited, draftOf(stored)) : edited
       await onSave(buildMeetingPayload(current, { stored: newest, rooms }, user), stored)
     }, text('Failed to schedule. Please try again.'))

@@ -21,6 +21,7 @@ type StartBlockReason =
   | 'no-room'
   | 'cohost-host-required'
   | 'cohost-waits'
+  | 'cohost-other-room'
   | 'presenter-live'
   | 'presenter'
   | 'no-start-role'
@@ -45,7 +46,9 @@ const isLiveBy = (entry: SessionRecord, field: string) =>
 
 function accessOfCohost(entry: SessionRecord): StartAccess {
   if (entry.allowCoHostsStart !== false) return open(true)
-  if (!isRoomAccessEntry(entry)) return open(false, isLiveBy(entry, 'status') ? '' : 'cohost-waits')
+  // The event's switch lets co-hosts start, but only in a room that was made for the event.
+  const waiting = entry.coHostsStartInOwnRoom === true ? 'cohost-other-room' : 'cohost-waits'
+  if (!isRoomAccessEntry(entry)) return open(false, isLiveBy(entry, 'status') ? '' : waiting)
   if (!isBroadcastSessionType(scheduledSessionType(entry))) return open(true)
   const mayJoinNow = entry.coHostMayJoinNow ?? (!entry.endedAt && isLiveBy(entry, 'currentStatus'))
   return mayJoinNow === true ? open(false) : closed('cohost-host-required')
@@ -80,8 +83,8 @@ export function startActionLabel(
   access: StartAccess | null | undefined,
   { isLive = false, isWebinar = false, isLiveStream = false } = {},
 ): string {
-  if (access?.reason === 'cohost-waits' || access?.reason === 'cohost-host-required')
-    return text('Wait for the host')
+  const waitsForHost: StartAccess['reason'][] = ['cohost-waits', 'cohost-other-room', 'cohost-host-required']
+  if (access && waitsForHost.includes(access.reason)) return text('Wait for the host')
   if (isWebinar && isLive) return text('Join Webinar')
   if (access?.canStart === false) return isLive ? text('Join Live') : text('Join')
   if (isWebinar) return text('Start Webinar')
@@ -114,6 +117,13 @@ const START_BLOCK_NOTICES: Readonly<Record<StartBlockReason, StartNotice>> = {
     title: text('The host starts this one.'),
     detail: text(
       "Co-host starts are turned off. Open it to wait in the room; you'll join as co-host once the host opens it.",
+    ),
+  },
+  'cohost-other-room': {
+    icon: 'clock',
+    title: text('The host starts this one.'),
+    detail: text(
+      "In this room, only the host and their team can start. Open it to wait in the room; you'll join as co-host once the host opens it.",
     ),
   },
   'cohost-host-required': {

@@ -11,6 +11,7 @@ it.each([
   [{ roomAccess: { role: 'invited' } }, false, false, 'no-start-role'],
   [{ viewerRole: 'presenter', status: 'live' }, false, false, 'presenter-live'],
   [cohost, true, false, 'cohost-waits'],
+  [{ ...cohost, coHostsStartInOwnRoom: true }, true, false, 'cohost-other-room'],
   [{ ...cohost, status: 'live' }, true, false, ''],
   [
     { ...cohost, source: 'meeting', currentStatus: 'live', coHostMayJoinNow: false },

@@ -7,7 +7,6 @@ import { getIntlLocale } from '@/lib/language/activeLocale'
 import type { Translate } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { toMajorUnits, toMinorUnits } from '@/lib/minorUnits'
-import { currencySymbolOf } from '@/lib/money'
 import type { Revenue } from './webinarStats'
 
 /** A number with the digit grouping of the interface's language. */
@@ -15,7 +14,11 @@ export const grouped = (value = 0): string => value.toLocaleString(getIntlLocale
 
 /** An amount of money. Cents are shown only if there are any. */
 const amountText = (value: number, currency: string): string =>
-  `${currencySymbolOf(currency)}${value.toLocaleString(getIntlLocale(), { minimumFractionDigits: Number.isInteger(value) ? 0 : 2 })}`
+  value.toLocaleString(getIntlLocale('en-US'), {
+    style: 'currency',
+    currency,
+    trailingZeroDisplay: 'stripIfInteger',
+  })
 
 /** What was sold, each currency by itself: "$74.27 + €19.20". */
 export function revenueText(

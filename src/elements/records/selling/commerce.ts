@@ -120,6 +120,8 @@ export interface CommerceOrder extends Partial<PriceLines> {
   stripeRefundAccountId?: string
   paypalOrderId?: string
   paypalCaptureId?: string
+  /** Each checkout names the PayPal account that it pays. */
+  paypalAccount?: string
   /** The status of the latest refund request. */
   refundStatus?: RefundStatus
   /** The provider's id of a pending refund; absent while the request is unconfirmed. */

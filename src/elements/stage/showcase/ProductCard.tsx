@@ -1,4 +1,5 @@
 import { ExternalLink, MessageCircle, Package, ShoppingCart, Star, Tag } from 'lucide-react'
+import { useState } from 'react'
 import { idText } from '@protocol/fields'
 import { filledWith } from '@/lib/branding/brandColors'
 import { useTranslation } from '@/lib/language/translate'
@@ -19,14 +20,15 @@ interface ProductProps {
 
 const NAME_SIZES = { premium: 'text-lg', standard: 'text-base', minimal: 'text-sm' }
 
-/** A product's main picture, fitted and scaled as the showcase says. */
+/** A product's main picture, fitted and scaled as the showcase says; a package where there is none or it fails to load. */
 export function ShowcaseProductImage({
   product,
   showcase: { layout },
   className,
 }: ProductProps & { className?: string }) {
   const image = getPrimaryProductImage(product)
-  const address = safeLink(image?.url)
+  const [broken, setBroken] = useState('')
+  const address = image?.url === broken ? null : safeLink(image?.url)
   return (
     <div
       className={cn(
@@ -41,6 +43,7 @@ export function ShowcaseProductImage({
           alt={image?.alt || product.name}
           className="absolute inset-0 size-full"
           style={{ objectFit: layout.imageFit, scale: layout.imageScale / 100 }}
+          onError={() => setBroken(image?.url ?? '')}
         />
       ) : (
         <Package aria-hidden className="size-1/3 stroke-1 opacity-50" />

@@ -80,3 +80,9 @@ it.each([
   for (const ms of [10_000, 250]) void pass(ms)
   expect(onClose).toHaveBeenCalledTimes(times)
 })
+
+it('shows no broken picture when a shop has removed it', () => {
+  show({ products: [{ name: 'Mug', image: 'https://shop.example/mug.png' }] })
+  fireEvent.error(screen.getByAltText('Mug'))
+  expect(screen.queryByAltText('Mug')).toBeNull()
+})

@@ -9,6 +9,7 @@ import { cn } from '@/lib/look/classNames'
 import { getAuthToken } from '@/lib/session/tokenStore'
 import { isProxyTokenStale } from './check/proxyAccess'
 import { EmbeddedPage } from './EmbeddedPage'
+import { keepFocus } from './keepFocus'
 import { FailurePanel, LoadingNotice, SlowNotice } from './pageNotices'
 
 /** A proxied page comes from the API's origin, which may be ours: it must never get same-origin rights. */
@@ -65,6 +66,12 @@ export function PageFrame(props: PageFrameProps) {
     window.addEventListener('message', hear)
     return () => window.removeEventListener('message', hear)
   }, [page, frame?.isProxied])
+
+  useEffect(() => {
+    const framing = new AbortController()
+    if (iframe.current) keepFocus(iframe.current, framing.signal)
+    return () => framing.abort()
+  }, [frame?.key])
 
   const isPreview = stage.view === 'preview'
   const hasFailed = !!check?.error || load.at === 'failed' || (isPreview && load.at === 'slow')

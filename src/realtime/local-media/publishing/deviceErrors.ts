@@ -11,6 +11,7 @@ import {
   isPermissionDeniedError,
 } from '@/realtime/media/mediaErrors'
 import { isMobileCameraPolicyError } from '../camera/cameraMarks'
+import { getMediaDevices } from '../devices/enumerateDevices'
 import { type CaptureKind, isCaptureStartTimeout } from './boundedCapture'
 
 type Problem =
@@ -92,7 +93,7 @@ function problemOf(error: unknown): Problem {
   if (isCaptureStartTimeout(error)) return 'stuck'
   if (isDeviceBusyError(error)) return 'inUse'
   if (isConstraintError(error)) return 'incompatible'
-  if (hasErrorName(error, ['NotSupportedError', 'NOT_SUPPORTED'])) return 'unsupported'
+  if (!getMediaDevices() || hasErrorName(error, ['NotSupportedError', 'NOT_SUPPORTED'])) return 'unsupported'
   if (isConnectionStateError(error)) return 'connection'
   return /\bin use\b|\bbusy\b|could not start \w+ source/i.test(errorMessageOf(error)) ? 'inUse' : 'other'
 }

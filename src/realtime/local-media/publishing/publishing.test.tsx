@@ -132,6 +132,14 @@ describe('safe mute', () => {
   })
 })
 
+it('says why a page without encryption gets no microphone', () => {
+  vi.stubGlobal('navigator', {})
+  const { title } = describeDeviceError(new TypeError('Cannot read properties of undefined'), {
+    device: 'microphone',
+  })
+  expect(title).toBe("This page can't use a microphone")
+})
+
 describe('time limits', () => {
   it('does not count an open permission prompt, and closes a capture that comes too late', async () => {
     const status = Object.assign(new EventTarget(), { state: 'prompt' })

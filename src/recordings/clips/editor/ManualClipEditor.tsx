@@ -2,6 +2,7 @@ import { X } from 'lucide-react'
 import { useState } from 'react'
 import { CLIP_PLATFORM_IDS, type ClipPlatformId } from '@protocol/clips'
 import { useAction } from '@/components/actions/useAction'
+import { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import { useUnsavedWork } from '@/components/forms/useUnsavedWork'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
@@ -16,7 +17,7 @@ import { logger } from '@/lib/logging/logger'
 import type { RecordingFolder } from '../../folders/recordingFolders'
 import { ClipDialog, FolderField } from '../clipControls'
 import { PlatformName, UncroppedNote } from '../clipMarks'
-import { CLIP_PLATFORMS, type ClipDraft } from '../clipRecord'
+import { CLIP_PLATFORMS, type ClipDraft, type RepurposedClip } from '../clipRecord'
 import {
   type ClipForm,
   type EditorSubject,
@@ -136,14 +137,16 @@ function ClipFields({ form, change, folders }: FormProps & { folders: readonly R
 
 interface ManualClipEditorProps extends EditorSubject {
   folders?: readonly RecordingFolder[]
-  /** Stores the draft. The editor stays open when that fails. */
-  onSave: (draft: ClipDraft) => Promise<unknown>
+  /** Stores the draft, over the given clip or as a new one. The editor stays open when that fails. */
+  onSave: (draft: ClipDraft, clip?: RepurposedClip) => Promise<unknown>
   onClose: () => void
 }
 
-function Editor({ folders = [], onSave, onClose, ...subject }: ManualClipEditorProps) {
+function Editor({ folders = [], onSave, onClose, recording, clip: opened }: ManualClipEditorProps) {
   const t = useTranslation()
-  const { recording, clip } = subject
+  const { deletedId, find } = useDeletedRecord()
+  const clip = opened?.id === deletedId ? undefined : opened
+  const subject = { recording, clip }
   const [form, setForm] = useState(() => openClipForm(subject))
   const [isChanged, setIsChanged] = useState(false)
   const fill = (changes: Partial<ClipForm>) => setForm((before) => ({ ...before, ...changes }))
@@ -164,7 +167,8 @@ function Editor({ folders = [], onSave, onClose, ...subject }: ManualClipEditorP
     async () => {
       const fault = findClipFault(form)
       if (fault) throw new Error(fault)
-      await onSave(toClipDraft(form, subject)).catch((error: unknown) => {
+      const stored = onSave(toClipDraft(form, subject), clip)
+      await (clip ? find(clip.id, stored) : stored).catch((error: unknown) => {
         logger.error('Failed to save clip draft:', error)
         throw error
       })

@@ -10,7 +10,7 @@ import { useRecordingFolders } from '../../folders/recordingFolders'
 import { RecordingVideoPlayer } from '../../player/RecordingVideoPlayer'
 import { isViewOnly, normalizeRecording } from '../../record/recording'
 import { LIBRARY_KEY, recordingDetailRequest, recordingPath } from '../../record/recordingRequests'
-import { type ClipDraft, type RepurposedClip, useRefreshClips } from '../clipRecord'
+import { type ClipDraft, createClip, type RepurposedClip, useRefreshClips } from '../clipRecord'
 import { openClipForm, toClipDraft } from '../editor/clipForm'
 import { ManualClipEditor } from '../editor/ManualClipEditor'
 import { AIClipGeneratorModal } from '../generator/AIClipGeneratorModal'
@@ -57,10 +57,12 @@ function EditClip({ clip, onClose }: { clip: RepurposedClip; onClose: () => void
     )
   }
   /** What a colleague has changed meanwhile stays: an older trim would have the clip cut again. */
-  async function save(draft: ClipDraft) {
+  async function save(draft: ClipDraft, stored?: RepurposedClip) {
     const subject = { clip, recording: recording.data }
     const opened = toClipDraft(openClipForm(subject), subject)
-    await apiClient.entities.RepurposedClip.update(clip.id, changedFields(draft, opened))
+    await (stored
+      ? apiClient.entities.RepurposedClip.update(stored.id, changedFields(draft, opened))
+      : createClip(draft))
     refresh()
   }
   return (

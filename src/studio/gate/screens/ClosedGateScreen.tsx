@@ -42,12 +42,12 @@ const SCREENS: Record<ClosedState, [icon: LucideIcon, title: string, description
   ],
   'visit-moved': [
     DoorOpen,
-    text('This visit is in another room'),
+    text('This link no longer opens your visit'),
     text('Use the link in your newest invitation, or ask your clinic for it.'),
   ],
   'event-moved': [
     DoorOpen,
-    text('This meeting is in another room'),
+    text('This link no longer opens the meeting'),
     text('Use the link in your newest invitation, or ask the host for it.'),
   ],
   'registration-cancelled': [CalendarX, text('Your registration was cancelled'), CONTACT_THE_HOST],

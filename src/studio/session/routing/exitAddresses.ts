@@ -49,10 +49,12 @@ export function studioExitUrl(studio: Studio, reason: string): string {
   })
 }
 
-/** The next page for people when the host has ended the session. */
+/** The next page for people when the host has ended the session. The room's own exit page is for guests. */
 export function afterEndUrl(studio: Studio, reason: 'ended' | 'webinar-ended' = 'ended'): string {
   const { isSpecialist, room } = studio.entry.get()
-  return isSpecialist ? HANDOFF_THANKS_PATH : roomExitUrl(room.record) || studioExitUrl(studio, reason)
+  if (isSpecialist) return HANDOFF_THANKS_PATH
+  const pageForGuests = studio.role.get().hasStanding ? '' : roomExitUrl(room.record)
+  return pageForGuests || studioExitUrl(studio, reason)
 }
 
 /** The exit page for somebody whom the room does not let in. */

@@ -22,14 +22,26 @@ function toClaim(source: ClaimSource): WarmHandoffClaim | null {
   return claim.handoffId && claim.claimSecret && claim.roomId ? claim : null
 }
 
-const readClaim = (key: string) => toClaim(readStoredRecord('localStorage', key))
+const readClaim = (key: string) =>
+  toClaim(readStoredRecord('localStorage', key)) ?? toClaim(readStoredRecord('sessionStorage', key))
+
+function removeClaim(key: string) {
+  removeStorageItem('localStorage', key)
+  removeStorageItem('sessionStorage', key)
+}
+
+/** Where the browser refuses its storage, the claim lasts as long as the page. */
+function keepClaim(key: string, record: string) {
+  removeClaim(key)
+  if (!writeStorageItem('localStorage', key, record)) writeStorageItem('sessionStorage', key, record)
+}
 
 export function storeWarmHandoffClaim(handoffId: string, source: ClaimSource): void {
   const claim = toClaim(source)
   if (!handoffId || !claim) return
   const record = JSON.stringify(claim)
-  writeStorageItem('localStorage', WARM_HANDOFF_CLAIM_KEY_PREFIX + handoffId, record)
-  writeStorageItem('localStorage', WARM_HANDOFF_ROOM_KEY_PREFIX + claim.roomId, record)
+  keepClaim(WARM_HANDOFF_CLAIM_KEY_PREFIX + handoffId, record)
+  keepClaim(WARM_HANDOFF_ROOM_KEY_PREFIX + claim.roomId, record)
 }
 
 export function readWarmHandoffClaim(handoffId: string): WarmHandoffClaim | null {
@@ -43,9 +55,9 @@ function readWarmHandoffClaimForRoom(roomId: string): WarmHandoffClaim | null {
 /** Forgets a claim once its request is over. A newer claim on the same room stays. */
 export function forgetWarmHandoffClaim(handoffId: string): void {
   const roomId = readWarmHandoffClaim(handoffId)?.roomId ?? ''
-  removeStorageItem('localStorage', WARM_HANDOFF_CLAIM_KEY_PREFIX + handoffId)
+  removeClaim(WARM_HANDOFF_CLAIM_KEY_PREFIX + handoffId)
   if (readWarmHandoffClaimForRoom(roomId)?.handoffId !== handoffId) return
-  removeStorageItem('localStorage', WARM_HANDOFF_ROOM_KEY_PREFIX + roomId)
+  removeClaim(WARM_HANDOFF_ROOM_KEY_PREFIX + roomId)
 }
 
 /** The same for the claim that leads into a room. */

@@ -1,4 +1,4 @@
-import type { ComponentProps } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { useLive } from '@/lib/live/useLive'
 import type { SceneFields } from '@/stage/rules/scenes/scene'
 import type { DialogProps } from '../../../places/Place'
@@ -21,10 +21,18 @@ const ScheduleDialog = (props: Omit<ComponentProps<typeof SceneTransitionDialog>
 export default function SceneDialog({ part, sceneId, isOpen, onClose }: SceneDialogProps) {
   const studioScenes = scenesOf(useStudio())
   const { scenes } = useLive(studioScenes.library)
-  const scene = scenes.find(({ id }) => id === sceneId)
+  const listed = scenes.find(({ id }) => id === sceneId)
+  // If a colleague deletes the scene meanwhile, the dialog stays open, and its next save makes a new one.
+  const [known, setKnown] = useState(listed)
+  if (listed && listed !== known) setKnown(listed)
+  const scene = known?.id === sceneId ? known : listed
   if (!scene || !isOpen) return null
+  const store = (changes: Partial<SceneFields>) =>
+    listed
+      ? studioScenes.library.update(sceneId, changes)
+      : studioScenes.library.create({ name: scene.name, templateData: { ...scene, ...changes } })
   const onSave = async (changes: Partial<SceneFields>) => {
-    if (!(await studioScenes.library.update(sceneId, changes))) return
+    if (!(await store(changes))) return
     if (changes.scene_canvas) studioScenes.showEdit({ ...scene, ...changes })
     onClose()
   }
