@@ -36,7 +36,7 @@ export const isHost = (state: RoomState, participant: Participant) =>
  */
 export function guestsWithHosts(
   { state, participants }: LiveRoom,
-  isThere = (_: Participant) => true,
+  isThere: (one: Participant) => boolean = () => true,
 ): Participant[] {
   if (!state) return []
   const present = [...participants.values()].filter((one) => one.standing === null && isThere(one))
