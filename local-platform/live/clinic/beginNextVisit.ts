@@ -3,7 +3,7 @@ import { isOfOtherAppointment, personAt, type PersonId } from '../people/recogni
 import { beginNextTalk } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
-import { callNewCompany } from '../session/sessionName'
+import { callNewCompany, takeNextName } from '../session/sessionName'
 import type { RoomCaller } from '../socket/roomCaller'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
 import {
@@ -42,7 +42,7 @@ function isOfFormerVisit({ platform }: LivePlatform, room: LiveRoom, gone: Perso
   if (!state || !people.includes(gone) || present.includes(gone) || !present.includes(patient)) return false
   const cameAt = (person: PersonId) => state.attendance[person]?.stays.at(-1)?.from.at ?? 0
   const hasStayed = cameAt(gone) < Math.min(since, cameAt(patient))
-  return hasStayed && !haveComeTogether(state, patient, gone)
+  return hasStayed && !haveComeTogether(platform, state, patient, gone)
 }
 
 /**
@@ -78,5 +78,5 @@ export function endVisitOf(live: LivePlatform, room: LiveRoom, former: Participa
   if (!next) return returnToFormer({ live, room, state }, gone)
   goOnWithout(live, room, state, gone, staying)
   beginNextVisit(live, room, next)
-  callNewCompany(live, room, state, state.nextName)
+  callNewCompany(live, room, state, takeNextName(room, state))
 }

@@ -16,6 +16,7 @@ import type { RoomCaller } from '../socket/roomCaller'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { currentHandoffOf, isActive, listPatients } from './handoffs'
 import { isForVisits } from './isForPatients'
+import { hasLostAppointment } from './visitDoor'
 
 /**
  * The visit of the patient whom the doctor sees now, and of people who came along. A sitting may have
@@ -74,20 +75,35 @@ export function holdThoseWaiting(room: LiveRoom) {
 /** A doctor may let in the next patient while the one before says goodbye. */
 export const GOODBYE_MS = 3 * 60_000
 
-const isOfSameAppointment = ({ attendance }: RoomState, one: PersonId, other: PersonId): boolean =>
-  !!attendance[one]?.appointmentId && attendance[one].appointmentId === attendance[other]?.appointmentId
+/** Whether two people were invited to one appointment. It may have been given from one of them to the other. */
+function isOfSameAppointment(
+  platform: Platform,
+  { attendance }: RoomState,
+  one: PersonId,
+  other: PersonId,
+): boolean {
+  const { [one]: ofOne, [other]: ofOther } = attendance
+  if (!ofOne?.appointmentId || ofOne.appointmentId !== ofOther?.appointmentId) return false
+  return hasLostAppointment(platform, ofOne) === hasLostAppointment(platform, ofOther)
+}
 
 /**
- * Whether two people were with the doctor together, such as a patient and their interpreter: for longer
- * than a goodbye, and in a room for visits also by the link of one appointment.
+ * Whether two people were with the doctor together, such as a patient and their interpreter: by the link of one
+ * appointment, or in a doctor's personal room for longer than a goodbye.
  */
-export function haveComeTogether(state: RoomState, one: PersonId, other: PersonId): boolean {
+export function haveComeTogether(
+  platform: Platform,
+  state: RoomState,
+  one: PersonId,
+  other: PersonId,
+): boolean {
   const { [one]: ofOne, [other]: ofOther } = state.attendance
   if (!ofOne || !ofOther || isOfOtherAppointment(ofOne, ofOther)) return false
-  // A doctor's personal room has talks. Its own link names no appointment.
+  const togetherMs = timeTogether(ofOne.stays, ofOther.stays)
+  if (isOfSameAppointment(platform, state, one, other)) return togetherMs > 0
+  // It has talks. Its own link names no appointment.
   const isPersonalRoom = state.talks !== undefined
-  const mayBeTogether = isPersonalRoom || isOfSameAppointment(state, one, other)
-  return mayBeTogether && timeTogether(ofOne.stays, ofOther.stays) > GOODBYE_MS
+  return isPersonalRoom && togetherMs > GOODBYE_MS
 }
 
 /**
@@ -95,11 +111,13 @@ export function haveComeTogether(state: RoomState, one: PersonId, other: PersonI
  * others stay who were there with that one, as of a family or a planned meeting of several.
  */
 export const joinsCompanyOf = (
+  platform: Platform,
   state: RoomState,
   person: PersonId,
   { gone, staying }: { gone: PersonId; staying: readonly PersonId[] },
 ): boolean =>
-  isOfSameAppointment(state, person, gone) && staying.some((one) => haveComeTogether(state, one, gone))
+  isOfSameAppointment(platform, state, person, gone) &&
+  staying.some((one) => haveComeTogether(platform, state, one, gone))
 
 /** In a doctor's personal room, each visit is a talk, too. By its talks, a room knows whether its event is over. */
 export function noteVisit(platform: Platform, room: LiveRoom, state: RoomState, visit: CurrentVisit) {
@@ -137,14 +155,14 @@ export function noteVisitor(
   // Somebody who is let in again after the others have left may be the next patient, let in too
   // early at first.
   const areOthersStaying = known.every(
-    (one) => one === person || isStaying(one) || haveComeTogether(state, one, person),
+    (one) => one === person || isStaying(one) || haveComeTogether(platform, state, one, person),
   )
   const isBack = before?.people.includes(person) && (!isCalledIn || areOthersStaying)
   // Somebody of another appointment, who had only stayed to say goodbye, may have gone since.
   const isTheirCompany = (one: PersonId) =>
     isStaying(one) ||
     isOfOtherAppointment(state.attendance[one] ?? {}, before ?? {}) ||
-    joinsCompanyOf(state, person, { gone: one, staying })
+    joinsCompanyOf(platform, state, person, { gone: one, staying })
   const joinsOthers =
     staying.length > 0 &&
     known.every(isTheirCompany) &&
@@ -152,7 +170,9 @@ export function noteVisitor(
   if (before && (isBack || joinsOthers)) {
     const visit = withPerson(before, person)
     noteVisit(platform, room, state, { ...visit, appointmentId: before.appointmentId ?? appointmentId })
-    return []
+    // Somebody who comes now must not read the name of the patient before, whose connection was lost.
+    const isFormer = (one: Participant) => isOfOtherAppointment(state.attendance[personOf(one)] ?? {}, before)
+    return isBack ? [] : others.filter((one) => !isConnected(one) && isFormer(one))
   }
   // The first patient also gets what was prepared.
   const since = before ? at : 0
@@ -173,14 +193,14 @@ export function findPatientsAfter(platform: Platform, room: LiveRoom, former: Pa
   const gone = personOf(former)
   if (!people.includes(gone)) return []
   const cameAt = (person: PersonId) => state.attendance[person]?.stays[0]?.from.id ?? ''
-  const staying = listPatients(platform, room).filter((one) => isConnected(one) || personOf(one) !== gone)
+  const staying = listPatients(platform, room).filter((one) => one !== former)
   // The patient has only closed one of their pages.
   if (staying.some((one) => personOf(one) === gone)) return []
   const isLater = (person: PersonId) =>
     person !== people[0] &&
     cameAt(person) > cameAt(gone) &&
-    !haveComeTogether(state, person, gone) &&
-    !joinsCompanyOf(state, person, { gone, staying: staying.map(personOf) })
+    !haveComeTogether(platform, state, person, gone) &&
+    !joinsCompanyOf(platform, state, person, { gone, staying: staying.map(personOf) })
   const next = staying.find((one) => isLater(personOf(one)))
   return next ? [next, ...staying.filter((one) => one !== next)] : []
 }

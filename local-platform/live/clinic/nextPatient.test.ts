@@ -1396,6 +1396,36 @@ it('gives each patient an empty whiteboard, and the doctor the board that the pa
   for (const page of [peter, doctor]) expect(await seenBy(page)).toEqual(['ofPeter'])
 })
 
+it.each(PLACES)(
+  'shows nothing of a patient’s visit to the one who is given their appointment while an interpreter stays, in %s',
+  async (place) => {
+    await moveTo(place)
+    const { doctor, seePatient } = await openConsultingHours()
+    const token = await test.platform.signIn('dorian@example.com')
+    const inviteOf = async (email: string) => {
+      const [mail] = await readMessages(test.platform, email)
+      return new URL(/http\S+/.exec(mail?.text ?? '')![0]).hash.replace('#visitInvite=', '')
+    }
+    const path = '/api/entities/scheduled-meeting'
+    const invitees = (name: string) => [{ email: `${name}@x.example` }, { email: 'inga@x.example' }]
+    const plan = { room_id: room, scheduled_start: new Date().toISOString() }
+    const body = { ...plan, title: 'For Pia', invitees: invitees('pia') }
+    const { id } = (await test.platform.call('POST', path, { token, body })).body
+    const pia = await seePatient('Pia', undefined, await inviteOf('pia@x.example'))
+    await seePatient('Inga', undefined, await inviteOf('inga@x.example'))
+    await test.moveClock(5 * 60_000)
+    await doctor.ask('meeting-state:annotation-start', { stroke: { id: 'rash', points: [{ x: 0, y: 0 }] } })
+    const given = { title: 'For Dan', invitees: invitees('dan') }
+    await test.platform.call('PUT', `${path}/${id}`, { token, body: given })
+    pia.cut()
+    await doctor.next('meeting-state:participant-connection')
+    const dan = await seePatient('Dan', undefined, await inviteOf('dan@x.example'))
+    const { annotation, sessionName } = (await dan.snapshot()).body.snapshot
+    expect(annotation.strokes).toEqual([])
+    expect(sessionName).not.toBe('For Pia')
+  },
+)
+
 it.each([false, true])(
   'ends the visit of a patient who is lost while the next one is there already, after a restart: %s',
   async (isRestarted) => {

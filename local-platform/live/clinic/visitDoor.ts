@@ -17,6 +17,7 @@ import type { Room } from '../../workspace/rooms/roomRecord'
 import { idsWith } from '../people/idsOfPeople'
 import { deviceMarkOf, isSamePerson, type PersonKey, personKeysOf } from '../people/personKey'
 import { attendanceOf, fits, type PersonId } from '../people/recognise'
+import type { RoomAttendance } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord, roomKeyOf, type Standing, standingOf } from '../rooms/roomRecords'
 import { currentHandoffOf, findClaimedHandoff, listPatients } from './handoffs'
@@ -53,6 +54,15 @@ const isForOthers = (
   linkVersion !== linkVersionOf(session) ||
   (invitee !== undefined &&
     !listOf(session.invitees).some((one) => inviteeMarkOf(platform, textOf(recordOf(one).email)) === invitee))
+
+/** Whether somebody who has come by an appointment's mail is invited no more: another patient has theirs. */
+export function hasLostAppointment(
+  platform: Platform,
+  { appointmentId = '', invitee }: Pick<RoomAttendance, 'appointmentId' | 'invitee'>,
+): boolean {
+  const session = findAppointment(platform, appointmentId)
+  return session !== null && isForOthers(platform, session, { linkVersion: linkVersionOf(session), invitee })
+}
 
 const linkVersionOf = (session: EventRecord) => numberOf(session.linkVersion)
 

@@ -25,10 +25,6 @@ export type Talk = Company
 /** A webinar is one talk, also after a call in the same session. */
 export const isForAllWhoCome = ({ people }: Talk) => people.length === 0
 
-/** Whether somebody is a host by their account, or a guest whom the host has made co-host. */
-export const isHost = (state: RoomState, participant: Participant) =>
-  participant.standing !== null || runsRoom(state, participant)
-
 /**
  * The guests who are with the hosts, by default also those who may be back in a moment. A guest goes on being one as
  * co-host, as in most calls of two, where they share their screen. Only a co-host who stays when others
@@ -99,7 +95,9 @@ function tellNextTalk(live: LivePlatform, room: LiveRoom, state: RoomState) {
   // A show is recorded as a whole, whoever comes and goes.
   if (isOnAir(state)) return
   // Two or more hosts go on with their meeting when a guest leaves.
-  const hosts = [...room.participants.values()].filter((participant) => isHost(state, participant))
+  // A guest who was made co-host, as to share their screen, has gone with their talk.
+  const isOfTeam = (one: Participant) => one.standing !== null || (isConnected(one) && runsRoom(state, one))
+  const hosts = [...room.participants.values()].filter(isOfTeam)
   const isTeam = new Set(hosts.map(({ personKey }) => personKey)).size > 1
   if (!isTeam || isForAbsentPeople(live, room, state)) beginNextTalk(live, room, state)
 }

@@ -129,6 +129,16 @@ function isForOther(live: LivePlatform, room: LiveRoom, { linkedTo, appointmentI
   return !isLinkTo(platform, event, linkedTo) && !isOfRoom
 }
 
+/**
+ * How hosts have named the session for the company that begins now. A name that somebody has read who had stayed, and
+ * has gone since, was typed for them.
+ */
+export function takeNextName(room: LiveRoom, state: RoomState): string | undefined {
+  const { nextName, nextNameReadBy = [] } = state
+  state.nextName = undefined
+  return nextNameReadBy.every(isThere(room, state)) ? nextName : undefined
+}
+
 /** Names a company that has begun: as hosts have planned for it, if they have. */
 export function callNewCompany(live: LivePlatform, room: LiveRoom, state: RoomState, planned?: string) {
   if (planned === state.nextName) state.nextName = undefined
@@ -166,12 +176,8 @@ export function callForGuest(
     const isPrepared = !isForOther(live, room, comer)
     return callNewCompany(live, room, state, isPrepared ? state.sessionName : byDefault())
   }
-  if (company.since !== before.since) {
-    // It was typed for a client who had stayed as co-host, and has gone since.
-    const { nextNameReadBy = [] } = state
-    if (!nextNameReadBy.every(isThere(room, state))) state.nextName = undefined
-    return callNewCompany(live, room, state, state.nextName ?? byDefault())
-  }
+  if (company.since !== before.since)
+    return callNewCompany(live, room, state, takeNextName(room, state) ?? byDefault())
   const event = sessionsIn(live.platform).get(state.eventId ?? '')
   const hasEventCome = event?.id !== company.eventId && (state.eventSince ?? 0) > company.since
   const isFirstOfEvent = event !== null && hasEventCome && !before.people.includes(comer.person)
