@@ -9,7 +9,7 @@ import type { RoomState } from '../rooms/roomState'
 import { isOnAir } from '../session/kinds'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
 import { comesAfterPatient } from './companies'
-import { leaveRoom } from './leaveRoom'
+import { clearMarksOf, leaveRoom } from './leaveRoom'
 import { isConnected } from './presence'
 import { findPerson, personAt } from './recognise'
 import { formerGuests } from './talks'
@@ -41,11 +41,13 @@ function endWatchingOfFormerGuests(live: LivePlatform, room: LiveRoom, state: Ro
 export function clearFormerGuests(live: LivePlatform, room: LiveRoom) {
   const { state } = room
   if (!state) return
-  // The next patient must not read the name of somebody who has only shut the laptop.
+  // The next guest must neither read the name of one whose place is kept, nor be met by one who has closed the page.
   const isPatients = room.isForPatients() || comesAfterPatient(state)
-  for (const participant of isPatients ? room.participants.values() : [])
-    if (!participant.standing && !isConnected(participant))
-      leaveRoom(live, room, participant, 'connection_lost')
+  for (const participant of room.participants.values()) {
+    if (participant.standing || isConnected(participant)) continue
+    if (isPatients || participant.isPageClosed) leaveRoom(live, room, participant, 'connection_lost')
+    else clearMarksOf(room, state, participant.person.participantId)
+  }
   endWatchingOfFormerGuests(live, room, state)
   clearForNextGuest(live, room)
   if (state.sessionType !== 'meeting') return

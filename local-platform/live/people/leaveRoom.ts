@@ -7,6 +7,7 @@ import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { dropRole } from '../rooms/roles'
+import type { RoomState } from '../rooms/roomState'
 import { isOffAir } from '../session/kinds'
 import { planNextEvent } from '../session/nextEvent'
 import { endSession } from '../session/runSession'
@@ -74,6 +75,16 @@ function hasLeftPatients(
   return !isSpecialist && listPatients(platform, room).length > 0
 }
 
+/** Clears what names somebody in the room's lists and on its stages, such as their raised hand. */
+export function clearMarksOf(room: LiveRoom, state: RoomState, participantId: string) {
+  const isOther = (entry: { participantId?: unknown }) => entry.participantId !== participantId
+  state.raisedHands = state.raisedHands.filter(isOther)
+  state.spotlightedParticipants = state.spotlightedParticipants.filter(isOther)
+  state.brbParticipants = state.brbParticipants.filter(isOther)
+  delete state.categoryAssignments[participantId]
+  clearPersonFromStages(room, state, participantId)
+}
+
 /** Takes somebody out of the room, and everything with them that only lasts while they are there. */
 export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Participant, reason: LeaveReason) {
   const { state } = room
@@ -98,12 +109,7 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
   forgetFormerGuests(room, state)
   if (reason === 'connection_lost' && hasLeftPatients(live, room, participant))
     state.admittedIds = state.admittedIds.filter((id) => id !== participantId)
-  const isOther = (entry: { participantId?: unknown }) => entry.participantId !== participantId
-  state.raisedHands = state.raisedHands.filter(isOther)
-  state.spotlightedParticipants = state.spotlightedParticipants.filter(isOther)
-  state.brbParticipants = state.brbParticipants.filter(isOther)
-  delete state.categoryAssignments[participantId]
-  clearPersonFromStages(room, state, participantId)
+  clearMarksOf(room, state, participantId)
   leaveBreakouts(room, participant, reason === 'connection_lost')
   if (participantId === state.hostId) {
     passHostOn(room, participant)

@@ -3,6 +3,7 @@ import { setEntry } from '../rooms/entries'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
+import { companySince } from './companies'
 import type { PersonKey } from './personKey'
 import { attendanceOf, pagesOf, personAt, type PersonId } from './recognise'
 import { isHostSince, nextMoment } from './talks'
@@ -93,9 +94,10 @@ export function noteArrival(
   const { [person]: known } = state.attendance
   const own = known?.stays ?? []
   const last = own.at(-1)
-  // A page that is reloaded, or has lost its connection for a moment, was there all the time.
+  // A page that is reloaded, or has lost its connection for a moment, was there all the time, unless the next guest has
+  // come meanwhile.
   const isKept = known?.pages.some((id) => (id === participantId ? before : room.participantOf(id)) !== null)
-  const isHere = last && (!last.to || isKept)
+  const isHere = last && (!last.to || (isKept && companySince(room) <= last.to.at))
   const ofPatient = calledFor?.stays.map((stay) => ({ to: now, ...stay })) ?? []
   const earlier = [...(isHere ? own.slice(0, -1) : own), ...ofPatient]
   // A specialist who comes again knows some of the patient's already.

@@ -39,14 +39,19 @@ const isOf =
   ({ person }: Participant) =>
     person.accountUserId === accountUserId
 
+/** Whether a host opens an event's link while they are in the room: they know who is there. */
+const opensLinkInside = ({ participants }: LiveRoom, host: EventHost): boolean =>
+  !host.isWaiting && [...participants.values()].some(isOf(host))
+
 /**
  * Whether somebody counts as a guest when a host comes for an event. A co-host who helps that host, such as
  * an interpreter who has stayed, goes along. For a colleague who opens no link in that call they are guests:
  * their talk is not taken into the next event.
  */
 function isGuest(room: LiveRoom, host: EventHost, participant: Participant): boolean {
-  const knowsThem = !host.isWaiting && [...room.participants.values()].some(isOf(host))
-  return knowsThem ? guestsWithHosts(room).includes(participant) : participant.standing === null
+  return opensLinkInside(room, host)
+    ? guestsWithHosts(room).includes(participant)
+    : participant.standing === null
 }
 
 /**
@@ -99,10 +104,8 @@ function isHeld(
   // Speakers who stay after a live stream are in no call.
   const mayGuestsReturn = !hasHadAudience(state) && !areGuestsGone(room)
   const isCall = isWithGuests(live, room, state, host) || mayGuestsReturn
-  // An owner who is early must not bring the next client into a colleague's call. One who opens the
-  // link inside knows who is there.
-  const opensLinkInside = !host.isWaiting && participants.some(isOwn)
-  if (host.standing === 'owner') return isCall && !opensLinkInside
+  // An owner who is early must not bring the next client into a colleague's call.
+  if (host.standing === 'owner') return isCall && !opensLinkInside(room, host)
   return isCall || isEventAwaited(live.platform, state) || !isNextDue
 }
 
@@ -149,6 +152,6 @@ export function eventTurnOf(
   const isAfterAnother = state.eventId !== null || hasHadAudience(state)
   if (isAfterAnother) return isFree ? 'begins' : 'joins'
   // The event's co-hosts must not get what guests have left.
-  const isAfterGuests = !!state.talks?.length && areGuestsGone(room)
+  const isAfterGuests = !!state.talks?.length && (opensLinkInside(room, host) || areGuestsGone(room))
   return isAfterGuests ? 'begins' : 'takes over'
 }

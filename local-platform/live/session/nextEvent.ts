@@ -152,7 +152,8 @@ function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, n
   const isShow = (plannedKindOf(live.platform, state.eventId) ?? 'meeting') !== 'meeting'
   // The people of a class or a show would go on waiting outside.
   const hasOthersToCome = isShow || (held !== null && needsRegistration(live.platform, held))
-  const isAnybodyExpected = guestsWithHosts(room).length > 0
+  // Who has closed the page loses the place to the next guest.
+  const isAnybodyExpected = guestsWithHosts(room).some(({ isPageClosed }) => !isPageClosed)
   if (hasBegun || isTooEarly || hasOthersToCome || isAnybodyExpected) return
   // Patients follow each other by rules of their own.
   if (isOnAir(state) || room.isForPatients()) return
