@@ -6,6 +6,7 @@ import type { LivePlatform } from '../live'
 import { type Company, companyIn, companySince, newCompany, withPerson } from '../people/companies'
 import { isConnected } from '../people/presence'
 import { isOfOtherAppointment, knockOf, personAt, type PersonId } from '../people/recognise'
+import type { RoomAttendance } from '../people/stays'
 import { nextMoment } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
@@ -88,8 +89,8 @@ function isOfSameAppointment(
 }
 
 /**
- * Whether two people were with the doctor together, such as a patient and their interpreter: by the link of one
- * appointment, or in a doctor's personal room for longer than a goodbye.
+ * Whether two people were with the doctor together, such as a patient and their interpreter: for longer than a goodbye,
+ * and in a room for visits also by the link of one appointment. Who has come by one link at the same time needs no longer.
  */
 export function haveComeTogether(
   platform: Platform,
@@ -99,11 +100,14 @@ export function haveComeTogether(
 ): boolean {
   const { [one]: ofOne, [other]: ofOther } = state.attendance
   if (!ofOne || !ofOther || isOfOtherAppointment(ofOne, ofOther)) return false
-  const togetherMs = timeTogether(ofOne.stays, ofOther.stays)
-  if (isOfSameAppointment(platform, state, one, other)) return togetherMs > 0
-  // It has talks. Its own link names no appointment.
+  const isOfSame = isOfSameAppointment(platform, state, one, other)
+  // A doctor's personal room has talks. Its own link names no appointment.
   const isPersonalRoom = state.talks !== undefined
-  return isPersonalRoom && togetherMs > GOODBYE_MS
+  if (!isOfSame && !isPersonalRoom) return false
+  const togetherMs = timeTogether(ofOne.stays, ofOther.stays)
+  const cameAt = ({ stays }: RoomAttendance) => stays[0]?.from.at ?? 0
+  const cameAtOnce = Math.abs(cameAt(ofOne) - cameAt(ofOther)) < GOODBYE_MS
+  return togetherMs > GOODBYE_MS || (isOfSame && cameAtOnce && togetherMs > 0)
 }
 
 /**

@@ -1396,6 +1396,24 @@ it('gives each patient an empty whiteboard, and the doctor the board that the pa
   for (const page of [peter, doctor]) expect(await seenBy(page)).toEqual(['ofPeter'])
 })
 
+it.each([
+  ['keeps what was drawn for a couple who have come at once', 0, 1],
+  ['clears it for somebody who follows the patient before', 10, 0],
+])('of the people of one appointment, %s', async (_, minutesBefore, drawings) => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const { invite } = await planAppointment('Consulting hour')
+  const ann = await seePatient('Ann', undefined, invite)
+  await doctor.ask('meeting-state:annotation-start', { stroke: { id: 'rash', points: [{ x: 0, y: 0 }] } })
+  await test.moveClock(minutesBefore * 60_000)
+  const bob = await seePatient('Bob', undefined, invite)
+  await test.moveClock((minutesBefore + 1) * 60_000)
+  ann.cut()
+  await doctor.next('meeting-state:participant-connection')
+  await test.moveClock((minutesBefore + 2) * 60_000)
+  await doctor.next('meeting-state:participant-left')
+  expect((await bob.snapshot()).body.snapshot.annotation.strokes).toHaveLength(drawings)
+})
+
 it.each(PLACES)(
   'shows nothing of a patient’s visit to the one who is given their appointment while an interpreter stays, in %s',
   async (place) => {
