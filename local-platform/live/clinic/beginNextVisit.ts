@@ -8,6 +8,7 @@ import type { RoomCaller } from '../socket/roomCaller'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
 import {
   findPatientsAfter,
+  type FormerPatient,
   goOnWithout,
   haveComeTogether,
   noteVisit,
@@ -62,7 +63,7 @@ function returnToFormer({ live, room, state }: Pick<RoomCaller, 'live' | 'room' 
  * A patient has gone. The visit ends if somebody is still there who came after them: it may be the
  * next patient.
  */
-export function endVisitOf(live: LivePlatform, room: LiveRoom, former: Participant) {
+export function endVisitOf(live: LivePlatform, room: LiveRoom, former: FormerPatient) {
   const { platform } = live
   const { state } = room
   if (former.standing || !state?.currentVisit || !room.isForPatients()) return
@@ -79,4 +80,14 @@ export function endVisitOf(live: LivePlatform, room: LiveRoom, former: Participa
   goOnWithout(live, room, state, gone, staying)
   beginNextVisit(live, room, next)
   callNewCompany(live, room, state, takeNextName(room, state))
+}
+
+/** For a session that an earlier version has stored: it ended a visit only minutes after its patient had gone. */
+export function endLostVisits(live: LivePlatform, room: LiveRoom) {
+  const { state } = room
+  const { lost = [] } = (state?.currentVisit ?? {}) as { lost?: readonly PersonId[] }
+  for (const gone of lost) {
+    const participantId = state?.attendance[gone]?.pages.at(-1) ?? ''
+    live.platform.clock.after(0, () => endVisitOf(live, room, { standing: null, person: { participantId } }))
+  }
 }

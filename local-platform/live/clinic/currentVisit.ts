@@ -184,16 +184,21 @@ export function noteVisitor(
   return before ? others.filter((one) => !isConnected(one)) : []
 }
 
+/** Somebody who has gone, or whose place is only kept. */
+export type FormerPatient = Pick<Participant, 'standing'> & {
+  person: Pick<Participant['person'], 'participantId'>
+}
+
 /**
  * Finds the people who stay after a patient has gone, if one of them came later. That may be the next
  * patient, who was let in while the one before said goodbye, and comes first here. If it is a relative,
  * they only lose what was shown and drawn.
  */
-export function findPatientsAfter(platform: Platform, room: LiveRoom, former: Participant): Participant[] {
+export function findPatientsAfter(platform: Platform, room: LiveRoom, former: FormerPatient): Participant[] {
   const { state } = room
   if (!state?.currentVisit) return []
   const { people } = state.currentVisit
-  const personOf = ({ person }: Participant) => personAt(state, person.participantId)
+  const personOf = ({ person }: FormerPatient) => personAt(state, person.participantId)
   const gone = personOf(former)
   if (!people.includes(gone)) return []
   const cameAt = (person: PersonId) => state.attendance[person]?.stays[0]?.from.id ?? ''
