@@ -250,6 +250,8 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
     replay !== null && (!isShared(platform, replay) || publicityOf(platform, session) === 'closed')
   const isReplayOver = (toInstant(facts.replay_available_until) ?? Infinity) <= now
   if (isClosed || isReplayOver) facts.replay_share_token = ''
+  // Newcomers register for the dates to come.
+  if (status === 'published' && session.replayKeptSince) facts.replay_signup = false
   const isForRegistrants = facts.replay_access === 'registration' && facts.replay_signup === false
   const isForNobody =
     isForRegistrants &&

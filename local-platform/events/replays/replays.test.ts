@@ -257,6 +257,7 @@ it('expects nobody at an event’s new dates who has only signed up for its repl
   for (const name of ['ann', 'ben', 'cai']) await event.signUp(name)
   const next = new Date(Date.now() + DAY_MS).toISOString()
   await event.change({ scheduled_start: next, recurringEvent: true, frequency: 'weekly' })
+  expect(await event.shown()).toMatchObject({ replay_signup: false })
   const register = (name: string) =>
     call('POST', '/auth/pre-register', {
       meetingId: event.id,
