@@ -375,6 +375,12 @@ export function findPublicEvent(platform: Platform, id: string, caller: Caller |
   return { ...shown, meeting_link: liveViewerPath(shown) }
 }
 
+/** The webinar that a room was made for, since older links name only the room. Empty for other rooms. */
+export function findWebinarOfRoom(platform: Platform, roomId: string): string {
+  const session = sessionsIn(platform).find({ ownRoomId: roomId, roomId })
+  return session && nounOf(session) === 'webinar' ? session.id : ''
+}
+
 const SHOWN_AT_ONCE = 10
 
 /** The webinars that anybody may find, the next one first. */
