@@ -1,29 +1,22 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect } from 'react'
 import { Navigate, Route, Routes, useLocation, useNavigationType, useParams } from 'react-router'
 import { PAGE_KEYS, type PageKey } from '@protocol/addressBook'
-import { isTakenSegment } from '@protocol/addressBook'
+import { isTakenSegment, mayOpenInFrame } from '@protocol/addressBook'
 import { PageLayout } from '@/components/chrome/PageLayout'
 import { useWhiteLabelBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
-import { DEV_PAGES, FramedSessionPage, NotFoundPage, OTHER_PAGES, PAGE_REGISTRY, PAGES } from '@/pages.config'
+import { DEV_PAGES, FramedPage, NotFoundPage, OTHER_PAGES, PAGE_REGISTRY, PAGES } from '@/pages.config'
 
 /** Pages with routes of their own below. */
 const SPECIAL_PAGES: readonly PageKey[] = ['Admin', 'Landing']
-
-/**
- * Pages that take their person's place in a session. A host may put an address of ours on stage: in that
- * frame, they would take the place from the page around them.
- */
-const SESSION_PAGES: readonly PageKey[] = ['Studio', 'Viewer', 'WaitingRoom']
 
 function inLayout(name: string, page: ReactNode): ReactNode {
   return <PageLayout currentPageName={name}>{page}</PageLayout>
 }
 
 function registryPage(key: PageKey): ReactNode {
-  const isFramed = window.parent !== window
-  const Page = isFramed && SESSION_PAGES.includes(key) ? FramedSessionPage : PAGES[key]
+  const Page = PAGES[key]
   return inLayout(key, <Page />)
 }
 
@@ -59,7 +52,9 @@ function useTopOfPage() {
 }
 
 export function RouteTable() {
+  const { pathname } = useLocation()
   useTopOfPage()
+  if (window.parent !== window && !mayOpenInFrame(pathname)) return <FramedPage />
   return (
     <Routes>
       <Route path="/" element={<RootPage />} />
