@@ -55,6 +55,9 @@ function findRuns({ records }: Platform, session: EventRecord): EndedRun[] {
   return [...new Map(runs).values()]
 }
 
+/** Whether a run held several events, one after the other. Only their guests are known apart. */
+const hadOtherEvents = ({ guestsOf = {} }: EndedRun) => Object.keys(guestsOf).length > 1
+
 /** Co-hosts, presenters, and speakers who got their link from the host. */
 const helpersOf = (platform: Platform, session: EventRecord) => [
   ...new Set([
@@ -302,9 +305,16 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     totalWatchSeconds: isMeasured ? watchSeconds : null,
     engagementRate: isMeasured || engaged > 0 ? percentOf(engaged, totalAttendees) : null,
     peakConcurrent: isMeasured ? findPeak(stays) : null,
-    totalChatMessages: runs.length > 0 ? sumOf(runs.map(({ chatMessages }) => chatMessages)) : undefined,
+    totalChatMessages:
+      runs.length > 0 && !runs.some(hadOtherEvents)
+        ? sumOf(runs.map(({ chatMessages }) => chatMessages))
+        : undefined,
     totalReactions: Math.max(
-      countReactions(platform, session, runs),
+      countReactions(
+        platform,
+        session,
+        runs.filter((run) => !hadOtherEvents(run)),
+      ),
       sumOf(engagements.map(({ reactionsGiven }) => reactionsGiven)),
     ),
     replayViews: replayViewers + countLinkViews(platform, session, isOfMeeting),
