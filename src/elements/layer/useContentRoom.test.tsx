@@ -38,3 +38,18 @@ it.each([
     contentRoom.patch({ boardSince: null })
   },
 )
+
+it.each([
+  ['hides a web page', 'web_overlay', 10, 'none'],
+  ['leaves a video, which would still be heard', 'video', 10, undefined],
+  ['gives way to later slides itself', 'presentation', 30, undefined],
+])('a picture that is on stage since 20 %s', (_, type, _shownAt, display) => {
+  const elements = [
+    { id: 'other', type, data: {}, _shownAt },
+    { id: 'picture', type: 'image', data: {}, _shownAt: 20 },
+  ]
+  const { result, unmount } = renderHook(() => useContentRoom(elements, 0))
+  expect(result.current(type)?.display).toBe(display)
+  expect(result.current('image')?.display).toBe(_shownAt > 20 ? 'none' : undefined)
+  unmount()
+})

@@ -9,8 +9,9 @@ import { bandsOf } from './arrangeClassic'
 /** What stands beside the people where there is room for both. */
 export const BESIDE_PEOPLE = ['presentation', 'image']
 const CLEAR_OF_BANDS = [...BESIDE_PEOPLE, 'video']
-/** Silent content, hidden while a screen or whiteboard that was shared later is on. */
+/** Silent content, hidden while something is on that was shown later: a screen, the whiteboard or other content. */
 const GIVES_WAY = [...BESIDE_PEOPLE, 'web_overlay']
+const CONTENT = [...GIVES_WAY, 'video']
 
 /** For a box that keeps clear of the stage's controls and bands: what is inside needs no insets. */
 export const NO_CONTROLS: Record<string, string> = {
@@ -34,8 +35,11 @@ export function useContentRoom(
     isSharing && !audioOnly ? (startedAt ?? 0) : 0,
   )
   const boardSince = useLive(contentRoom, (room) => room.boardSince ?? 0)
-  const isBehind = ({ type, _shownAt }: StageElement) =>
-    GIVES_WAY.includes(type) && _shownAt !== undefined && _shownAt < Math.max(sharedSince, boardSince)
+  // A host's own preview has no time, and stands in front.
+  const shownSince = elements.map(({ type, _shownAt = Infinity }) => (CONTENT.includes(type) ? _shownAt : 0))
+  const latest = Math.max(sharedSince, boardSince, ...shownSince)
+  const isBehind = ({ type, _shownAt = Infinity }: StageElement) =>
+    GIVES_WAY.includes(type) && _shownAt < latest
   const isWanted = elements.some((element) => BESIDE_PEOPLE.includes(element.type) && !isBehind(element))
   const bands = bandsOf(elements)
   const top = bands.top > 0 ? `calc(var(--studio-top-inset, 0px) + ${bands.top}rem)` : undefined
