@@ -128,6 +128,6 @@ it('counts the guests of each planned meeting by themselves, also when the host 
   const figures = await ask('POST', '/functions/analytics.getWebinarStats', {
     webinarId: next.join.scheduledMeetingId,
   })
-  expect(figures.body).toMatchObject({ totalAttendees: 1, totalReactions: 0 })
+  expect(figures.body).toMatchObject({ totalAttendees: 1, totalReactions: 0, engagementRate: null })
   expect(figures.body).not.toHaveProperty('totalChatMessages')
 })
