@@ -41,7 +41,7 @@ it.each([
 
 it.each([
   ['hides a web page', 'web_overlay', 10, 'none'],
-  ['leaves a video, which would still be heard', 'video', 10, undefined],
+  ['covers a video, whose sound may go on', 'video', 10, undefined],
   ['gives way to later slides itself', 'presentation', 30, undefined],
 ])('a picture that is on stage since 20 %s', (_, type, _shownAt, display) => {
   const elements = [
@@ -51,5 +51,6 @@ it.each([
   const { result, unmount } = renderHook(() => useContentRoom(elements, 0))
   expect(result.current(type)?.display).toBe(display)
   expect(result.current('image')?.display).toBe(_shownAt > 20 ? 'none' : undefined)
+  expect(result.current('image')?.zIndex).toBe(type === 'video' ? 37 : undefined)
   unmount()
 })

@@ -12,6 +12,8 @@ const CLEAR_OF_BANDS = [...BESIDE_PEOPLE, 'video']
 /** Silent content, hidden while something is on that was shown later: a screen, the whiteboard or other content. */
 const GIVES_WAY = [...BESIDE_PEOPLE, 'web_overlay']
 const CONTENT = [...GIVES_WAY, 'video']
+/** Above the level of content, and under that of overlays. */
+const OVER_VIDEO = 37
 
 /** For a box that keeps clear of the stage's controls and bands: what is inside needs no insets. */
 export const NO_CONTROLS: Record<string, string> = {
@@ -40,7 +42,10 @@ export function useContentRoom(
   const latest = Math.max(sharedSince, boardSince, ...shownSince)
   const isBehind = ({ type, _shownAt = Infinity }: StageElement) =>
     GIVES_WAY.includes(type) && _shownAt < latest
-  const isWanted = elements.some((element) => BESIDE_PEOPLE.includes(element.type) && !isBehind(element))
+  // A video fills the stage, so what is shown later covers it.
+  const hasVideo = elements.some(({ type }) => type === 'video')
+  const isWanted =
+    !hasVideo && elements.some((element) => BESIDE_PEOPLE.includes(element.type) && !isBehind(element))
   const bands = bandsOf(elements)
   const top = bands.top > 0 ? `calc(var(--studio-top-inset, 0px) + ${bands.top}rem)` : undefined
   // A sound's bar stays while it plays, so slides keep clear of it. Other controls show briefly.
@@ -56,8 +61,10 @@ export function useContentRoom(
   }, [isWanted, top, bottom])
   return (kind) => {
     if (elements.some((element) => element.type === kind && isBehind(element))) return { display: 'none' }
-    if (box && BESIDE_PEOPLE.includes(kind))
+    const isCover = hasVideo && BESIDE_PEOPLE.includes(kind)
+    if (box && BESIDE_PEOPLE.includes(kind) && !isCover)
       return { inset: 'auto', left: box.x, top: box.y, width: box.width, height: box.height }
-    return (top || bottom) && CLEAR_OF_BANDS.includes(kind) ? { ...NO_CONTROLS, top, bottom } : undefined
+    const clear = (top || bottom) && CLEAR_OF_BANDS.includes(kind) && { ...NO_CONTROLS, top, bottom }
+    return { ...clear, ...(isCover && { zIndex: OVER_VIDEO }) }
   }
 }
