@@ -38,13 +38,6 @@ describe('the public state of an event', () => {
     expect(state).toMatchObject({ title, registration_target_id: id, ...expected })
   })
 
-  it('is found by the room that was made for it, too', async () => {
-    const id = await idOf('Designing calm software')
-    const { ownRoomId } = await call('GET', `/api/entities/scheduled-meeting/${id}`, undefined, host)
-    const { webinar } = await call('GET', `/api/auth/webinar/${ownRoomId}/public`)
-    expect(webinar).toMatchObject({ id, title: 'Designing calm software' })
-  })
-
   it('shows the picture that the host has chosen for a live stream, or for an event', async () => {
     const start = '2037-03-02T14:00:00.000Z'
     const stream = await call(

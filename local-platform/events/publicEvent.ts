@@ -10,6 +10,7 @@ import { isOwnerProved, isShutOut } from '../accounts/invites/mailLimits'
 import type { Caller } from '../accounts/users/callers'
 import { letOthersWork } from '../ground/inPieces'
 import { oneOf, within } from '../ground/storage/conditions'
+import { liveOf } from '../live/live'
 import { findRoomRecord, standingOf } from '../live/rooms/roomRecords'
 import { whiteLabelOf } from '../partners/agency/agencies'
 import type { Platform } from '../platform'
@@ -375,10 +376,15 @@ export function findPublicEvent(platform: Platform, id: string, caller: Caller |
   return { ...shown, meeting_link: liveViewerPath(shown) }
 }
 
-/** The webinar that a room was made for, since older links name only the room. Empty for other rooms. */
+/**
+ * The webinar that a room was made for, since older links name only the room. Empty for other rooms, and while the
+ * room is used for something else.
+ */
 export function findWebinarOfRoom(platform: Platform, roomId: string): string {
   const session = sessionsIn(platform).find({ ownRoomId: roomId, roomId })
-  return session && nounOf(session) === 'webinar' ? session.id : ''
+  if (!session || nounOf(session) !== 'webinar') return ''
+  const running = liveOf(platform).rooms.find(roomId)?.room.state
+  return running && running.eventId !== session.id ? '' : session.id
 }
 
 const SHOWN_AT_ONCE = 10
