@@ -1,3 +1,5 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import type { Visitor } from './support/people/Visitor'
 import { expect, test } from './support/test'
 
@@ -20,6 +22,7 @@ async function findEvent({ platform }: Visitor, title: string) {
   )
   return {
     page: `/PostEventReplay?webinar_id=${event?.id}`,
+    landingPage: `/EventLanding?id=${event?.id}`,
     managePage: `/Dashboard?tab=schedule&manage=${event?.id}`,
     change: (changes: object) => platform.call('PUT', `${path}/${event?.id}`, changes, token),
     share: (settings: object) =>
@@ -85,4 +88,28 @@ test('a registrant reaches the replay by e-mail address, and by passcode when on
   await remy.fills('Passcode', 'tulip')
   await remy.presses('Watch Replay')
   await seesItPlay(remy)
+})
+
+test('the event page on the host’s own site opens the replay in a new tab: browsers let no other page into that frame', async ({
+  person,
+  platform,
+}) => {
+  const remy = await person('Remy')
+  const { landingPage } = await findEvent(remy, 'Studio basics')
+  const snippet = `<iframe src="${platform.origin}${landingPage}" width="1000" height="700"></iframe>`
+  const site = createServer((_, answer) => answer.setHeader('Content-Type', 'text/html').end(snippet))
+  await new Promise<void>((listening) => void site.listen(0, '127.0.0.1', listening))
+  await remy.page.goto(`http://localhost:${(site.address() as AddressInfo).port}`)
+
+  const frame = remy.page.frameLocator('iframe')
+  await frame.getByRole('button', { name: /^Already registered/ }).click()
+  await frame.getByLabel('Email').last().fill('remy@example.com')
+  await remy.page.keyboard.press('Enter')
+  const opening = remy.page.waitForEvent('popup')
+  await frame
+    .getByRole('link', { name: /^Watch/ })
+    .last()
+    .click()
+  await expect((await opening).getByRole('button', { name: 'Watch Replay' })).toBeVisible()
+  site.close()
 })
