@@ -268,6 +268,11 @@ it('expects nobody at an event’s new dates who has only signed up for its repl
   const subjectsTo = async (name: string) =>
     (await readMessages(test.platform, `${name}@example.com`)).map(({ subject }) => subject)
   await expect.poll(() => subjectsTo('remy')).toContain('New time: Studio basics')
+  const lookUp = { meetingId: event.id, email: 'ann@example.com', sendLink: true }
+  expect(await call('POST', '/auth/check-registration', lookUp)).toMatchObject({
+    registered: false,
+    linkEmailed: false,
+  })
   expect(await register('ann')).toMatchObject({ registered: true, confirmationSent: true })
   expect(await event.verify('ann')).toMatchObject({ recording: expect.any(String) })
   expect((await register('dora')).message).toMatch(/full/)
