@@ -1,5 +1,4 @@
-import { createServer } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import { openOnOtherSite } from './support/openOnOtherSite'
 import type { Visitor } from './support/people/Visitor'
 import { expect, test } from './support/test'
 
@@ -96,12 +95,7 @@ test('the event page on the host’s own site opens the replay in a new tab: bro
 }) => {
   const remy = await person('Remy')
   const { landingPage } = await findEvent(remy, 'Studio basics')
-  const snippet = `<iframe src="${platform.origin}${landingPage}" width="1000" height="700"></iframe>`
-  const site = createServer((_, answer) => answer.setHeader('Content-Type', 'text/html').end(snippet))
-  await new Promise<void>((listening) => void site.listen(0, '127.0.0.1', listening))
-  await remy.page.goto(`http://localhost:${(site.address() as AddressInfo).port}`)
-
-  const frame = remy.page.frameLocator('iframe')
+  const frame = await openOnOtherSite(remy, platform.origin + landingPage)
   await frame.getByRole('button', { name: /^Already registered/ }).click()
   await frame.getByLabel('Email').last().fill('remy@example.com')
   await remy.page.keyboard.press('Enter')
@@ -111,5 +105,4 @@ test('the event page on the host’s own site opens the replay in a new tab: bro
     .last()
     .click()
   await expect((await opening).getByRole('button', { name: 'Watch Replay' })).toBeVisible()
-  site.close()
 })

@@ -51,10 +51,23 @@ function useTopOfPage() {
   useLayoutEffect(() => showTop(), [pathname])
 }
 
+/**
+ * Whether this is a frame within a page of ours, such as a stage. Browsers keep frames on other sites, such as an event's
+ * page there, from the person's account and places.
+ */
+function isWithinOwnPage(): boolean {
+  if (window.parent === window) return false
+  try {
+    return window.top?.location.origin === window.location.origin
+  } catch {
+    return false
+  }
+}
+
 export function RouteTable() {
   const { pathname } = useLocation()
   useTopOfPage()
-  if (window.parent !== window && !mayOpenInFrame(pathname)) return <FramedPage />
+  if (isWithinOwnPage() && !mayOpenInFrame(pathname)) return <FramedPage />
   return (
     <Routes>
       <Route path="/" element={<RootPage />} />
