@@ -54,3 +54,23 @@ it.each([
   expect(result.current('image')?.zIndex).toBe(type === 'video' ? 37 : undefined)
   unmount()
 })
+
+it.each([
+  ['video', { display_mode: 'pip' }],
+  ['video', { display_mode: 'background' }],
+  ['web_overlay', { placement: { position: 'side_right' } }],
+])('shows slides together with a %s that leaves room: %o', (type, data) => {
+  for (const _shownAt of [10, 30]) {
+    const elements: StageElement[] = [
+      { id: 'slides', type: 'presentation', data: {}, _shownAt: 20 },
+      { id: 'small', type, data, _shownAt },
+    ]
+    const { result, unmount } = renderHook(() => useContentRoom(elements, 0))
+    expect([contentRoom.get().isWanted, result.current('presentation'), result.current(type)]).toEqual([
+      true,
+      {},
+      {},
+    ])
+    unmount()
+  }
+})

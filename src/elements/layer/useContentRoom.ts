@@ -4,6 +4,8 @@ import { useLive } from '@/lib/live/useLive'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { STAGE_VARIABLES } from '@/stage/chrome'
 import { contentRoom } from '@/stage/contentRoom'
+import { readVideo } from '../records/media/video'
+import { normalizeWebOverlayConfig } from '../records/webOverlay'
 import { bandsOf } from './arrangeClassic'
 
 /** What stands beside the people where there is room for both. */
@@ -11,7 +13,6 @@ export const BESIDE_PEOPLE = ['presentation', 'image']
 const CLEAR_OF_BANDS = [...BESIDE_PEOPLE, 'video']
 /** Silent content, hidden while something is on that was shown later: a screen, the whiteboard or other content. */
 const GIVES_WAY = [...BESIDE_PEOPLE, 'web_overlay']
-const CONTENT = [...GIVES_WAY, 'video']
 /** Above the level of content, and under that of overlays. */
 const OVER_VIDEO = 37
 
@@ -23,6 +24,13 @@ export const NO_CONTROLS: Record<string, string> = {
   '--studio-top-inset': '0px',
   '--hv-control-shelf': '0px',
   '--hve-foot-bars': '0px',
+}
+
+/** Whether content leaves no room for other content: a small video or web page does, and a video behind the people. */
+function takesStage({ type, data }: StageElement): boolean {
+  if (type === 'video') return readVideo(data).display_mode === 'fullscreen'
+  if (type === 'web_overlay') return normalizeWebOverlayConfig(data).position === 'fullscreen'
+  return BESIDE_PEOPLE.includes(type)
 }
 
 /**
@@ -37,13 +45,16 @@ export function useContentRoom(
     isSharing && !audioOnly ? (startedAt ?? 0) : 0,
   )
   const boardSince = useLive(contentRoom, (room) => room.boardSince ?? 0)
+  const onWholeStage = elements.filter(takesStage)
   // A host's own preview has no time, and stands in front.
-  const shownSince = elements.map(({ type, _shownAt = Infinity }) => (CONTENT.includes(type) ? _shownAt : 0))
-  const latest = Math.max(sharedSince, boardSince, ...shownSince)
-  const isBehind = ({ type, _shownAt = Infinity }: StageElement) =>
-    GIVES_WAY.includes(type) && _shownAt < latest
-  // A video fills the stage, so what is shown later covers it.
-  const hasVideo = elements.some(({ type }) => type === 'video')
+  const shownSince = onWholeStage.map(({ _shownAt = Infinity }) => _shownAt)
+  const isBehind = (element: StageElement) => {
+    const { type, _shownAt = Infinity } = element
+    const others = onWholeStage.includes(element) ? shownSince : []
+    return GIVES_WAY.includes(type) && _shownAt < Math.max(sharedSince, boardSince, ...others)
+  }
+  // What is shown later than a video covers it.
+  const hasVideo = onWholeStage.some(({ type }) => type === 'video')
   const isWanted =
     !hasVideo && elements.some((element) => BESIDE_PEOPLE.includes(element.type) && !isBehind(element))
   const bands = bandsOf(elements)
