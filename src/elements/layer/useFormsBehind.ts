@@ -16,7 +16,8 @@ export function useFormsBehind(
   const held = useLive(heldElements)
   return ({ id, type, _shownAt: since = Infinity }) => {
     const isAtWork = held.some((hold) => hold.id === id && !hold.isSent)
-    const isLaterCard = (other: StageElement) => isLargeCard(other.type) && (other._shownAt ?? 0) > since
+    const isLaterCard = (other: StageElement) =>
+      isLargeCard(other.type) && (other._shownAt ?? Infinity) > since
     return FORMS.includes(type) && !isAtWork && elements.some(isLaterCard)
   }
 }
