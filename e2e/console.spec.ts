@@ -150,6 +150,7 @@ test('what a colleague deletes while somebody edits it can be kept as a new one'
   person,
   platform,
 }) => {
+  test.slow()
   const hana = await person('Hana', { signedIn: true })
   const { page } = hana
   const call = <T>(method: string, path: string, body?: object) =>
@@ -253,6 +254,20 @@ test('what a colleague deletes while somebody edits it can be kept as a new one'
       },
       name: 'Contract name *',
       save: 'Save changes',
+    },
+    {
+      kind: '/entities/scheduled-meeting',
+      record: {
+        title: 'Old one',
+        session_type: 'webinar',
+        status: 'draft',
+        scheduled_start: '2037-03-02T14:00:00Z',
+      },
+      at: (id) => `/Dashboard?tab=schedule&manage=${id}`,
+      edit: () =>
+        page.getByRole('navigation', { name: 'Webinar' }).getByRole('button', { name: 'Settings' }).click(),
+      name: 'Title',
+      save: 'Save Changes',
     },
     {
       kind: '/entities/follow-up-campaign',

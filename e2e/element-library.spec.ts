@@ -33,6 +33,7 @@ test('a host makes a poll, previews it, shows it, corrects it while it is live a
   await expect(hana.page.locator('[data-element-kind=poll]')).toContainText('100%')
 
   await hana.editsElement('Tea or coffee?')
+  await hana.fills('Question', 'Tea or coffee today?')
   await hana.fills('Option 1', 'Green tea')
   await hana.presses('Go to Results')
   await hana.reads('1 vote across 1 session')
@@ -40,7 +41,7 @@ test('a host makes a poll, previews it, shows it, corrects it while it is live a
   await gus.reads('Green tea')
 
   await hana.page.reload()
-  await hana.takesOffStage('Tea or coffee?')
+  await hana.takesOffStage('Tea or coffee today?')
   await gus.doesNotRead('Green tea')
 })
 

@@ -1,3 +1,4 @@
+import { openOnOtherSite } from './support/openOnOtherSite'
 import { linkIn, readMessage } from './support/outbox'
 import type { Visitor } from './support/people/Visitor'
 import type { PlatformProcess } from './support/platform'
@@ -84,6 +85,26 @@ test('an event page credits the first share link, whatever characters its token 
   expect(await listAsHost(platform, 'webinar-registration?email=gus@example.com')).toMatchObject([
     { lastName: 'van Dam', attributionType: 'tier1', attributionToken: 'a=b;path=/x' },
   ])
+})
+
+test('an open webinar is watched in the site in which its host has embedded the event page', async ({
+  person,
+  platform,
+}) => {
+  const [hana, gus] = [await person('Hana', { signedIn: true }), await person('Gus')]
+  const plan = { title: 'Open talk', session_type: 'webinar', scheduled_start: new Date() }
+  const { id, roomId } = await platform.call<Record<'id' | 'roomId', string>>(
+    'POST',
+    '/api/entities/scheduled-meeting',
+    { ...plan, require_registration: false },
+    hana.token,
+  )
+  await hana.opensWebinar(id, roomId)
+  await hana.startsWebinar()
+  const frame = await openOnOtherSite(gus, `${platform.origin}/EventLanding?id=${id}`)
+  await frame.getByLabel('Your name').fill('Gus')
+  await frame.getByRole('button', { name: 'Join' }).click()
+  await expect(frame.getByText('No messages yet')).toBeVisible()
 })
 
 test('a wrong address is told apart from a server that fails', async ({ person, platform }) => {

@@ -1,3 +1,4 @@
+import { openOnOtherSite } from './support/openOnOtherSite'
 import type { Visitor } from './support/people/Visitor'
 import { expect, test } from './support/test'
 
@@ -20,6 +21,7 @@ async function findEvent({ platform }: Visitor, title: string) {
   )
   return {
     page: `/PostEventReplay?webinar_id=${event?.id}`,
+    landingPage: `/EventLanding?id=${event?.id}`,
     managePage: `/Dashboard?tab=schedule&manage=${event?.id}`,
     change: (changes: object) => platform.call('PUT', `${path}/${event?.id}`, changes, token),
     share: (settings: object) =>
@@ -85,4 +87,22 @@ test('a registrant reaches the replay by e-mail address, and by passcode when on
   await remy.fills('Passcode', 'tulip')
   await remy.presses('Watch Replay')
   await seesItPlay(remy)
+})
+
+test('the event page on the host’s own site opens the replay in a new tab: browsers let no other page into that frame', async ({
+  person,
+  platform,
+}) => {
+  const remy = await person('Remy')
+  const { landingPage } = await findEvent(remy, 'Studio basics')
+  const frame = await openOnOtherSite(remy, platform.origin + landingPage)
+  await frame.getByRole('button', { name: /^Already registered/ }).click()
+  await frame.getByLabel('Email').last().fill('remy@example.com')
+  await remy.page.keyboard.press('Enter')
+  const opening = remy.page.waitForEvent('popup')
+  await frame
+    .getByRole('link', { name: /^Watch/ })
+    .last()
+    .click()
+  await expect((await opening).getByRole('button', { name: 'Watch Replay' })).toBeVisible()
 })

@@ -158,3 +158,17 @@ export function isOwnerPagePath(pathname: string): boolean {
   const segments = segmentsOf(pathname)
   return segments?.length === 1 && kindOf(segments[0] ?? '') === 'owner'
 }
+
+/** Pages that do something for their person as soon as they open. */
+const ACTS_ON_ENTRY: readonly string[] = ['waitingroom', 'oauth']
+
+/**
+ * Whether the page may open within another one. A host may put any address of ours on stage, and each person's page
+ * then opens it with their own account, and with their own place in the session.
+ */
+export function mayOpenInFrame(pathname: string): boolean {
+  const first = segmentsOf(pathname)?.[0]?.toLowerCase()
+  if (first === undefined) return true
+  const kind = kindOf(first)
+  return (kind === 'open' || kind === 'link' || kind === 'owner') && !ACTS_ON_ENTRY.includes(first)
+}

@@ -84,9 +84,9 @@ export const NotFoundPage = plainPage(async () => ({
   default: (await import('@/components/chrome/PageNotFound')).PageNotFound,
 }))
 
-/** Shows in place of a session that was opened within another page. */
-export const FramedSessionPage = plainPage(async () => ({
-  default: (await import('@/components/chrome/FramedSession')).FramedSession,
+/** Shows in place of a page that must not open within another one. */
+export const FramedPage = plainPage(async () => ({
+  default: (await import('@/components/chrome/FramedNotice')).FramedNotice,
 }))
 
 /** The whole page in documents of their own, without session, query cache or branding around them. */

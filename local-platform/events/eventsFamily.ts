@@ -13,7 +13,13 @@ import {
 import { isSessionOf, readFirstText, sessionsIn } from './eventRecords'
 import { followRooms, isTakenUpAgain } from './followRooms'
 import { sendTimedMails } from './mails/timedMails'
-import { findEventState, findPublicEvent, findPublicState, listPublicWebinars } from './publicEvent'
+import {
+  findEventState,
+  findPublicEvent,
+  findPublicState,
+  findWebinarOfRoom,
+  listPublicWebinars,
+} from './publicEvent'
 import { moveUpWaitlists } from './registrations/moveUpWaitlist'
 import { openRegistrationLink } from './registrations/personalLinks'
 import { hasSeat, registrationsIn } from './registrations/registration'
@@ -35,7 +41,8 @@ export const eventsFamily: Family = {
       const { id } = request.params
       const isStateOnly = queryOf(request).flag('stateOnly')
       const show = isStateOnly ? findPublicState : findPublicEvent
-      const shown = show(platform, id, platform.callers.find(request))
+      const caller = platform.callers.find(request)
+      const shown = show(platform, id, caller) ?? show(platform, findWebinarOfRoom(platform, id), caller)
       if (!shown) throw notFound('This event does not exist.')
       return isStateOnly ? shown : { webinar: shown }
     })

@@ -62,3 +62,16 @@ it.each(['by itself', 'because its host tries that', 'with the client before'])(
     expect(await stateOf()).toBe('published')
   },
 )
+
+it('finds a webinar by its own room, as older links do, unless its host uses the room for something else', async () => {
+  const token = await live.platform.signIn()
+  const scheduled_start = new Date(Date.now() + 2 * DAY_MS).toISOString()
+  const plan = { title: 'Show', session_type: 'webinar', scheduled_start }
+  const path = '/api/entities/scheduled-meeting'
+  const { id, roomId: room } = (await live.platform.call('POST', path, { token, body: plan })).body
+  const findId = async () =>
+    (await live.platform.call('GET', `/api/auth/webinar/${room}/public`)).body.webinar?.id
+  expect(await findId()).toBe(id)
+  await live.host({ room }).enter()
+  expect(await findId()).toBeUndefined()
+})

@@ -10,6 +10,7 @@ import { isOwnerProved, isShutOut } from '../accounts/invites/mailLimits'
 import type { Caller } from '../accounts/users/callers'
 import { letOthersWork } from '../ground/inPieces'
 import { oneOf, within } from '../ground/storage/conditions'
+import { liveOf } from '../live/live'
 import { findRoomRecord, standingOf } from '../live/rooms/roomRecords'
 import { whiteLabelOf } from '../partners/agency/agencies'
 import type { Platform } from '../platform'
@@ -250,6 +251,8 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
     replay !== null && (!isShared(platform, replay) || publicityOf(platform, session) === 'closed')
   const isReplayOver = (toInstant(facts.replay_available_until) ?? Infinity) <= now
   if (isClosed || isReplayOver) facts.replay_share_token = ''
+  // Newcomers register for the dates to come.
+  if (status === 'published' && session.replayKeptSince) facts.replay_signup = false
   const isForRegistrants = facts.replay_access === 'registration' && facts.replay_signup === false
   const isForNobody =
     isForRegistrants &&
@@ -371,6 +374,17 @@ export function findPublicEvent(platform: Platform, id: string, caller: Caller |
   const page = { ...pick(record, PAGE_FIELDS), registration_hero_image_url }
   const shown = { ...state, ...page, ...more, ...(brand_name && { brand_name }), id }
   return { ...shown, meeting_link: liveViewerPath(shown) }
+}
+
+/**
+ * The webinar that a room was made for, since older links name only the room. Empty for other rooms, and while the
+ * room is used for something else.
+ */
+export function findWebinarOfRoom(platform: Platform, roomId: string): string {
+  const session = sessionsIn(platform).find({ ownRoomId: roomId, roomId })
+  if (!session || nounOf(session) !== 'webinar') return ''
+  const running = liveOf(platform).rooms.find(roomId)?.room.state
+  return running && running.eventId !== session.id ? '' : session.id
 }
 
 const SHOWN_AT_ONCE = 10

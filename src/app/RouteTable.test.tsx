@@ -21,7 +21,7 @@ vi.mock('@/pages.config', async () => {
     PAGE_REGISTRY: { mainPage: MAIN_PAGE },
     OTHER_PAGES: new Proxy({}, { get: (_, name) => named(String(name)) }),
     NotFoundPage: named('not found'),
-    FramedSessionPage: named('in a tab of its own'),
+    FramedPage: named('in a tab of its own'),
     DEV_PAGES: [],
   }
 })
@@ -69,8 +69,13 @@ it.each([
   ['/my-room', 'in a tab of its own'],
   ['/viewer?room=my-room', 'in a tab of its own'],
   ['/waitingroom', 'in a tab of its own'],
+  ['/dashboard?tab=team', 'in a tab of its own'],
+  ['/', 'in a tab of its own'],
+  ['/invite/abc', 'in a tab of its own'],
+  ['/oauth/authorize', 'in a tab of its own'],
   ['/register', 'Register'],
-])('%s, put on a stage, takes nobody’s place in the session around it', (path, shown) => {
+  ['/shared/clip/abc', 'SharedClip'],
+])('%s, put on a stage, uses nobody’s account or place in the session', (path, shown) => {
   vi.spyOn(window, 'parent', 'get').mockReturnValue({} as Window)
   expect(open(path).shown).toBe(shown)
   vi.restoreAllMocks()

@@ -1,29 +1,22 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect } from 'react'
 import { Navigate, Route, Routes, useLocation, useNavigationType, useParams } from 'react-router'
 import { PAGE_KEYS, type PageKey } from '@protocol/addressBook'
-import { isTakenSegment } from '@protocol/addressBook'
+import { isTakenSegment, mayOpenInFrame } from '@protocol/addressBook'
 import { PageLayout } from '@/components/chrome/PageLayout'
 import { useWhiteLabelBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
-import { DEV_PAGES, FramedSessionPage, NotFoundPage, OTHER_PAGES, PAGE_REGISTRY, PAGES } from '@/pages.config'
+import { DEV_PAGES, FramedPage, NotFoundPage, OTHER_PAGES, PAGE_REGISTRY, PAGES } from '@/pages.config'
 
 /** Pages with routes of their own below. */
 const SPECIAL_PAGES: readonly PageKey[] = ['Admin', 'Landing']
-
-/**
- * Pages that take their person's place in a session. A host may put an address of ours on stage: in that
- * frame, they would take the place from the page around them.
- */
-const SESSION_PAGES: readonly PageKey[] = ['Studio', 'Viewer', 'WaitingRoom']
 
 function inLayout(name: string, page: ReactNode): ReactNode {
   return <PageLayout currentPageName={name}>{page}</PageLayout>
 }
 
 function registryPage(key: PageKey): ReactNode {
-  const isFramed = window.parent !== window
-  const Page = isFramed && SESSION_PAGES.includes(key) ? FramedSessionPage : PAGES[key]
+  const Page = PAGES[key]
   return inLayout(key, <Page />)
 }
 
@@ -58,8 +51,23 @@ function useTopOfPage() {
   useLayoutEffect(() => showTop(), [pathname])
 }
 
+/**
+ * Whether this is a frame within a page of ours, such as a stage. Browsers keep frames on other sites, such as an event's
+ * page there, from the person's account and places.
+ */
+function isWithinOwnPage(): boolean {
+  if (window.parent === window) return false
+  try {
+    return window.top?.location.origin === window.location.origin
+  } catch {
+    return false
+  }
+}
+
 export function RouteTable() {
+  const { pathname } = useLocation()
   useTopOfPage()
+  if (isWithinOwnPage() && !mayOpenInFrame(pathname)) return <FramedPage />
   return (
     <Routes>
       <Route path="/" element={<RootPage />} />

@@ -44,6 +44,17 @@ it.each([
   },
 )
 
+it('leaves the entry of the room around it alone, where a site on stage leads here', async () => {
+  sessionStorage.setItem('halvo-prejoin-completion', 'kept')
+  vi.spyOn(performance, 'getEntriesByType').mockReturnValue([
+    { type: 'navigate' } as PerformanceNavigationTiming,
+  ])
+  vi.spyOn(window, 'parent', 'get').mockReturnValue({} as Window)
+  vi.resetModules()
+  await import('./forgetEntry')
+  expect(sessionStorage.getItem('halvo-prejoin-completion')).toBe('kept')
+})
+
 it('keeps what a tab knows of its room for whoever signs in again, and for nobody else', async () => {
   fakeApi({ '*': () => ({}) })
   vi.spyOn(performance, 'getEntriesByType').mockReturnValue([])

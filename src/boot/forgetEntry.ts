@@ -13,6 +13,8 @@ const firstInvite = readVisitInvite()
 
 /** Whether another site led here, or the person typed the address. */
 function isLedFromOutside(): boolean {
+  // A site on stage that leads here shares the session storage with the room around it.
+  if (window.parent !== window) return false
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
   // A patient may have left a visit by "Back". The next one, at the same tablet, presses "Forward".
   if (load?.type === 'back_forward' && firstInvite) return true

@@ -35,8 +35,11 @@ describe('sign-in', () => {
     const { headers, body } = await logIn('host@example.com', PASSWORD)
     const cookie = headers.get('set-cookie')?.split(';', 1)[0] ?? ''
     expect(headers.get('set-cookie')).toMatch(/HttpOnly; SameSite=Lax/)
-    const restore = () => platform.call('GET', '/api/auth/restore-token', { headers: { cookie } })
+    const restore = (more = {}) =>
+      platform.call('GET', '/api/auth/restore-token', { headers: { cookie, ...more } })
     expect((await restore()).body).toEqual({ success: true, token: body.token })
+    const onStage = await restore({ 'Sec-Fetch-Dest': 'iframe' })
+    expect(onStage.body, 'a page that opens the address shows no token').toEqual({ success: false })
 
     await platform.call('POST', '/api/auth/clear-token?reason=signed-out', { headers: { cookie } })
     expect((await restore()).body).toEqual({ success: false })

@@ -36,6 +36,10 @@ export function signInRoutes(api: FastifyInstance, platform: Platform) {
 
   api.get('/auth/restore-token', (request, reply) => {
     void reply.header('Cache-Control', 'no-store')
+    // Somebody who opens this address itself would have their token on the screen. A host can have everybody
+    // in a room open it, as a web page on stage.
+    const { 'sec-fetch-dest': askedFor = 'empty' } = request.headers
+    if (askedFor !== 'empty') return { success: false }
     const token = readSessionCookie(request)
     return signIns.find(token) ? { success: true, token } : { success: false }
   })

@@ -55,6 +55,9 @@ function findRuns({ records }: Platform, session: EventRecord): EndedRun[] {
   return [...new Map(runs).values()]
 }
 
+/** Whether a run held several events, one after the other. Only their guests are known apart. */
+const hadOtherEvents = ({ guestsOf = {} }: EndedRun) => Object.keys(guestsOf).length > 1
+
 /** Co-hosts, presenters, and speakers who got their link from the host. */
 const helpersOf = (platform: Platform, session: EventRecord) => [
   ...new Set([
@@ -254,6 +257,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     ? expected.filter(({ isNoShow }) => isNoShow !== undefined)
     : expected
   const runs = findRuns(platform, session)
+  const ownRuns = runs.filter((run) => !hadOtherEvents(run))
   // Most people of one run were also in the others, so the largest number counts.
   const guests = runs.map(({ audience, team = countTeam(platform, session), guestsOf }) =>
     guestsOf ? (guestsOf[id] ?? 0) : audience - team,
@@ -279,7 +283,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     .filter(({ createdAt }) => isOfMeeting(createdAt))
   const answered = questions.filter(({ status }) => status === 'answered').length
   const engagedGuests =
-    joinedNotRegistered > 0 ? countEngagedGuests(platform, session, attendees, engagements, runs) : 0
+    joinedNotRegistered > 0 ? countEngagedGuests(platform, session, attendees, engagements, ownRuns) : 0
   const engaged =
     attendees.filter(({ askedQuestion, tookPart }) => askedQuestion || tookPart).length +
     // Registrants who came by the open link may be in the history without their address.
@@ -302,9 +306,12 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     totalWatchSeconds: isMeasured ? watchSeconds : null,
     engagementRate: isMeasured || engaged > 0 ? percentOf(engaged, totalAttendees) : null,
     peakConcurrent: isMeasured ? findPeak(stays) : null,
-    totalChatMessages: runs.length > 0 ? sumOf(runs.map(({ chatMessages }) => chatMessages)) : undefined,
+    totalChatMessages:
+      runs.length > 0 && ownRuns.length === runs.length
+        ? sumOf(runs.map(({ chatMessages }) => chatMessages))
+        : undefined,
     totalReactions: Math.max(
-      countReactions(platform, session, runs),
+      countReactions(platform, session, ownRuns),
       sumOf(engagements.map(({ reactionsGiven }) => reactionsGiven)),
     ),
     replayViews: replayViewers + countLinkViews(platform, session, isOfMeeting),

@@ -70,12 +70,12 @@ export function registerByHost(
 export function approveRegistration(platform: Platform, registration: StoredRegistration): Decision {
   if (hasSeat(registration)) return { outcome: 'skipped', registration, mail: null }
   needWorkingLinks(sessionsIn(platform).need(registration.webinarId))
-  const seat = (more?: Partial<StoredRegistration>) =>
+  const seat = (more: Pick<StoredRegistration, 'type'>) =>
     setRegistrationStatus(platform, registration.id, 'registered', more)
   const isForReplay = isOver(platform, registration.webinarId)
   // A person who had no seat before the event can't have missed it.
   const wasExpected = !isForReplay || registration.attendedLive === true
-  let approved = wasExpected ? seat() : null
+  let approved = wasExpected ? seat({ type: 'pre' }) : null
   if (!approved && isForReplay) approved = seat({ type: 'replay' })
   if (!approved) return { outcome: 'no_seat', registration, mail: null }
   return { outcome: 'approved', registration: approved, mail: mailWayIn(platform, approved, 'approved') }

@@ -56,7 +56,8 @@ export function register(
     if (!status) return { result: 'full' }
     const type = circumstances.isForReplay ? 'replay' : 'pre'
     if (known) registrationsIn(platform).remove(known.id)
-    const since = known && { registeredAt: known.registeredAt }
+    // They keep the replay, and are reminded like everybody who has just got a seat.
+    const since = known && { registeredAt: known.registeredAt, seatedAt: platform.clock.isoNow() }
     const registration = addRegistration(platform, session, { ...person, type, ...since }, status)
     if (status === 'waitlisted') offerFreeSeats(platform, session.id)
     return { result: 'created', registration, mail: null }

@@ -257,6 +257,7 @@ it('expects nobody at an event’s new dates who has only signed up for its repl
   for (const name of ['ann', 'ben', 'cai']) await event.signUp(name)
   const next = new Date(Date.now() + DAY_MS).toISOString()
   await event.change({ scheduled_start: next, recurringEvent: true, frequency: 'weekly' })
+  expect(await event.shown()).toMatchObject({ replay_signup: false })
   const register = (name: string) =>
     call('POST', '/auth/pre-register', {
       meetingId: event.id,
@@ -267,9 +268,18 @@ it('expects nobody at an event’s new dates who has only signed up for its repl
   const subjectsTo = async (name: string) =>
     (await readMessages(test.platform, `${name}@example.com`)).map(({ subject }) => subject)
   await expect.poll(() => subjectsTo('remy')).toContain('New time: Studio basics')
+  const lookUp = { meetingId: event.id, email: 'ann@example.com', sendLink: true }
+  expect(await call('POST', '/auth/check-registration', lookUp)).toMatchObject({
+    registered: false,
+    linkEmailed: false,
+  })
   expect(await register('ann')).toMatchObject({ registered: true, confirmationSent: true })
   expect(await event.verify('ann')).toMatchObject({ recording: expect.any(String) })
   expect((await register('dora')).message).toMatch(/full/)
+  await event.change({ capacity_limit: 4 })
+  for (const decision of ['turn-away', 'approve'])
+    await asHost('PATCH', `/rooms/webinars/${event.id}/registrants/cai@example.com/${decision}`, {})
+  expect((await register('dora')).message, 'who was approved has the last seat').toMatch(/full/)
   await test.moveClock(DAY_MS - HOUR_MS / 2)
   await expect.poll(() => subjectsTo('ann')).toHaveLength(2)
   expect(await subjectsTo('ben')).toEqual([])

@@ -378,6 +378,19 @@ describe('sessions', () => {
     expect(await hosted()).toEqual([])
   })
 
+  it('knows the co-host of a webinar who comes to a shared room before its host', async () => {
+    const { id } = await plan({
+      session_type: 'webinar',
+      room_id: 'demo',
+      co_host_emails: ['other@example.com'],
+    })
+    const path = `/api/element/meeting-by-name?name=demo&webinarId=${id}`
+    const comesAs = async (token?: string) => (await ask('GET', path, undefined, token)).body.meeting
+    const other = await platform.signIn('other@example.com')
+    expect(await comesAs(other)).toMatchObject({ role: 'guest', willCoHost: true })
+    expect(await comesAs('')).not.toHaveProperty('willCoHost')
+  })
+
   it('leads an invited co-host without an account to sign-up first, and from there to the session', async () => {
     const { id } = await plan({ room_id: 'demo', co_host_emails: ['new@x.io', 'other@example.com'] })
     const linksOf = async (email: string) => {

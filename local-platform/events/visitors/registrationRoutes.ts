@@ -42,6 +42,15 @@ function needEvent(platform: Platform, body: Fields) {
   }
 }
 
+/**
+ * Somebody's registration for the event as it is now. Who has only signed up for the replay of an earlier date has none
+ * for the next one.
+ */
+function findKnown(platform: Platform, { session, page }: ReturnType<typeof needEvent>, email: string) {
+  const found = findRegistration(platform, session.id, email)
+  return found && isOnlyForReplay(found, { isForReplay: page.is_ended }) ? null : found
+}
+
 const describeStanding = (session: EventRecord, registration: StoredRegistration | null) => ({
   success: true,
   registered: registration !== null && hasSeat(registration),
@@ -102,7 +111,8 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/auth/pre-register', OPEN_TO_VISITORS, (request) => {
     const body = bodyOf(request)
-    const { session, page } = needEvent(platform, body)
+    const event = needEvent(platform, body)
+    const { session, page } = event
     const answer = (registration: StoredRegistration, mail: Delivery | null) => ({
       ...describeStanding(session, registration),
       ended: page.is_ended,
@@ -113,8 +123,7 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
     if (asksPasscode(platform, session, page.is_ended)) needPasscode(session, body, request.ip)
 
     // Who is on the list stays on it, also when the event has filled up or closed since.
-    const found = findRegistration(platform, session.id, needRegistrantEmail(body))
-    const known = found && isOnlyForReplay(found, { isForReplay: page.is_ended }) ? null : found
+    const known = findKnown(platform, event, needRegistrantEmail(body))
     if (known && TURNED_AWAY_STATUSES.includes(known.status)) {
       throw badRequest(
         known.status === 'cancelled'
@@ -147,10 +156,11 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
 
   api.post('/auth/check-registration', OPEN_TO_VISITORS, (request) => {
     const body = bodyOf(request)
-    const { session, page } = needEvent(platform, body)
+    const event = needEvent(platform, body)
+    const { session, page } = event
     const email = needRegistrantEmail(body)
     countTry(lookups, `${session.id} ${email} ${networkOf(request.ip)}`)
-    const known = findRegistration(platform, session.id, email)
+    const known = findKnown(platform, event, email)
     const wantsLink = known !== null && hasSeat(known) && page.can_join && body.flag('sendLink')
     return { ...describeStanding(session, known), linkEmailed: wantsLink && mailLink(known) === 'sent' }
   })

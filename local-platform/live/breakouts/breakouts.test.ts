@@ -379,3 +379,23 @@ it('closes with its webinar: speakers who come back for another run are in the m
   await test.platform.call('POST', '/api/agora/force-end-meeting/show', { body })
   expect(await hana.next('breakout:session-updated', ({ status }) => status === 'closed')).toBeTruthy()
 })
+
+it('lets people go back to the main room by themselves only while no host is there', async () => {
+  const [hana, gus, nia] = [
+    await test.host().enter(),
+    await test.page('Gus').enter(),
+    await test.page('Nia').enter(),
+  ]
+  const participants = [gus, nia].map(({ uid }) => ({ odId: String(uid) }))
+  await hana.ask('breakout:add-rooms', { rooms: [{ name: 'Red', participants }] })
+  await hana.ask('breakout:open-rooms')
+  const goBack = (page: TestPage, { uid }: TestPage) =>
+    page.ask('breakout:assign-participant', { odId: String(uid), roomId: null })
+  expect(await goBack(gus, gus)).toMatchObject({ ok: false })
+  await hana.ask('meeting-state:leave', { leftOnPurpose: true })
+  expect(await goBack(gus, nia)).toMatchObject({ ok: false })
+  expect(await goBack(gus, gus)).toMatchObject({ ok: true })
+  const returned = await test.host().enter()
+  const { breakoutAssignments } = (await returned.snapshot()).body.snapshot
+  expect(Object.keys(breakoutAssignments)).toEqual([String(nia.uid)])
+})

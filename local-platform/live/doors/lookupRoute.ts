@@ -4,7 +4,8 @@ import { canPresentRole } from '@protocol/roles'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { meetingTypeOf } from '@/realtime/room/records/session/meetingTypes'
-import { managesWorkspace } from '../../accounts/users/callers'
+import { type Caller, managesWorkspace } from '../../accounts/users/callers'
+import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import {
   type EventRecord,
   readFirstText,
@@ -406,6 +407,19 @@ function isOtherHeld(
   return meant.length > 0 && meant.every(({ id }) => id !== state?.eventId)
 }
 
+/** Whether somebody runs the webinar of their link once its host has opened it. Until then they wait, as guests do. */
+function willCoHost(
+  { platform }: LivePlatform,
+  caller: Caller | null,
+  record: Stored<Room>,
+  link: MeetingLink,
+) {
+  const event = sessionsIn(platform).get(link.webinarId)
+  if (!event || !caller || !hasProvedAddress(caller.user) || !isSessionOf(platform, event, record.id))
+    return false
+  return readWebinarSettings(event).co_host_emails.includes(caller.user.email)
+}
+
 /** The roles of people who run the room, as pages call them. */
 const ROLES = { owner: 'host', admin: 'cohost' }
 
@@ -497,6 +511,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
           findMeetingTitle(live, record, room, { accountUserId: caller?.user.id ?? null, standing }, query)),
         ...(standing && { doctorWithPatient: doctorWithPatient(platform, room, caller) }),
         role: standing ? ROLES[standing] : 'guest',
+        ...(!standing && willCoHost(live, caller, record, link) && { willCoHost: true }),
         authRequired,
         requirePassword: Boolean(record.requirePassword),
         waitingRoomEnabled:

@@ -118,9 +118,16 @@ it('counts the guests of each planned meeting by themselves, also when the host 
     test.page(name, { join: { sessionName: join.sessionName } }).enter()
   await test.host(first).enter()
   const guests = [await come('Ida', first), await come('Her friend', first)]
+  await guests[0]?.ask('meeting-state:chat-message', { message: { id: 'hi', message: 'Hello' } })
+  await guests[0]?.ask('meeting-state:reaction', { reaction: '🎉' })
   for (const guest of guests) await guest.ask('meeting-state:leave', { leftOnPurpose: true })
   await test.moveClock(28 * 60_000)
   await come('Nia', next)
   await ask('POST', '/agora/force-end-meeting/demo', {})
   expect((await stats({ range: '7d' })).totalAttendees).toBe(before + 3)
+  const figures = await ask('POST', '/functions/analytics.getWebinarStats', {
+    webinarId: next.join.scheduledMeetingId,
+  })
+  expect(figures.body).toMatchObject({ totalAttendees: 1, totalReactions: 0, engagementRate: null })
+  expect(figures.body).not.toHaveProperty('totalChatMessages')
 })

@@ -3,6 +3,7 @@ import { translate } from '@/lib/language/translate'
 import { createLive, type Live } from '@/lib/live/Live'
 import { toast } from '@/lib/toasts/toast'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
+import { emitRoomRequest } from '@/realtime/room/delivery/emitRoomRequest'
 import { readActiveBreakoutState, type ActiveBreakoutState } from './activeBreakoutState'
 
 /** What a host wrote to the rooms. */
@@ -67,6 +68,18 @@ export class Breakouts {
     if (this.#visited.get()) this.#visit(null)
   }
 
+  /** Takes this person out of their breakout room. The room allows it only while no host is there. */
+  readonly handleReturnToMainRoom = async (): Promise<void> => {
+    const { socket, meetingId = '', agoraUid, participantId, participantName } = this.room.get()
+    const { ok, error } = await emitRoomRequest(socket, 'breakout:assign-participant', {
+      meetingId,
+      odId: String(agoraUid || participantId),
+      odName: participantName ?? '',
+      roomId: null,
+    })
+    if (!ok) toast.error(error)
+  }
+
   readonly dismissMessage = (id: number): void =>
     this.#messages.update((messages) => messages.filter((message) => message.id !== id))
 
@@ -96,6 +109,12 @@ export class Breakouts {
     this.#channel.set(session && roomId ? breakoutChannelName(session.meetingId, roomId) : null)
   }
 
+  #describeEnd(): string {
+    return this.#active.get()?.rooms.some(({ isActive }) => isActive)
+      ? translate('Your breakout room has closed. Other rooms are still running.')
+      : translate('The breakout session has ended.')
+  }
+
   #announceMove(): void {
     const [leftId, ownRoom] = [this.#ownRoomId, this.room.get().breakoutChannel]
     this.#ownRoomId = ownRoom?.roomId ?? null
@@ -106,11 +125,8 @@ export class Breakouts {
           : translate('Moving you to your breakout room.'),
       })
     } else if (leftId && !ownRoom && !this.#visited.get()) {
-      const areOthersOpen = this.#active.get()?.rooms.some(({ id, isActive }) => isActive && id !== leftId)
       toast(translate('Returning to Main Room'), {
-        description: areOthersOpen
-          ? translate('Your breakout room has closed. Other rooms are still running.')
-          : translate('The breakout session has ended.'),
+        description: this.#isOpen(leftId) ? undefined : this.#describeEnd(),
       })
     }
   }

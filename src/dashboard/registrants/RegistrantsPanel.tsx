@@ -6,13 +6,15 @@ import { LoaderScene } from '@/components/loading/LoaderScene'
 import { useIsReadOnly } from '@/components/read-only/ReadOnlyScope'
 import { DataTable } from '@/components/tables/DataTable'
 import { Pager } from '@/components/tables/listPages'
+import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
 import { EmptyState } from '@/components/ui/EmptyState'
 import { NoticePanel } from '@/components/ui/NoticePanel'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { emailKeyOf } from './model/registrant'
+import { emailKeyOf, groupOfStatus } from './model/registrant'
 import { useRegistrants } from './model/registrantList'
+import { settledStatusOf } from './model/registrantRunner'
 import { BulkBar } from './panel/BulkBar'
 import { OutcomeNotice } from './panel/OutcomeNotice'
 import type { Panel } from './panel/panel'
@@ -96,8 +98,16 @@ export function RegistrantsPanel({ webinarId, readOnly = false }: { webinarId: s
 function RegistrantsTable({ panel, list: { page, matching, sort } }: { panel: Panel; list: ListView }) {
   const t = useTranslation()
   const selected = panel.registrants.filter((one) => panel.selection.has(emailKeyOf(one)))
+  const waits = panel.registrants.some(
+    (one) => groupOfStatus(settledStatusOf(one, panel.pending)) === 'waiting',
+  )
   return (
     <>
+      {panel.isFull && waits && !panel.readOnly && (
+        <Alert role="status" severity="info">
+          {t('No free seat. Cancel or remove a registration to make room.')}
+        </Alert>
+      )}
       <DataTable
         label={t('Registrants')}
         columns={registrantColumns(t, panel, page.rows)}

@@ -142,7 +142,9 @@ export function useScheduler(sessions: readonly SessionRecord[], onCreated?: () 
     askToCancel: setCancelling,
     remove: (session: SessionRecord) => void deleteDraft(cache, session),
     move: (session: SessionRecord, day: string) => void moveSession(cache, session, day),
-    update(id: string, payload: AnyRecord) {
+    async update(id: string, payload: AnyRecord) {
+      const wasDeleted = id === ''
+      if (wasDeleted) return setManaged({ id: await createSession(cache, payload), section: 'overview' })
       const known = sessions.find((session) => getScheduledSessionId(session) === id)
       return updateSession(cache, id, payload, known)
     },

@@ -11,9 +11,11 @@ interface HeldElement {
   id: string
   /** The form was sent, and what has come of it is shown. */
   isSent: boolean
+  /** The room takes the form only while the element is on stage. */
+  isOnlyForStage?: boolean
 }
 
-/** These stay on this page when the host takes them off. */
+/** These stay in front, and on this page when the host takes them off, unless they are only for the stage. */
 export const heldElements = createLive<readonly HeldElement[]>([])
 
 export const releaseElement = (id: string): void =>

@@ -38,3 +38,39 @@ it.each([
     contentRoom.patch({ boardSince: null })
   },
 )
+
+it.each([
+  ['hides a web page', 'web_overlay', 10, 'none'],
+  ['covers a video, whose sound may go on', 'video', 10, undefined],
+  ['gives way to later slides itself', 'presentation', 30, undefined],
+])('a picture that is on stage since 20 %s', (_, type, _shownAt, display) => {
+  const elements = [
+    { id: 'other', type, data: {}, _shownAt },
+    { id: 'picture', type: 'image', data: {}, _shownAt: 20 },
+  ]
+  const { result, unmount } = renderHook(() => useContentRoom(elements, 0))
+  expect(result.current(type)?.display).toBe(display)
+  expect(result.current('image')?.display).toBe(_shownAt > 20 ? 'none' : undefined)
+  expect(result.current('image')?.zIndex).toBe(type === 'video' ? 37 : undefined)
+  unmount()
+})
+
+it.each([
+  ['video', { display_mode: 'pip' }],
+  ['video', { display_mode: 'background' }],
+  ['web_overlay', { placement: { position: 'side_right' } }],
+])('shows slides together with a %s that leaves room: %o', (type, data) => {
+  for (const _shownAt of [10, 30]) {
+    const elements: StageElement[] = [
+      { id: 'slides', type: 'presentation', data: {}, _shownAt: 20 },
+      { id: 'small', type, data, _shownAt },
+    ]
+    const { result, unmount } = renderHook(() => useContentRoom(elements, 0))
+    expect([contentRoom.get().isWanted, result.current('presentation'), result.current(type)]).toEqual([
+      true,
+      {},
+      {},
+    ])
+    unmount()
+  }
+})

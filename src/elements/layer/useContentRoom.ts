@@ -4,13 +4,17 @@ import { useLive } from '@/lib/live/useLive'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
 import { STAGE_VARIABLES } from '@/stage/chrome'
 import { contentRoom } from '@/stage/contentRoom'
+import { readVideo } from '../records/media/video'
+import { normalizeWebOverlayConfig } from '../records/webOverlay'
 import { bandsOf } from './arrangeClassic'
 
 /** What stands beside the people where there is room for both. */
 export const BESIDE_PEOPLE = ['presentation', 'image']
 const CLEAR_OF_BANDS = [...BESIDE_PEOPLE, 'video']
-/** Silent content, hidden while a screen or whiteboard that was shared later is on. */
+/** Silent content, hidden while something is on that was shown later: a screen, the whiteboard or other content. */
 const GIVES_WAY = [...BESIDE_PEOPLE, 'web_overlay']
+/** Above the level of content, and under that of overlays. */
+const OVER_VIDEO = 37
 
 /** For a box that keeps clear of the stage's controls and bands: what is inside needs no insets. */
 export const NO_CONTROLS: Record<string, string> = {
@@ -20,6 +24,13 @@ export const NO_CONTROLS: Record<string, string> = {
   '--studio-top-inset': '0px',
   '--hv-control-shelf': '0px',
   '--hve-foot-bars': '0px',
+}
+
+/** Whether content leaves no room for other content: a small video or web page does, and a video behind the people. */
+function takesStage({ type, data }: StageElement): boolean {
+  if (type === 'video') return readVideo(data).display_mode === 'fullscreen'
+  if (type === 'web_overlay') return normalizeWebOverlayConfig(data).position === 'fullscreen'
+  return BESIDE_PEOPLE.includes(type)
 }
 
 /**
@@ -34,9 +45,18 @@ export function useContentRoom(
     isSharing && !audioOnly ? (startedAt ?? 0) : 0,
   )
   const boardSince = useLive(contentRoom, (room) => room.boardSince ?? 0)
-  const isBehind = ({ type, _shownAt }: StageElement) =>
-    GIVES_WAY.includes(type) && _shownAt !== undefined && _shownAt < Math.max(sharedSince, boardSince)
-  const isWanted = elements.some((element) => BESIDE_PEOPLE.includes(element.type) && !isBehind(element))
+  const onWholeStage = elements.filter(takesStage)
+  // A host's own preview has no time, and stands in front.
+  const shownSince = onWholeStage.map(({ _shownAt = Infinity }) => _shownAt)
+  const isBehind = (element: StageElement) => {
+    const { type, _shownAt = Infinity } = element
+    const others = onWholeStage.includes(element) ? shownSince : []
+    return GIVES_WAY.includes(type) && _shownAt < Math.max(sharedSince, boardSince, ...others)
+  }
+  // What is shown later than a video covers it.
+  const hasVideo = onWholeStage.some(({ type }) => type === 'video')
+  const isWanted =
+    !hasVideo && elements.some((element) => BESIDE_PEOPLE.includes(element.type) && !isBehind(element))
   const bands = bandsOf(elements)
   const top = bands.top > 0 ? `calc(var(--studio-top-inset, 0px) + ${bands.top}rem)` : undefined
   // A sound's bar stays while it plays, so slides keep clear of it. Other controls show briefly.
@@ -52,8 +72,10 @@ export function useContentRoom(
   }, [isWanted, top, bottom])
   return (kind) => {
     if (elements.some((element) => element.type === kind && isBehind(element))) return { display: 'none' }
-    if (box && BESIDE_PEOPLE.includes(kind))
+    const isCover = hasVideo && BESIDE_PEOPLE.includes(kind)
+    if (box && BESIDE_PEOPLE.includes(kind) && !isCover)
       return { inset: 'auto', left: box.x, top: box.y, width: box.width, height: box.height }
-    return (top || bottom) && CLEAR_OF_BANDS.includes(kind) ? { ...NO_CONTROLS, top, bottom } : undefined
+    const clear = (top || bottom) && CLEAR_OF_BANDS.includes(kind) && { ...NO_CONTROLS, top, bottom }
+    return { ...clear, ...(isCover && { zIndex: OVER_VIDEO }) }
   }
 }

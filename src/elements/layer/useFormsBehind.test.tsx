@@ -15,6 +15,7 @@ it.each([
   const offer = { id: 'offer', type: 'checkout', data: {}, _shownAt }
   const { result, unmount } = renderHook(() => useFormsBehind([FORM, offer]))
   expect([result.current(FORM), result.current(offer)]).toEqual([isBehind, false])
+  expect(result.current({ ...FORM, id: 'lease', type: 'contract' })).toBe(_shownAt > 10)
   unmount()
   heldElements.set([])
 })

@@ -3,9 +3,12 @@ import { useLive } from '@/lib/live/useLive'
 import { isLargeCard } from './arrangeClassic'
 import { heldElements } from './dismissals'
 
+/** They take the middle of the stage, and would hide the next offer. */
+const FORMS = ['lead_capture', 'contract']
+
 /**
- * Tells whether an element is a sign-up form that steps back behind a later card. It takes the whole stage, and would hide
- * the next offer. A form that is being filled in stays in front.
+ * Tells whether an element is a sign-up form or a contract that steps back behind a later card. A form that is being filled
+ * in stays in front.
  */
 export function useFormsBehind(
   elements: readonly StageElement[],
@@ -13,7 +16,8 @@ export function useFormsBehind(
   const held = useLive(heldElements)
   return ({ id, type, _shownAt: since = Infinity }) => {
     const isAtWork = held.some((hold) => hold.id === id && !hold.isSent)
-    const isLaterCard = (other: StageElement) => isLargeCard(other.type) && (other._shownAt ?? 0) > since
-    return type === 'lead_capture' && !isAtWork && elements.some(isLaterCard)
+    const isLaterCard = (other: StageElement) =>
+      isLargeCard(other.type) && (other._shownAt ?? Infinity) > since
+    return FORMS.includes(type) && !isAtWork && elements.some(isLaterCard)
   }
 }

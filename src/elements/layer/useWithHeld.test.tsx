@@ -26,7 +26,7 @@ it('keeps a form that somebody fills in when the host shows the next one, until 
 })
 
 it('shows the next offer over an order that was sent, but not over one that is sent later', () => {
-  const order = renderHook(({ isSent }) => useHeldElement('a', true, isSent), {
+  const order = renderHook(({ isSent }) => useHeldElement('a', true, { isSent }), {
     initialProps: { isSent: false },
   })
   const { result, rerender } = renderHook((elements) => useWithHeld(elements), {
@@ -38,4 +38,13 @@ it('shows the next offer over an order that was sent, but not over one that is s
   expect(ids()).toEqual(['b', 'a'])
   rerender([shown('c')])
   expect(ids()).toEqual(['a', 'c'])
+})
+
+it('lets a contract go with the stage while somebody signs it: the room takes no signature then', () => {
+  renderHook(() => useHeldElement('contract', true, { isOnlyForStage: true }))
+  const { result, rerender } = renderHook((elements) => useWithHeld(elements), {
+    initialProps: [shown('contract')],
+  })
+  rerender([])
+  expect(result.current).toEqual([])
 })

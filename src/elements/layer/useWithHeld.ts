@@ -12,7 +12,7 @@ const isSame = (one: readonly ShownElement[], other: readonly ShownElement[]) =>
  * One that was sent gives way to the next element, or buyers would not see the next offer.
  */
 export function useWithHeld(elements: readonly ShownElement[]): readonly ShownElement[] {
-  const holds = useLive(heldElements)
+  const holds = useLive(heldElements).filter(({ isOnlyForStage }) => !isOnlyForStage)
   const [before, setBefore] = useState(elements)
   const isIn = (list: readonly ShownElement[], { element: { id } }: ShownElement) =>
     list.some(({ element }) => element.id === id)

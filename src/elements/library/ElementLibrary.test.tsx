@@ -301,7 +301,10 @@ it('shows what is really stored after a reorder that failed half way', async () 
   refused.set('b', { status: 500 })
   expect(await elements.reorder(shown().toReversed())).toBe(false)
   expect(ids()).toBe('cab')
-  expect(toasts.titles()).toEqual(["Couldn't save the new order"])
+  expect(toasts.open()).toEqual(["Couldn't save the new order"])
+  refused.clear()
+  expect(await elements.reorder(shown().toReversed())).toBe(true)
+  expect(toasts.open(), 'after a second try that worked').toEqual([])
 })
 
 it('leaves out what a colleague has deleted meanwhile, and changes the others', async () => {

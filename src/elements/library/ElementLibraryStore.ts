@@ -1,6 +1,7 @@
 import { statusOf } from '@/lib/api/ApiError'
 import { createLoadedRecord, type LoadedRecord } from '@/lib/live/createLoadedRecord'
 import type { Live } from '@/lib/live/Live'
+import { toast, type ToastId } from '@/lib/toasts/toast'
 import { markReported } from '../editors/router/reportedErrors'
 import { elementFolderIdOrNull, elementKey, elementOrderOf } from '../records/common/elementRecord'
 import type { OrderEntry } from '../records/common/folderRules'
@@ -14,8 +15,8 @@ export interface LibrarySource {
   roomId?: string
   /** "reader" is signed in but may not change the library; "guest" is not signed in. */
   access: 'editor' | 'reader' | 'guest'
-  /** For a screen that words its failures itself. */
-  reportFailure?: (error: unknown, action: LibraryAction) => void
+  /** For a screen that words its failures itself. Returns the notice. */
+  reportFailure?: (error: unknown, action: LibraryAction) => ToastId | undefined
 }
 
 const createdAt = (record: object) => ('createdAt' in record ? String(record.createdAt) : '')
@@ -33,6 +34,7 @@ export class ElementLibraryStore implements Live<LoadedRecord<LibraryLists>> {
   /** Orders that are shown already and not yet stored, by id. */
   readonly #plannedOrders = new Map<string, OrderEntry>()
   #reorders: Promise<unknown> = Promise.resolve()
+  #failureNotice: ToastId | undefined
 
   readonly get = this.#lists.get
   readonly subscribe = this.#lists.subscribe
@@ -54,11 +56,13 @@ export class ElementLibraryStore implements Live<LoadedRecord<LibraryLists>> {
   /** Writes, then reads the lists again. A failure is shown, marked as reported and rethrown. */
   async write<Result>(action: LibraryAction, work: () => Promise<Result>): Promise<Result> {
     if (!this.mayChange()) throw markReported(new Error('Authentication required'))
+    // After a second try that works, "Couldn't save" must not be there any more.
+    if (this.#failureNotice !== undefined) toast.dismiss(this.#failureNotice)
     try {
       return await work()
     } catch (error) {
       const { reportFailure = reportElementMutationError } = this.source
-      reportFailure(error, action)
+      this.#failureNotice = reportFailure(error, action)
       throw markReported(error)
     } finally {
       await this.reload()

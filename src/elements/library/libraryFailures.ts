@@ -3,7 +3,7 @@ import { describeFailure } from '@/components/actions/useAction'
 import { isForbiddenError } from '@/lib/api/ApiError'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { toast } from '@/lib/toasts/toast'
+import { toast, type ToastId } from '@/lib/toasts/toast'
 
 const NOT_ALLOWED = text("You don't have permission to do that")
 const TRY_AGAIN = text('Something went wrong. Please try again.')
@@ -72,14 +72,17 @@ export function promptElementLibrarySignIn(isSignedIn: boolean): void {
 }
 
 /** Tells of a change that failed. An abort is no failure, and an ended session has a notice of its own. */
-export function reportElementMutationError(error: unknown, action: LibraryAction): void {
+export function reportElementMutationError(error: unknown, action: LibraryAction): ToastId | undefined {
   const { name, status, code } = recordOf(error)
-  if (name === 'AbortError') return
-  if (status === 401) return promptElementLibrarySignIn(false)
+  if (name === 'AbortError') return undefined
+  if (status === 401) {
+    promptElementLibrarySignIn(false)
+    return undefined
+  }
   logger.error(`[Element library] ${action} failed:`, error)
   const [title, general] = FAILURES[action][isForbiddenError(error) ? 'forbidden' : 'failed']
   // Retrying won't help after a deletion, a conflict or a full storage: show the platform's text.
   const isExplained = [404, 409, 413].includes(Number(status)) || EXPLAINED.includes(textOf(code))
   const description = isExplained ? describeFailure(translate, error, general) : general
-  toast.error(translate(title), { description: translate(description) })
+  return toast.error(translate(title), { description: translate(description) })
 }

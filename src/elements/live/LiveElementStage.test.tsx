@@ -94,6 +94,17 @@ describe('a vote', () => {
     expect(stage.words()).toContain(words)
   })
 
+  it('stays with its answer when the host changes the options', async () => {
+    const stage = showStage({ elements: [poll()] })
+    await press('Tea')
+    stage.show(designed('poll', { options: ['Water', 'Tea', 'Milk'].map((text) => ({ text })) }))
+    await pass(0)
+    expect(stage.words()).toContain('TeaYour vote')
+    stage.show(designed('poll', { options: ['Water', 'Milk'].map((text) => ({ text })) }))
+    await pass(0)
+    expect(stage.words()).not.toMatch(/Your vote|Tap an option/)
+  })
+
   it('stays when the card returns during its exit, and after a reload, but not for a new showing', async () => {
     const stage = showStage({ elements: [poll()] })
     await press('Milk')

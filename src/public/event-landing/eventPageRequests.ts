@@ -41,6 +41,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
   const {
     date_time_start,
     repeats,
+    repeats_until,
     live_join_url,
     waiting_room_url,
     waiting_room_enabled,
@@ -60,6 +61,7 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
   return {
     ...(isOutdated && { date_time_start }),
     repeats,
+    repeats_until,
     live_join_url,
     meeting_link: live_join_url,
     open_access: isOpenAccessWebinar(session),

@@ -138,6 +138,8 @@ export class RegistrationFlow {
   }
 
   type = (changes: Partial<TypedValues>) => {
+    // The confirmation names what was sent.
+    if (this.state.get().request === 'registering') return
     if ('email' in changes) this.#dropLookup()
     const values = { ...this.#values, ...changes }
     this.state.patch({ values: { ...values, passcode: values.passcode.replace(/\D/g, '').slice(0, 4) } })

@@ -160,6 +160,16 @@ it('drops a lookup whose address has changed, and sends a double press once', as
   expect(page.onRegister).toHaveBeenCalledOnce()
 })
 
+it('confirms the address that was registered, whatever is typed until the answer comes', async () => {
+  const page = pageOf()
+  const flow = new RegistrationFlow(page)
+  flow.type({ email: 'a@b.co' })
+  const sending = flow.submit()
+  flow.type({ email: 'c@d.co' })
+  await sending
+  expect(flow.state.get()).toMatchObject({ standing: { at: 'submitted' }, values: { email: 'a@b.co' } })
+})
+
 it('sends whoever wants text reminders with their number, and takes no web page for a saved registration', async () => {
   const sent = fakeApi({
     '*': () => new Response('<html></html>', { headers: { 'Content-Type': 'text/html' } }),

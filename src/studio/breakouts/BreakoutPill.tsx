@@ -8,7 +8,10 @@ import { useLive } from '@/lib/live/useLive'
 import { useStudio, useStudioRole } from '../state/useStudio'
 import { breakoutsOf } from './breakoutsOf'
 
-/** The countdown under the top bar. Beside it, people in a room ask for help; hosts see the calls and end a visit. */
+/**
+ * The countdown under the top bar. Beside it, people in a room ask for help, or go back to the main
+ * room when no host is there to hear them; hosts see the calls and end a visit.
+ */
 export default function BreakoutPill() {
   const t = useTranslation()
   const studio = useStudio()
@@ -17,7 +20,10 @@ export default function BreakoutPill() {
   const active = useLive(breakouts.active)
   const isVisiting = useLive(breakouts.hostCurrentRoom) !== null
   const seatRoomId = useLive(studio.room, ({ breakoutChannel }) => breakoutChannel?.roomId)
+  const hasHost = useLive(studio.room, ({ currentHostId }) => currentHostId !== null)
   if (!active) return null
+  const returnAlone = seatRoomId && !hasHost ? () => void breakouts.handleReturnToMainRoom() : null
+  const leave = isVisiting ? breakouts.handleLeaveBreakoutRoom : returnAlone
   const calls = canManage ? active.helpRequests.length : 0
   return (
     <BreakoutCountdownBanner
@@ -39,13 +45,13 @@ export default function BreakoutPill() {
               {describeHelpCount(t, calls)}
             </Button>
           )}
-          {isVisiting && (
-            <Button variant="ghost" size="sm" className="text-sm" onClick={breakouts.handleLeaveBreakoutRoom}>
+          {leave && (
+            <Button variant="ghost" size="sm" className="text-sm" onClick={leave}>
               <LogOut aria-hidden />
               {t('Leave Room')}
             </Button>
           )}
-          {seatRoomId && !isVisiting && <BreakoutHelpRequest room={studio.room} roomId={seatRoomId} />}
+          {seatRoomId && !leave && <BreakoutHelpRequest room={studio.room} roomId={seatRoomId} />}
         </>
       )}
     </BreakoutCountdownBanner>

@@ -31,7 +31,7 @@ export function describeEntry(way: EntryWay, user: User | null): StudioEntry {
     webinarId: registration?.meeting?.id || address.webinarId,
     planned: way.lookup?.to === 'room' ? way.lookup.planned : null,
     registrationToken: address.registrationToken,
-    isSpeaker: registration?.isSpeaker === true,
+    isSpeaker: registration?.isSpeaker === true || room.record.willCoHost === true,
     isVisitRoom: way.isVisitRoom || isSpecialist,
     isSpecialist,
     ownerBrand,

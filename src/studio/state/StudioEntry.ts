@@ -46,7 +46,7 @@ export interface StudioEntry {
   /** The next planned meeting in the room, for people who come early; null if there is none. */
   planned: EventLike
   registrationToken: string
-  /** The token comes from a speaker's link, which leads onto the stage. */
+  /** They came by a speaker's link, which leads onto the stage, or wait for the host of an event that they co-host. */
   isSpeaker: boolean
   isVisitRoom: boolean
   /** The person is a clinic specialist who came by a doctor's request. */

@@ -1,9 +1,13 @@
+import { once } from 'node:events'
 import { mkdtempSync, rmSync, symlinkSync } from 'node:fs'
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it, onTestFinished, vi } from 'vitest'
 import { findObstacle } from './captures'
 import { findBrowser } from './findBrowser'
+import { openCapturingBrowser } from './openCapturingBrowser'
 
 it.each([
   ['the last place, while nobody else is there', 'ada', ['ada', 'ada', 'ada'], ['ada'], true],
@@ -28,3 +32,28 @@ it('captures with the full Chromium if CHROMIUM_PATH names the headless one, whi
   vi.stubEnv('CHROMIUM_PATH', shell)
   expect(findBrowser()).toBe(full)
 })
+
+it.skipIf(!findBrowser())(
+  'lets no web page on stage open windows on the server',
+  async () => {
+    const asked: (string | undefined)[] = []
+    const site = createServer((request, answer) => {
+      asked.push(request.url)
+      answer.writeHead(200, { 'Content-Type': 'text/html' })
+      answer.end("<script>if (!open('/window')) fetch('/refused')</script>")
+    })
+    await once(site.listen(0, '127.0.0.1'), 'listening')
+    const browser = await openCapturingBrowser({
+      program: findBrowser() ?? '',
+      address: `http://127.0.0.1:${(site.address() as AddressInfo).port}/`,
+      onPackets: () => {},
+      onLost: () => {},
+    })
+    onTestFinished(async () => {
+      await browser.close()
+      site.close().closeAllConnections()
+    })
+    await expect.poll(() => asked, { timeout: 5_000 }).toContain('/refused')
+  },
+  30_000,
+)

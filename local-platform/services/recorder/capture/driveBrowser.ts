@@ -30,7 +30,8 @@ async function launch({ program, address }: BrowserWish): Promise<Browser> {
     chromium.launch({
       executablePath: program,
       args: SWITCHES,
-      ignoreDefaultArgs: ['--mute-audio'],
+      // Without the popup blocker, a web page on the stage could open windows without end.
+      ignoreDefaultArgs: ['--mute-audio', '--disable-popup-blocking'],
       chromiumSandbox,
       // Web pages on the stage reach the platform only in the way that everybody can, and nothing
       // else on this machine. The last matching rule counts.

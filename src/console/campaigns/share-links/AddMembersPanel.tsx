@@ -52,8 +52,9 @@ export function NewLinkForm({
       onDone({ notified }) {
         if (notified === false) toast.warning(t('The link was created, but its email could not be sent.'))
         else toast.success(parentLink ? t('Tier 2 link created') : t('Link created and notification sent'))
-        setEmail('')
-        setName('')
+        // The next person may be typed already.
+        setEmail((now) => (now === email ? '' : now))
+        setName((now) => (now === name ? '' : now))
         onClose?.()
       },
     },

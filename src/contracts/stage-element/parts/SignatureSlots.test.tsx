@@ -1,6 +1,7 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, it, vi } from 'vitest'
 import type { PdfCanvasViewerProps } from '@/components/pdf/PdfCanvasViewer'
+import { heldElements } from '@/elements/layer/dismissals'
 import { readContract } from '@/elements/records/contract'
 import { apiClient } from '@/lib/api/apiClient'
 import { WithQueries } from '@/lib/testing/WithQueries'
@@ -53,6 +54,7 @@ it('closes the form of a guest who is signing when the terms change, until they 
   startSigning()
   rerender(slots('You owe nothing.', 'New name'))
   expect(saveButton()).not.toBeNull()
+  expect(heldElements.get(), 'no later element covers the form').toHaveLength(1)
   rerender(slots('You owe 10,000 EUR.'))
   expect(saveButton()).toBeNull()
   expect(screen.getByRole('alert').textContent).toBe('Review the updated contract before signing.')

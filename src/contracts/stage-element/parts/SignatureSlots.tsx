@@ -4,6 +4,7 @@ import { useState } from 'react'
 import { recordOf } from '@protocol/fields'
 import { Button } from '@/components/ui/Button'
 import { Skeleton } from '@/components/ui/Skeleton'
+import { useHeldElement } from '@/elements/layer/useHeldElement'
 import {
   CONTRACT_PARTIES,
   type ContractParty,
@@ -80,6 +81,8 @@ function SignatureSlot({
   const signature = signatureOfParty(contract, party)
   const notSeen = signatureNotSeen(contract, party)
   const isOwn = viewerRights(view).signsAs === party
+  const isFormOpen = isOwn && isSigning && !hasChanged
+  useHeldElement(contract.id ?? '', isFormOpen, { isOnlyForStage: true })
   const label = ownLabel || (party === 'host' ? t('Host signature') : t('Guest signature'))
   return (
     <section aria-label={label} className="flex flex-col gap-2">
@@ -87,7 +90,7 @@ function SignatureSlot({
         <span className="min-w-0 wrap-anywhere">{label}</span>
         {signature && <CircleCheck aria-label={t('Signed')} className="size-3.5 shrink-0 text-success" />}
       </h3>
-      {isOwn && isSigning && !hasChanged ? (
+      {isFormOpen ? (
         <SignatureForm
           methods={signatureMethodsOf(contract)}
           onSign={(mark) => onSign(party, { ...mark, seen: read.seen })}

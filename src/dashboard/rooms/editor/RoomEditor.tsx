@@ -83,10 +83,11 @@ function useRoomEditor(props: RoomEditorProps) {
     if (!values.name.trim()) return form.report({ field: 'name', message: text('Give the room a name.') })
     const fault = localFault ? { field: 'slug', message: localFault } : findSettingsFault(values.settings)
     if (fault) return form.report(fault)
-    const save = () => onSave(buildRoomPayload(values, stored && saved), stored)
-    void form.run(() =>
-      (stored ? find(id, save()) : save()).then(onClose, (failure) => form.report(faultOfRefusal(failure))),
-    )
+    void form.run(() => {
+      const saving = onSave(buildRoomPayload(values, stored && saved), stored)
+      const answer = stored ? find(id, saving) : saving
+      return answer.then(onClose, (failure) => form.report(faultOfRefusal(failure)))
+    })
   }
 
   return {

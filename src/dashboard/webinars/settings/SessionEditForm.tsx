@@ -1,6 +1,7 @@
 import { TriangleAlert } from 'lucide-react'
 import { useEffect, useState } from 'react'
 import type { AnyRecord } from '@protocol/fields'
+import { useDeletedRecord } from '@/components/forms/useDeletedRecord'
 import { useForm } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
@@ -22,6 +23,7 @@ import { WebinarSections } from './WebinarSections'
 export interface SessionEditFormProps {
   session: SessionRecord | null | undefined
   rooms?: readonly Room[]
+  /** Stores the changes. Without an id, a colleague has deleted the session, and the payload is a whole new one. */
   onSave: (id: string, payload: AnyRecord) => Promise<unknown>
   /** Cancels the event; the caller asks first. */
   onCancel?: (session: SessionRecord) => void
@@ -87,6 +89,8 @@ function DangerZone({
 /** The values of the form, and its save. */
 function useSessionForm({ session: stored, rooms = [], onSave, onDirtyChange }: OpenProps) {
   const form = useForm()
+  const { deletedId, find } = useDeletedRecord()
+  const id = getScheduledSessionId(stored)
   const [initial, setInitial] = useState(() => sessionFormFromSession(stored))
   const draft = useFormDraft(() => initial, form.clear)
   const streaming = useStreamingFields(draft, { isNew: false })
@@ -102,10 +106,12 @@ function useSessionForm({ session: stored, rooms = [], onSave, onDirtyChange }: 
     draft.set(checked.values)
     void form.run(async () => {
       const edited = { ...checked.values, streaming_settings: await streaming.saveDestinations() }
-      const newest = (await reloadSession(stored)) ?? stored
+      const isDeleted = id === deletedId
+      const newest = (isDeleted ? null : await find(id, reloadSession(stored))) ?? stored
       const context = { stored: newest, rooms, initial: sessionFormFromSession(newest) }
       const values = layEditsOver(context.initial, edited, initial)
-      await onSave(getScheduledSessionId(stored), buildSessionUpdate(values, context))
+      const changes = buildSessionUpdate(values, context)
+      await (isDeleted ? onSave('', { ...stored, ...changes }) : onSave(id, changes))
       setInitial(values)
       draft.update((now) => layEditsOver(values, now, checked.values))
       draft.markSaved(values)

@@ -3,7 +3,7 @@ import { apiClient } from '@/lib/api/apiClient'
 import { isForbiddenError } from '@/lib/api/ApiError'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
-import { toast } from '@/lib/toasts/toast'
+import { toast, type ToastId } from '@/lib/toasts/toast'
 import { normalizeStageElementList } from '@/realtime/room/records/elements/stageElements'
 import { createElementLibrary } from '../../library/ElementLibrary'
 import type { LibraryLists } from '../../library/fetchRoomElementLibrary'
@@ -31,11 +31,11 @@ function describe(error: unknown, action: LibraryAction): string | undefined {
   return fallback && describeFailure(translate, error, translate(fallback))
 }
 
-function reportFailure(error: unknown, action: LibraryAction): void {
+function reportFailure(error: unknown, action: LibraryAction): ToastId | undefined {
   const message = describe(error, action)
   if (!message) return reportElementMutationError(error, action)
   logger.error(`[ElementsTab] ${action} failed`, error)
-  toast.error(message)
+  return toast.error(message)
 }
 
 async function load(): Promise<LibraryLists> {

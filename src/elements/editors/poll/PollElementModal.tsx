@@ -22,9 +22,12 @@ import { hasOwnOptions, QuestionStep } from './QuestionStep'
 /** A new poll starts with empty fields, not with the words that stand in for missing ones. */
 function readDraft(value: AnyRecord | null): PollPayload {
   const poll = readPoll(value, { name: '' })
+  const question = textOf(value?.question)
   return {
     ...poll,
-    question: textOf(value?.question),
+    question,
+    // A name that was taken from the question follows it.
+    name: poll.name === question ? '' : poll.name,
     options: value?.options ? poll.options : ['', ''].map(createPollOption),
   }
 }

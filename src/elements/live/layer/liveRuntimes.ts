@@ -2,10 +2,13 @@ import { recordOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
 import { createLive } from '@/lib/live/Live'
 import { getServerNow } from '@/realtime/room/socket/serverClock'
+import { followChosen } from '../../records/designed/keepOptionVotes'
 import { FRESH_RUNTIME, type LiveCardActions, type LiveElementRuntime } from '../cards/LiveCardProps'
 import type { LiveElementModel, LiveElementItem } from '../model/liveElementModel'
 import { createSpinPlan, resolveShownSpin, type SpinPlan } from '../model/spinPlan'
 import { recallAnswers, rememberAnswers } from './answerMemory'
+
+type PollModel = Extract<LiveElementModel, { key: 'poll' }>
 
 const SPIN_CONFIRMED_WITHIN_MS = 8_000
 const SPIN_NOT_CONFIRMED = text("Spin didn't sync with the room. Retry the same result.")
@@ -53,6 +56,8 @@ export class LiveElementRuntimes {
   readonly records = createLive<Readonly<Record<string, LiveElementRuntime>>>({})
   #facts: LayerFacts = { items: [] }
   readonly #spinTimers = new Map<string, ReturnType<typeof setTimeout>>()
+  /** The options of each poll as they were shown last. */
+  readonly #pollOptions = new Map<string, unknown>()
 
   readonly actions = {
     onLinkClick: (model) => this.#facts.actions?.onLinkClick?.(model),
@@ -84,13 +89,30 @@ export class LiveElementRuntimes {
         this.#stopSpinTimer(key)
         this.#change(model, NO_SPIN)
       }
+      if (model.key === 'poll') this.#followOptions(model)
     }
+  }
+
+  /** The host may change a poll's options after people have voted. */
+  #followOptions(model: PollModel) {
+    const key = liveRuntimeKey(model)
+    const { options } = model.content
+    const before = this.#pollOptions.get(key) ?? options
+    this.#pollOptions.set(key, options)
+    const { myVote } = this.#read(model)
+    if (myVote === null || before === options) return
+    // A vote for an option that is gone is still a vote.
+    const [index = -1] = followChosen(before, options)([myVote])
+    if (index === myVote) return
+    this.#change(model, { myVote: index })
+    this.#remember(model)
   }
 
   /** Forgets an element whose card has left. */
   forget(id: string): void {
     const isItsKey = (key: string) => key.startsWith(`${id}|`)
     for (const key of this.#spinTimers.keys()) if (isItsKey(key)) this.#stopSpinTimer(key)
+    for (const key of this.#pollOptions.keys()) if (isItsKey(key)) this.#pollOptions.delete(key)
     this.records.update((all) => Object.fromEntries(Object.entries(all).filter(([key]) => !isItsKey(key))))
   }
 

@@ -56,7 +56,7 @@ function OpenCheckout({ element, isStaged, stage, onClose }: ElementRendererProp
   const [checkout] = useState(() => checkoutFor(offer, stage, sessionId))
   const hasOrdered = useLive(checkout.state, ({ order }) => order?.isRecorded === true)
   const isOrdering = useIsOrdering(checkout)
-  useHeldElement(element.id, isOrdering, hasOrdered)
+  useHeldElement(element.id, isOrdering, { isSent: hasOrdered })
   useEffect(() => {
     if (isOrdering && !hasOrdered) unfinishedCheckout.set(checkout)
     else unfinishedCheckout.update((held) => (held === checkout ? null : held))

@@ -63,7 +63,7 @@ export default function LeadCaptureStageForm(props: LeadCaptureStageFormProps) {
     const timer = setTimeout(() => setBegun(false), THANKS_MS)
     return () => clearTimeout(timer)
   }, [isThanksAlone])
-  useHeldElement(element.id, hasBegun, reward !== null)
+  useHeldElement(element.id, hasBegun, { isSent: reward !== null })
   const { submitLead, submitLeadLater } = stage.actions
   const isUnfinished = hasBegun && reward === null && !isStaged
   // Taken along while they fill it in: at the end, the page forgets how they came in.

@@ -41,3 +41,19 @@ it('sends ticks in their order, and keeps them when the vote fails', async () =>
   expect(onVote.mock.calls).toEqual([[[2, 0]], [[2, 0]]])
   expect(screen.getByRole('status').textContent).toBe('Thank you for voting!')
 })
+
+it('keeps what somebody has ticked while the host changes the options', async () => {
+  const onVote = vi.fn(() => Promise.resolve())
+  const cardWith = (...options: string[]) => (
+    <LivePollCard
+      poll={{ poll_type: 'multiple_answer', options: options.map((text) => ({ text })) }}
+      isHost={false}
+      onVote={onVote}
+    />
+  )
+  const { rerender } = render(cardWith('Ham', 'Egg', 'Corn'))
+  for (const name of ['Egg', 'Corn']) await press(name)
+  rerender(cardWith('Egg', 'Olive'))
+  await press('Submit vote')
+  expect(onVote.mock.calls).toEqual([[[0]]])
+})

@@ -137,13 +137,14 @@ export function LivePollCard(props: LivePollCardProps) {
   const isMultiple = kind === 'multiple_answer'
   const look = readPollLook(data)
   const cardRef = useComeAndGo(LivePollCardMotion(look.animation, look.position), props.isLeaving)
+  const { options, total, average } = tallyPoll(data, t)
   const ballot = useBallot({
     send: isPreview ? undefined : props.onVote,
     isMultiple,
     hasVoted: props.initialHasVoted ?? false,
+    answers: options.map((option) => option.text),
   })
 
-  const { options, total, average } = tallyPoll(data, t)
   const showsResults = showsPollResults(data, {
     isHost,
     isPreview,

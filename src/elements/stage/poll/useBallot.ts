@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { recordOf } from '@protocol/fields'
+import { followChosen } from '../../records/designed/keepOptionVotes'
 
 type Phase = { at: 'open'; refusal?: 'already' | 'failed' } | { at: 'sending' } | { at: 'voted' }
 
@@ -8,12 +9,21 @@ interface BallotFacts {
   send?: (optionIndices: number[]) => Promise<void> | void
   isMultiple: boolean
   hasVoted: boolean
+  /** The words of the options. */
+  answers: readonly string[]
 }
 
 /** What a viewer has chosen in a poll, and whether their vote is sent and counted. */
-export function useBallot({ send, isMultiple, hasVoted }: BallotFacts) {
+export function useBallot({ send, isMultiple, hasVoted, answers }: BallotFacts) {
   const [phase, setPhase] = useState<Phase>({ at: hasVoted ? 'voted' : 'open' })
   const [chosen, setChosen] = useState<number[]>([])
+
+  // The host may change the options while people are choosing.
+  const [knownAnswers, setKnownAnswers] = useState(answers)
+  if (answers.join('\n') !== knownAnswers.join('\n')) {
+    setKnownAnswers(answers)
+    setChosen(followChosen(knownAnswers, answers)(chosen))
+  }
 
   const cast = async (indices: number[]) => {
     setChosen(indices)

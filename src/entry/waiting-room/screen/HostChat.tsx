@@ -15,11 +15,16 @@ const LONGEST_MESSAGE = 2_000
 type Send = (message: string) => Promise<boolean>
 
 function Line({ message: { fromHost, senderName, message } }: { message: WaitingRoomMessage }) {
+  const t = useTranslation()
   return (
     <li
       className={cn('flex flex-col gap-1 motion-safe:animate-rise', fromHost ? 'items-start' : 'items-end')}
     >
-      {fromHost && <span className="px-1 text-xs text-muted-foreground">{senderName}</span>}
+      {fromHost && (
+        <span className="px-1 text-xs text-muted-foreground">
+          {senderName === 'Host' ? t('Host') : senderName}
+        </span>
+      )}
       <p
         className={cn(
           'max-w-[85%] rounded-2xl px-3.5 py-2 text-sm wrap-anywhere whitespace-pre-wrap',

@@ -2,6 +2,7 @@ import { firstText, isRecord, listOf, numberOrNull, trimmedTextOf } from '@proto
 import { text } from '@/lib/language/text'
 import { translate } from '@/lib/language/translate'
 import { formatEventTimeForVisitor } from '@/lib/time/eventTime'
+import { formatLongDay } from '@/lib/time/formats'
 import { getViewerTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
 import { isLiveStreamType, sessionNounOf } from '../page/sessionNoun'
 import type { LandingEvent } from './landingEvent'
@@ -45,11 +46,19 @@ const REPEATS = new Map<unknown, string>([
   ['monthly_last_day', text('Monthly on the last day')],
 ])
 
-/** "Tuesday, March 4 · 9:30 AM EST · Weekly". */
-function describeStart({ date_time_start, repeats }: LandingEvent, zone: string): string {
+function describeRhythm({ repeats, repeats_until }: LandingEvent): string {
+  const often = translate(REPEATS.get(repeats) ?? '')
+  if (!often || !repeats_until) return often
+  const date = formatLongDay(`${repeats_until}T12:00:00Z`, { timeZone: 'UTC' })
+  return translate('{rhythm} until {date}', { rhythm: often, date })
+}
+
+/** "Tuesday, March 4 · 9:30 AM EST · Weekly until April 1, 2025". */
+function describeStart(event: LandingEvent, zone: string): string {
+  const { date_time_start } = event
   const start = date_time_start ? formatEventTimeForVisitor(date_time_start, zone) : ''
-  const often = REPEATS.get(repeats)
-  return start && often ? `${start} · ${translate(often)}` : start
+  const rhythm = describeRhythm(event)
+  return start && rhythm ? `${start} · ${rhythm}` : start
 }
 
 /** What the host wrote for a landing page, whatever shape the record has. */

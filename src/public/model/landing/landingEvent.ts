@@ -20,6 +20,8 @@ export interface LandingEvent extends EventFields {
   date_time_start?: string
   /** How often a series takes place. */
   repeats?: string
+  /** The last day of a series that has one, as "2027-01-07". */
+  repeats_until?: string
   open_access?: boolean
   require_passcode?: boolean
   no_seat_left?: boolean
@@ -52,6 +54,7 @@ export function readWebinarFacts(webinar: EventFields) {
     is_ended: isEnded,
     date_time_start: readEventStart(webinar),
     repeats: readRhythm(webinar),
+    repeats_until: firstText(webinar, 'recurrenceEndDate'),
     timezone: normalizeTimeZone(webinar.timezone, 'UTC'),
     duration_minutes: webinar.duration_minutes,
     description: textOf(webinar.description),

@@ -12,6 +12,21 @@ export function WideButton({ className, ...props }: ButtonProps) {
   )
 }
 
+/**
+ * Leads to another page of ours. Other sites may embed an event's page but no other one, so from there
+ * it opens a tab.
+ */
+export function WideLink({ children, ...props }: Pick<ComponentProps<'a'>, 'href' | 'onClick' | 'children'>) {
+  const isEmbedded = window.parent !== window
+  return (
+    <WideButton asChild>
+      <a target={isEmbedded ? '_blank' : undefined} {...props}>
+        {children}
+      </a>
+    </WideButton>
+  )
+}
+
 /** A second way on, which looks like a link. */
 export function TextButton({ className, ...props }: ComponentProps<'button'>) {
   return (

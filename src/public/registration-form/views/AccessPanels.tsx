@@ -2,7 +2,7 @@ import { firstText } from '@protocol/fields'
 import { NEVER_STARTED, wasNeverStarted } from '../../model/event-state/eventQuestions'
 import { noReplayText } from '../../model/replay/replayNotice'
 import { useShownForm } from '../formContext'
-import { BackToAccess, FormTitle, TextButton, VerifyLink, WideButton } from '../pieces/controls'
+import { BackToAccess, FormTitle, TextButton, VerifyLink, WideLink } from '../pieces/controls'
 import { CountdownBoxes, useStartCountdown } from '../pieces/CountdownBoxes'
 
 /** For a webinar that anybody may join, before it starts. */
@@ -27,9 +27,7 @@ export function OpenAccessPanel() {
         )
       )}
       {event.waiting_room_enabled && (
-        <WideButton asChild>
-          <a href={firstText(event, 'waiting_room_url')}>{t('Enter waiting room')}</a>
-        </WideButton>
+        <WideLink href={firstText(event, 'waiting_room_url')}>{t('Enter waiting room')}</WideLink>
       )}
       {!unavailableMessage && (
         <TextButton onClick={() => flow.setOptionalOpen(true)}>{t('Optional registration')}</TextButton>

@@ -6,7 +6,7 @@ import { openLinkInNewWindow } from '@/lib/platform/openLinks'
 import { NEVER_STARTED, wasNeverStarted } from '../../model/event-state/eventQuestions'
 import { buildCalendarTemplateLink } from '../calendarLink'
 import { useShownForm } from '../formContext'
-import { TextButton, WideButton } from '../pieces/controls'
+import { TextButton, WideButton, WideLink } from '../pieces/controls'
 import { StartCountdown } from '../pieces/CountdownBoxes'
 import { describeNoSeatYet, LiveNotice, Notice, ProblemNotice } from '../pieces/notices'
 import { Outcome, WithEmail } from '../pieces/Outcome'
@@ -48,12 +48,10 @@ function JoinNow() {
   if (!address.startsWith('/')) return null
   return (
     <>
-      <WideButton asChild>
-        <a href={address}>
-          {t('Join Webinar Now')}
-          <ArrowRight aria-hidden />
-        </a>
-      </WideButton>
+      <WideLink href={address}>
+        {t('Join Webinar Now')}
+        <ArrowRight aria-hidden />
+      </WideLink>
       {look !== 'editorial' && (
         <p className="text-center text-muted-foreground">
           {t('The webinar is live  -  click above to join.')}

@@ -3,7 +3,7 @@ import { storeReplayAccessEmail } from '../../model/replay/replayAccess'
 import { noReplayText, registeredReplayNoticeText } from '../../model/replay/replayNotice'
 import { buildPostEventReplayPath } from '../../model/replay/replayPaths'
 import { useShownForm } from '../formContext'
-import { TextButton, WideButton } from '../pieces/controls'
+import { TextButton, WideLink } from '../pieces/controls'
 import { Outcome, WithEmail } from '../pieces/Outcome'
 
 /** For a registered visitor of an event that is over. */
@@ -23,13 +23,11 @@ export function ReplayAccessCard() {
     <>
       <Outcome title={t('Replay access confirmed')}>{t('Press Watch Replay to get started.')}</Outcome>
       {address && (
-        <WideButton asChild>
-          <a href={address} onClick={keepAccess}>
-            {look !== 'editorial' && <Play aria-hidden />}
-            {look === 'editorial' ? t('Watch the replay') : t('Watch Replay')}
-            {look === 'editorial' && <ArrowRight aria-hidden />}
-          </a>
-        </WideButton>
+        <WideLink href={address} onClick={keepAccess}>
+          {look !== 'editorial' && <Play aria-hidden />}
+          {look === 'editorial' ? t('Watch the replay') : t('Watch Replay')}
+          {look === 'editorial' && <ArrowRight aria-hidden />}
+        </WideLink>
       )}
       <div className="flex flex-col gap-3 text-center text-muted-foreground wrap-anywhere">
         <WithEmail sentence={t('Watching as {email}.')} email={values.email} />

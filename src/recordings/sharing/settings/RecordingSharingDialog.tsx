@@ -78,11 +78,13 @@ function CurrentLink({
 function AccessControl({ sharing, recording }: { sharing: Sharing; recording: Recording }) {
   const t = useTranslation()
   const { form, edit } = sharing
+  const whoWatches = t(describeAccess(recording, form.access_type))
+  const whatElseIsShown = t('Its page also shows the transcript, the summary and the chat, with names.')
   return (
     <Section title={t('Access Control')}>
       <ChoiceField
         label={t('Who can view')}
-        help={t(describeAccess(recording, form.access_type))}
+        help={form.access_type === 'private' ? whoWatches : `${whoWatches} ${whatElseIsShown}`}
         value={form.access_type}
         choices={(Object.keys(ACCESS_LEVELS) as AccessType[]).map((level) => {
           const { icon: Icon, label } = ACCESS_LEVELS[level]

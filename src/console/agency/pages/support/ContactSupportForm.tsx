@@ -75,6 +75,7 @@ export function ContactSupportForm() {
         label={t('Category')}
         aria-required
         placeholder={t('Select category')}
+        disabled={send.isBusy}
         value={form.category}
         choices={Object.entries(AGENCY_TICKET_CATEGORIES).map(([value, label]) => [value, t(label)])}
         onChange={(category) => edit({ category })}
@@ -85,6 +86,7 @@ export function ContactSupportForm() {
         help={`${form.subject.trim().length}/${TICKET_LENGTHS.subject.max}`}
         placeholder={t('Brief description of your issue')}
         maxLength={TICKET_LENGTHS.subject.max}
+        readOnly={send.isBusy}
         value={form.subject}
         onChange={(subject) => edit({ subject })}
       />
@@ -95,6 +97,7 @@ export function ContactSupportForm() {
         rows={5}
         placeholder={t('Please provide details about your issue or question...')}
         maxLength={TICKET_LENGTHS.description.max}
+        readOnly={send.isBusy}
         value={form.description}
         onChange={(value) => edit({ description: value })}
       />

@@ -2,11 +2,11 @@ import { Button } from '@/components/ui/Button'
 import { useTranslation } from '@/lib/language/translate'
 import { NoticeScreen } from './NoticeScreen'
 
-/** Stands in for a session that was opened within another page, for example by its link on a stage. */
-export function FramedSession() {
+/** Stands in for a page that must not open within another one, for example by its link on a stage. */
+export function FramedNotice() {
   const t = useTranslation()
   return (
-    <NoticeScreen title={t('This session opens in a tab of its own')}>
+    <NoticeScreen title={t('This page opens in a tab of its own')}>
       <Button size="lg" asChild>
         <a href={window.location.href} target="_blank" rel="noopener noreferrer">
           {t('Open in new tab')}
