@@ -56,7 +56,7 @@ export function loseLink(live: LivePlatform, room: LiveRoom, participant: Partic
 
 export function awaitReturn(live: LivePlatform, room: LiveRoom, participant: Participant) {
   participant.cancelDeparture?.()
-  participant.cancelDeparture = live.platform.clock.after(keptPlaceMs(room, participant), () =>
+  participant.cancelDeparture = live.platform.clock.after(keptPlaceMs(participant), () =>
     leaveRoom(live, room, participant, 'connection_lost'),
   )
 }

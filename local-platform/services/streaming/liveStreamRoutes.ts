@@ -24,8 +24,6 @@ type FileRequest = FastifyRequest<{ Params: { ticket: string; file: string } }>
 
 /** A player gives a playlist twenty seconds. */
 const FIRST_SEGMENT_WAIT_MS = 15_000
-/** A host's page may load slowly. Their place isn't kept for so long, but an outside stream can't go on once it has ended. */
-const SLOW_RELOAD_MS = 20_000
 const REFUSAL_CODES = { missing: 'WEBINAR_ROOM_NOT_FOUND', forbidden: 'WEBINAR_BROADCAST_FORBIDDEN' }
 
 const notOpen = () => new Refusal(409, 'Join the room before you go live.')
@@ -112,14 +110,9 @@ export function converterRoutes(api: FastifyInstance, platform: Platform) {
   // A clinic's next patient has not agreed to be seen by the audience of the one before.
   nextPatientCame.subscribe((room) => room.state && converters.endAll(room, room.state))
   platform.events.on('participant.left', ({ data }) => {
-    const endLeftBehind = (mayBeBack: boolean) => {
-      const room = rooms.byId(textOf(data.roomId))
-      if (room) converters.endLeftBehind(room, textOf(data.participantId), { mayBeBack })
-    }
-    const hasLeft = data.reason === 'left'
-    endLeftBehind(!hasLeft)
-    if (!hasLeft && data.isPageClosed === true)
-      platform.clock.after(SLOW_RELOAD_MS, () => endLeftBehind(false))
+    const mayBeBack = data.reason !== 'left' && data.isPageClosed !== true
+    const room = rooms.byId(textOf(data.roomId))
+    if (room) converters.endLeftBehind(room, textOf(data.participantId), { mayBeBack })
   })
 }
 

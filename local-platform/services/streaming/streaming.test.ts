@@ -377,25 +377,17 @@ it('leaves no guests on air when the last host closes the page', async () => {
     platforms: [{ name: 'x', rtmpUrl: 'rtmps://x.example/live', streamKey: 'k' }],
     admissionGrant: hana.grant,
   })
-  const goesOnWithout = async (
-    page: typeof ada,
-    { clockMs, before, left }: { clockMs: number; before: number; left: string[] },
-  ) => {
+  const runningWithout = async (page: typeof ada, clockMs: number) => {
     await page.closeTab()
     await gus.next('meeting-state:participant-connection')
     await test.moveClock(clockMs)
     await gus.next('meeting-state:participant-left')
     const path = '/api/agora/streaming/running?channelName=demo'
-    const list = async () => (await test.platform.call('GET', path, { token })).body.converters
-    expect(await list(), 'the page may only load slowly').toHaveLength(before)
-    await test.moveClock(clockMs + 21_000)
-    await expect
-      .poll(async () => (await list()).map(({ platform }: { platform: string }) => platform))
-      .toEqual(left)
+    const { converters } = (await test.platform.call('GET', path, { token })).body
+    return converters.map(({ platform }: { platform: string }) => platform)
   }
-  // Ada goes on with the show.
-  await goesOnWithout(hana, { clockMs: 11_000, before: 2, left: ['youtube'] })
-  await goesOnWithout(ada, { clockMs: 50_000, before: 1, left: [] })
+  expect(await runningWithout(hana, 31_000), 'Ada goes on with the show').toEqual(['youtube'])
+  expect(await runningWithout(ada, 62_000)).toEqual([])
 })
 
 it('goes on with a stream whose host has lost the connection, also when a guest leaves meanwhile', async () => {
