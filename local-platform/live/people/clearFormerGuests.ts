@@ -3,6 +3,7 @@ import { putOffViewer } from '../audience/seats'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { marksForOthers } from '../rooms/personForOthers'
 import { isDoorShut } from '../rooms/rights'
 import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
@@ -34,6 +35,16 @@ function endWatchingOfFormerGuests(live: LivePlatform, room: LiveRoom, state: Ro
   forgetFormerGuests(room, state)
 }
 
+function tellMarks(room: LiveRoom, state: RoomState) {
+  const { spotlightedParticipants } = state
+  const readers = { managers: state, others: marksForOthers(state) }
+  for (const to of ['managers', 'others'] as const) {
+    const { raisedHands, brbParticipants } = readers[to]
+    room.tell('meeting-state:raised-hands-changed', { raisedHands }, { to })
+    room.tell('meeting-state:people-changed', { brbParticipants, spotlightedParticipants }, { to })
+  }
+}
+
 /**
  * For hosts who see the next guest, or begin their webinar. Nobody who was there before may stay on
  * unseen, or come back as a co-host.
@@ -48,6 +59,7 @@ export function clearFormerGuests(live: LivePlatform, room: LiveRoom) {
     if (isPatients || participant.isPageClosed) leaveRoom(live, room, participant, 'connection_lost')
     else clearMarksOf(room, state, participant.person.participantId)
   }
+  tellMarks(room, state)
   endWatchingOfFormerGuests(live, room, state)
   clearForNextGuest(live, room)
   if (state.sessionType !== 'meeting') return
