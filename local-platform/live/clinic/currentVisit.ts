@@ -105,7 +105,7 @@ export function haveComeTogether(
   const isPersonalRoom = state.talks !== undefined
   if (!isOfSame && !isPersonalRoom) return false
   const togetherMs = timeTogether(ofOne.stays, ofOther.stays)
-  const cameAt = ({ stays }: RoomAttendance) => stays[0]?.from.at ?? 0
+  const cameAt = ({ stays }: RoomAttendance) => stays.at(-1)?.from.at ?? 0
   const cameAtOnce = Math.abs(cameAt(ofOne) - cameAt(ofOther)) < GOODBYE_MS
   return togetherMs > GOODBYE_MS || (isOfSame && cameAtOnce && togetherMs > 0)
 }

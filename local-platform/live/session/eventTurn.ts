@@ -78,8 +78,9 @@ function isWithGuests(live: LivePlatform, room: LiveRoom, state: RoomState, host
   )
 }
 
-/** Whether no guest is there, nor may be back in a moment. */
-export const areGuestsGone = (room: LiveRoom): boolean => guestsWithHosts(room).length === 0
+/** Whether no guest is there, nor in a lift. Most who have closed the page don't come back, and somebody comes for the next event. */
+export const areGuestsGone = (room: LiveRoom): boolean =>
+  guestsWithHosts(room).every(({ isPageClosed }) => isPageClosed)
 
 /**
  * Whether the running session must go on when a host comes for another event, such as next week's.

@@ -13,7 +13,7 @@ import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { type Claim, listAwaited, listHostsOf, listJoined, listPlanned, turnOfClaim } from './claims'
 import { isEventAwaited, isEventOver } from './eventProgress'
-import type { EventTurn } from './eventTurn'
+import { areGuestsGone, type EventTurn } from './eventTurn'
 import { goOnAmongHosts } from './goOnWith'
 import { holdEvent, isAmongItsPeople, takeSettings } from './holdEvent'
 import { hasHadAudience, isOnAir, plannedKindOf } from './kinds'
@@ -152,9 +152,7 @@ function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, n
   const isShow = (plannedKindOf(live.platform, state.eventId) ?? 'meeting') !== 'meeting'
   // The people of a class or a show would go on waiting outside.
   const hasOthersToCome = isShow || (held !== null && needsRegistration(live.platform, held))
-  // Who has closed the page loses the place to the next guest.
-  const isAnybodyExpected = guestsWithHosts(room).some(({ isPageClosed }) => !isPageClosed)
-  if (hasBegun || isTooEarly || hasOthersToCome || isAnybodyExpected) return
+  if (hasBegun || isTooEarly || hasOthersToCome || !areGuestsGone(room)) return
   // Patients follow each other by rules of their own.
   if (isOnAir(state) || room.isForPatients()) return
   const participant = listHostsOf(live, room, next).find(({ standing }) => standing)
