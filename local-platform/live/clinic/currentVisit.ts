@@ -223,7 +223,7 @@ export function goOnWithout(
   staying: readonly Participant[],
 ) {
   const people = staying.map(({ person }) => personAt(state, person.participantId))
-  // What was said since then is theirs. A lost connection ends the visit only minutes later.
+  // What was said since then is theirs. Their place was kept for a moment.
   const leftAt = state.attendance[formerPatient]?.stays.at(-1)?.to?.at ?? nextMoment(live, state)
   noteVisit(live.platform, room, state, {
     ...newCompany(state, Math.max(leftAt, companySince(room)) + 1, people),

@@ -15,3 +15,12 @@ const RELOAD_MS = 20_000
 /** How long the place of somebody is kept who is no longer connected. */
 export const keptPlaceMs = ({ isPageClosed }: Participant): number =>
   isPageClosed ? RELOAD_MS : LOST_LINK_MS
+
+const QUICK_RELOAD_MS = 5_000
+
+/**
+ * Whether somebody with a place still counts for those who come next. Most who have closed the page don't come back, so
+ * only a quick reload does.
+ */
+export const countsForNext = ({ isPageClosed, person }: Participant, now: number): boolean =>
+  !isPageClosed || now < (person.disconnectedAt ?? 0) + QUICK_RELOAD_MS

@@ -12,7 +12,7 @@ import { isOffAir, isOnAir } from '../session/kinds'
 import { tellSession } from '../session/tellSession'
 import { type Company, newCompany, withPerson } from './companies'
 import type { Entrant } from './identifyEntrant'
-import { isConnected } from './presence'
+import { countsForNext, isConnected } from './presence'
 import { personAt, type PersonId, wasCutOff } from './recognise'
 
 /**
@@ -96,7 +96,9 @@ function tellNextTalk(live: LivePlatform, room: LiveRoom, state: RoomState) {
   if (isOnAir(state)) return
   // Two or more hosts go on with their meeting when a guest leaves.
   // A guest who was made co-host, as to share their screen, has gone with their talk.
-  const isOfTeam = (one: Participant) => one.standing !== null || (isConnected(one) && runsRoom(state, one))
+  const now = live.platform.clock.now()
+  const isOfTeam = (one: Participant) =>
+    one.standing === null ? isConnected(one) && runsRoom(state, one) : countsForNext(one, now)
   const hosts = [...room.participants.values()].filter(isOfTeam)
   const isTeam = new Set(hosts.map(({ personKey }) => personKey)).size > 1
   if (!isTeam || isForAbsentPeople(live, room, state)) beginNextTalk(live, room, state)

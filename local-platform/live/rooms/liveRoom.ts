@@ -272,7 +272,7 @@ export class LiveRoom {
   isSubscribed = (socket: Socket): boolean => socket.rooms.has(this.#group('all'))
 
   /** Whether a connection belongs to this place, and not to an earlier one of the same id. */
-  isConnected = (participant: Participant, socket: Socket): boolean =>
+  isSocketOf = (participant: Participant, socket: Socket): boolean =>
     participant.socket === socket || socket.rooms.has(this.#personGroup(participant))
 
   /** Stops all notices to a person, on all of their connections. */

@@ -1,5 +1,6 @@
 import { isDeserted, listRemovals, type PersonAtDoor } from '../doors/describeEntrant'
 import type { LivePlatform } from '../live'
+import { countsForNext } from '../people/presence'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
@@ -14,7 +15,8 @@ export function endDesertedMeeting(live: LivePlatform, room: LiveRoom, host: Per
   if (!isDeserted(room)) return
   // After a restart, or when a network has failed, the host may be the first who is back.
   const isOther = ({ person }: Participant) => person.accountUserId !== host.accountUserId
-  if ([...room.participants.values()].some(isOther)) return
+  const now = live.platform.clock.now()
+  if ([...room.participants.values()].some((one) => isOther(one) && countsForNext(one, now))) return
   // Somebody who was put out must not get rid of that by coming back to the empty room.
   if (listRemovals(live, room, host).length > 0) return
   endForNext(live, room)

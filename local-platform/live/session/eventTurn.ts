@@ -3,7 +3,7 @@ import type { EventRecord } from '../../events/eventRecords'
 import { isDue, needsRegistration } from '../../events/eventSettings'
 import { eventOfFirstGuest, isClass, isKeptFromPatients, mayExpectPatient } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
-import { isConnected } from '../people/presence'
+import { countsForNext, isConnected } from '../people/presence'
 import { guestsWithHosts } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
@@ -78,9 +78,9 @@ function isWithGuests(live: LivePlatform, room: LiveRoom, state: RoomState, host
   )
 }
 
-/** Whether no guest is there, nor in a lift. Most who have closed the page don't come back, and somebody comes for the next event. */
-export const areGuestsGone = (room: LiveRoom): boolean =>
-  guestsWithHosts(room).every(({ isPageClosed }) => isPageClosed)
+/** Whether no guest is there, nor may be back in a moment. */
+export const areGuestsGone = ({ platform }: LivePlatform, room: LiveRoom): boolean =>
+  !guestsWithHosts(room).some((guest) => countsForNext(guest, platform.clock.now()))
 
 /**
  * Whether the running session must go on when a host comes for another event, such as next week's.
@@ -99,11 +99,12 @@ function isHeld(
     !isOwn(participant) && !isGuest(room, host, participant) && runsRoom(state, participant)
   const participants = [...room.participants.values()]
   // An audience may still wait for the host of an earlier webinar, who has closed laptop or tab instead of ending it.
-  const isNextDue = isDue(next, live.platform.clock.now())
-  if (isOnAir(state)) return participants.length > 0 || !isNextDue
+  const now = live.platform.clock.now()
+  const isNextDue = isDue(next, now)
+  if (isOnAir(state)) return participants.some((one) => countsForNext(one, now)) || !isNextDue
   if (!participants.some(isOthers)) return false
   // Speakers who stay after a live stream are in no call.
-  const mayGuestsReturn = !hasHadAudience(state) && !areGuestsGone(room)
+  const mayGuestsReturn = !hasHadAudience(state) && !areGuestsGone(live, room)
   const isCall = isWithGuests(live, room, state, host) || mayGuestsReturn
   // An owner who is early must not bring the next client into a colleague's call.
   if (host.standing === 'owner') return isCall && !opensLinkInside(room, host)
@@ -153,6 +154,6 @@ export function eventTurnOf(
   const isAfterAnother = state.eventId !== null || hasHadAudience(state)
   if (isAfterAnother) return isFree ? 'begins' : 'joins'
   // The event's co-hosts must not get what guests have left.
-  const isAfterGuests = !!state.talks?.length && (opensLinkInside(room, host) || areGuestsGone(room))
+  const isAfterGuests = !!state.talks?.length && (opensLinkInside(room, host) || areGuestsGone(live, room))
   return isAfterGuests ? 'begins' : 'takes over'
 }

@@ -152,7 +152,7 @@ function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, n
   const isShow = (plannedKindOf(live.platform, state.eventId) ?? 'meeting') !== 'meeting'
   // The people of a class or a show would go on waiting outside.
   const hasOthersToCome = isShow || (held !== null && needsRegistration(live.platform, held))
-  if (hasBegun || isTooEarly || hasOthersToCome || !areGuestsGone(room)) return
+  if (hasBegun || isTooEarly || hasOthersToCome || !areGuestsGone(live, room)) return
   // Patients follow each other by rules of their own.
   if (isOnAir(state) || room.isForPatients()) return
   const participant = listHostsOf(live, room, next).find(({ standing }) => standing)

@@ -34,7 +34,7 @@ export function callerOf(live: LivePlatform, socket: Socket, meetingId?: unknown
   if (!seated) return null
   const { room, askedAs } = seated
   const participant = room.participantOf(seated.participant.person.participantId)
-  if (!participant || !room.state || !room.isConnected(participant, socket)) return null
+  if (!participant || !room.state || !room.isSocketOf(participant, socket)) return null
   if (participant.clientSessionId !== seated.participant.clientSessionId) return null
   if (meetingId !== undefined && meetingId !== askedAs && meetingId !== room.key && meetingId !== room.id)
     return null
