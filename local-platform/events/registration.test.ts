@@ -35,6 +35,16 @@ it('gives the last seat once, and the same address the same seat and one mail', 
   expect(await mailsOf(winner)).toHaveLength(1)
 })
 
+it('tells only others that an address is taken, not whoever registers again because no answer came', async () => {
+  const id = await idOf('Product tour')
+  const [email, registrationDevice] = ['home@example.com', 'd'.repeat(32)]
+  const answers = []
+  for (const name of ['Ann', 'Ann', 'Bob'])
+    answers.push((await register(id, name, { email, registrationDevice })).registeredBefore ?? false)
+  answers.push((await register(id, 'Ann', { email, registrationDevice: 'e'.repeat(32) })).registeredBefore)
+  expect(answers).toEqual([false, false, true, true])
+})
+
 it.each([
   ['Winter sale', {}, { message: 'This event has been cancelled.' }],
   ['Spring plans', {}, { message: 'This event has not been published yet.' }],
