@@ -1,6 +1,6 @@
 import ICAL from 'ical.js'
 import { expect, it } from 'vitest'
-import { HOUR_MS } from '@protocol/durations'
+import { DAY_MS, HOUR_MS } from '@protocol/durations'
 import { liveJoinPath } from '@/public/model/join/joinPaths'
 import { startLiveTest } from '../live/startLiveTest'
 import { readMessages } from '../testMailbox'
@@ -33,6 +33,16 @@ it('gives the last seat once, and the same address the same seat and one mail', 
     confirmationSent: true,
   })
   expect(await mailsOf(winner)).toHaveLength(1)
+})
+
+it('tells only others that an address is taken, not whoever registers again because no answer came', async () => {
+  const id = await idOf('Product tour')
+  const [email, registrationDevice] = ['home@example.com', 'd'.repeat(32)]
+  const answers = []
+  for (const name of ['Ann', 'Ann', 'Bob'])
+    answers.push((await register(id, name, { email, registrationDevice })).registeredBefore ?? false)
+  answers.push((await register(id, 'Ann', { email, registrationDevice: 'e'.repeat(32) })).registeredBefore)
+  expect(answers).toEqual([false, false, true, true])
 })
 
 it.each([
@@ -168,6 +178,30 @@ it('sends late reminders with the remaining time, and none to somebody who has j
   await moveTo(290)
   await expect.poll(() => remindersOf('ann')).toEqual(['Starting in 5 hours'])
   expect(await remindersOf('bob')).toEqual([])
+})
+
+it('says in mails that a series repeats, except before its last date', async () => {
+  const startsAt = Date.now() + 3 * HOUR_MS
+  const { id } = await asHost('POST', '/entities/scheduled-meeting', {
+    title: 'Workshop',
+    session_type: 'meeting',
+    room_id: 'demo',
+    require_registration: true,
+    scheduled_start: new Date(startsAt).toISOString(),
+    recurringEvent: true,
+    frequency: 'daily',
+    recurrenceEndDate: new Date(startsAt + DAY_MS).toISOString().slice(0, 10),
+    timezone: 'UTC',
+  })
+  const textFor = async (name: string) => {
+    await register(id, name)
+    return (await mailsOf(name))[0]?.text
+  }
+  expect(await textFor('ann')).toContain('Repeats: Every day')
+  await test.moveClock(startsAt + 20 * HOUR_MS - Date.now())
+  const last = await textFor('bob')
+  expect(last).toContain('Join the meeting')
+  expect(last).not.toContain('Repeats')
 })
 
 it('follows its room: live even if marked as ended, a cancelled person is put out, and the end is recorded', async () => {

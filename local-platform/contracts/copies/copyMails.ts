@@ -146,8 +146,11 @@ const tellOfLostSigner = (platform: Platform, copy: Copy, { name, roleName }: Pa
 /** How many contracts a mail names. */
 const MAX_NAMED = 50
 
-/** Tells senders when somebody leaves the team before signing: nobody else can sign for them. */
-export function tellOfLeaversTurns(platform: Platform, owner: Stored<User>, leaver: Stored<User>) {
+/**
+ * Tells senders when somebody leaves the team before signing: nobody else can sign for them. They hear of it before it
+ * is the leaver's turn, so that no client signs what can't be completed.
+ */
+export function tellOfLostSignatures(platform: Platform, owner: Stored<User>, leaver: Stored<User>) {
   const copies = platform.records.of(COPIES).list({
     ownerId: owner.id,
     isDeleted: false,
@@ -156,8 +159,10 @@ export function tellOfLeaversTurns(platform: Platform, owner: Stored<User>, leav
   })
   const waitingFor = new Map<string, StoredCopy[]>()
   for (const copy of copies) {
-    const isTheirTurn = partiesInTurn(copy).some(({ userId }) => userId === leaver.id)
-    if (!isTheirTurn || isContractExpired(copy.expiresAt, platform.clock.now())) continue
+    const isAwaited = copy.parties.some(
+      ({ userId, roleId }) => userId === leaver.id && !hasSigned(copy, roleId),
+    )
+    if (!isAwaited || isContractExpired(copy.expiresAt, platform.clock.now())) continue
     const to = copy.sender.userId === leaver.id ? owner.email : managerAddressOf(platform, copy)
     waitingFor.set(to, [...(waitingFor.get(to) ?? []), copy])
   }
@@ -167,7 +172,7 @@ export function tellOfLeaversTurns(platform: Platform, owner: Stored<User>, leav
         ...toHost(platform, to),
         subject: `${leaver.name} can no longer sign ${waiting.length > 1 ? `${waiting.length} contracts` : waiting[0]?.title}`,
         lines: [
-          'It is their turn to sign, but they have left your team. Send these contracts again:',
+          'Their signature is needed, but they have left your team. Send these contracts again, and delete the old ones that nobody has signed:',
           ...waiting.slice(0, MAX_NAMED).map(nameCopy),
         ],
       }),

@@ -585,7 +585,7 @@ it('tells the owner who has signed while the sender’s account is paused', asyn
   users.update(id, { staffBlock: undefined })
 })
 
-it('tells the owner of contracts whose next signer leaves the team', async () => {
+it('tells the owner of all contracts that somebody who leaves the team has not signed', async () => {
   const ada = await connectTestClients(platform, 'ada@example.com')
   for (const name of ['Rent', 'Loan']) {
     const { signers } = await sendTestContract(ada.sender, { name, settings: { sequential: true } })
@@ -595,8 +595,5 @@ it('tells the owner of contracts whose next signer leaves the team', async () =>
   await platform.call('DELETE', `/api/team/members/${id}`, { token: host.sender.token })
   const [news] = await readMessages(platform, 'host@example.com')
   expect(news?.subject).toContain('Ada Admin can no longer sign')
-  expect([news?.text.includes('Rent, with Client Example'), news?.text.includes('Loan')]).toEqual([
-    true,
-    false,
-  ])
+  for (const contract of ['Rent', 'Loan']) expect(news?.text).toContain(`${contract}, with Client Example`)
 })

@@ -34,7 +34,9 @@ export function countClick(platform: Platform, visit: Fields, visitorEmail?: str
 /** Credits a registration that came by a campaign's page: to a link, or to nobody. */
 function creditRegistration(platform: Platform, registration: StoredRegistration) {
   const { id, ownerId, eventId, attributionType, attributionToken = '' } = registration
-  if (!eventId) return
+  // Somebody may have come for the replay of an earlier date before.
+  const isCredited = creditsIn(platform).find({ subjectId: id }) !== null
+  if (!eventId || isCredited) return
   const outsideTrack = choiceOf(attributionType, ['cohost', 'affiliate'], null)
   const link = outsideTrack ? null : findLiveLink(platform, eventId, attributionToken)
   creditsIn(platform).create({

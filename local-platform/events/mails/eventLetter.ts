@@ -70,10 +70,11 @@ export function eventLetter(platform: Platform, session: EventRecord, content: L
   const brand = brandNameOf(platform, session.ownerId)
   const now = platform.clock.now()
   const startMs = shownStartOf(session, now)
-  const { zone, series } = readSchedule(session)
+  const { zone, durationMs, series } = readSchedule(session)
   const { recurringEvent, frequency } = series
-  const goesOn = recurringEvent && nextStartOf(session, now) !== null
-  const repeats = goesOn && isRecurrenceFrequency(frequency) ? REPEATS[frequency] : ''
+  const next = recurringEvent ? nextStartOf(session, now) : null
+  const isLast = next === null || nextStartOf(session, next + durationMs) === null
+  const repeats = !isLast && isRecurrenceFrequency(frequency) ? REPEATS[frequency] : ''
   const facts = [
     ['Event', titleOf(session)],
     ['When', startMs === null ? '' : describeMoment(startMs, zone)],

@@ -55,10 +55,9 @@ export function register(
     const status = chooseStatus(platform, session, circumstances)
     if (!status) return { result: 'full' }
     const type = circumstances.isForReplay ? 'replay' : 'pre'
-    if (known) registrationsIn(platform).remove(known.id)
-    // They keep the replay, and are reminded like everybody who has just got a seat.
-    const since = known && { registeredAt: known.registeredAt, seatedAt: platform.clock.isoNow() }
-    const registration = addRegistration(platform, session, { ...person, type, ...since }, status)
+    const registration = known
+      ? registerFromReplay(platform, known, person, status)
+      : addRegistration(platform, session, { ...person, type }, status)
     if (status === 'waitlisted') offerFreeSeats(platform, session.id)
     return { result: 'created', registration, mail: null }
   })
@@ -91,6 +90,42 @@ function chooseStatus(platform: Platform, session: EventRecord, { isByHost, isFo
   return statusWithSeat(session, isByHost)
 }
 
+function detailsOf(person: RegistrantDetails, status: string) {
+  const [firstName, lastName] = [cleanPersonName(person.firstName), cleanPersonName(person.lastName)]
+  return {
+    ...person,
+    email: normalizeEmail(person.email),
+    firstName,
+    lastName,
+    name: `${firstName} ${lastName}`.trim(),
+    status,
+    approvalStatus: approvalOf(status),
+  }
+}
+
+/**
+ * Makes a sign-up for the replay of an earlier date one for the event. It still opens that replay, and is credited to
+ * the share link by which the person came first.
+ */
+function registerFromReplay(
+  platform: Platform,
+  known: StoredRegistration,
+  person: RegistrantDetails,
+  status: string,
+): StoredRegistration {
+  const { eventId, attributionType, attributionToken, attributionSrc } = known
+  const registration = registrationsIn(platform).update(known.id, {
+    ...detailsOf(person, status),
+    ...(eventId && { eventId, attributionType, attributionToken, attributionSrc }),
+    type: 'pre',
+    seatedAt: platform.clock.isoNow(),
+    registrationVersion: known.registrationVersion + 1,
+    timedMails: [],
+  })
+  raiseVersion(platform, registration)
+  return registration
+}
+
 /**
  * Stores a registration with any status, without checking seats or sending mails. Only for sample
  * data.
@@ -101,21 +136,15 @@ export function addRegistration(
   person: RegistrantDetails & Partial<StoredRegistration>,
   status: string,
 ): StoredRegistration {
-  const [firstName, lastName] = [cleanPersonName(person.firstName), cleanPersonName(person.lastName)]
   const registration = registrationsIn(platform).create({
     type: 'pre',
     registeredAt: platform.clock.isoNow(),
     customFields: {},
     ...person,
+    ...detailsOf(person, status),
     ownerId: session.ownerId,
     webinarId: session.id,
     folderId: session.id,
-    email: normalizeEmail(person.email),
-    firstName,
-    lastName,
-    name: `${firstName} ${lastName}`.trim(),
-    status,
-    approvalStatus: approvalOf(status),
     registrationVersion: 1,
     linkVersion: 0,
   })

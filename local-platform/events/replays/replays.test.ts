@@ -273,7 +273,10 @@ it('expects nobody at an event’s new dates who has only signed up for its repl
     registered: false,
     linkEmailed: false,
   })
+  const findAnn = () => registrationsIn(test.platform).find({ webinarId: event.id, email: 'ann@example.com' })
+  const ann = findAnn()
   expect(await register('ann')).toMatchObject({ registered: true, confirmationSent: true })
+  expect(findAnn(), 'whoever is credited with them stays so').toMatchObject({ id: ann?.id, type: 'pre' })
   expect(await event.verify('ann')).toMatchObject({ recording: expect.any(String) })
   expect((await register('dora')).message).toMatch(/full/)
   await event.change({ capacity_limit: 4 })

@@ -5,7 +5,9 @@ import { networkOf } from '../../ground/effort'
 import { bodyOf, type Fields, normalizeEmail } from '../../ground/http/fields'
 import { OPEN_TO_VISITORS } from '../../ground/http/openToVisitors'
 import { countTry, RateLimit } from '../../ground/http/rateLimit'
+import { cleanPersonName } from '../../ground/personName'
 import { badRequest, notFound, Refusal } from '../../ground/refusal'
+import { deviceMarkOf } from '../../live/people/personKey'
 import type { Platform } from '../../platform'
 import { eventPagesIn, type EventRecord, readFirstText, sessionsIn } from '../eventRecords'
 import { asksPasscode, readMailSettings, readRegistrationSettings } from '../eventSettings'
@@ -72,6 +74,15 @@ const isPageFull = (platform: Platform, session: EventRecord, pageId = '') =>
   eventPagesIn(platform).get(pageId)?.capacityRemaining === 0 && countFreeSeats(platform, session) !== 0
 
 /**
+ * Whether somebody has sent their own registration once more, for example because no answer came. Several people may
+ * share an address or a browser.
+ */
+const isSameRegistrant = (platform: Platform, { device, firstName }: StoredRegistration, body: Fields) =>
+  device !== undefined &&
+  device === deviceMarkOf(platform, body.text('registrationDevice')) &&
+  firstName === cleanPersonName(body.text('firstName'))
+
+/**
  * The limit for one network. A full hall shares one, and everybody registers at once when a speaker
  * shows the address.
  */
@@ -134,7 +145,8 @@ export function registrationRoutes(api: FastifyInstance, platform: Platform) {
     const wantsReplay = page.is_ended && page.can_register
     if (known && (hasSeat(known) || !wantsReplay)) {
       const mail = page.is_ended ? null : confirmAgain(session, known)
-      return { ...answer(known, mail), registeredBefore: !page.is_ended }
+      const registeredBefore = !page.is_ended && !isSameRegistrant(platform, known, body)
+      return { ...answer(known, mail), registeredBefore }
     }
 
     const isReplayClosed = page.is_ended && page.registration_state === 'closed'

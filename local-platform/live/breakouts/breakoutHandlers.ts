@@ -268,8 +268,12 @@ export const breakoutHandlers: Handlers = {
 
   'breakout:assign-participant': ({ roomId, sessionStartedAt, ...member }, caller) => {
     // Without a host, nobody else could bring people back to the main room.
-    const isOwnReturn = roomId === null && member.odId === caller.participant.person.agoraUid
-    if (!isOwnReturn || caller.state.hostId !== null) needManager(caller)
+    const { state, participant } = caller
+    const isOwnReturn =
+      roomId === null &&
+      member.odId === participant.person.agoraUid &&
+      breakoutOf(state, participant) !== null
+    if (!isOwnReturn || state.hostId !== null) needManager(caller)
     const session = breakoutsOf(caller)
     if (sessionStartedAt !== undefined && sessionStartedAt !== session.startedAt) {
       throw new Denied('session_changed', 'These breakout rooms have been closed.')

@@ -395,6 +395,7 @@ it('lets people go back to the main room by themselves only while no host is the
   await hana.ask('meeting-state:leave', { leftOnPurpose: true })
   expect(await goBack(gus, nia)).toMatchObject({ ok: false })
   expect(await goBack(gus, gus)).toMatchObject({ ok: true })
+  expect(await goBack(gus, gus), 'who is back tells nobody again').toMatchObject({ ok: false })
   const returned = await test.host().enter()
   const { breakoutAssignments } = (await returned.snapshot()).body.snapshot
   expect(Object.keys(breakoutAssignments)).toEqual([String(nia.uid)])

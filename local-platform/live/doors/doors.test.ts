@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { DAY_MS } from '@protocol/durations'
+import { DAY_MS, HOUR_MS } from '@protocol/durations'
 import { screenShareUidFor } from '@protocol/mediaUids'
 import { hashPassword } from '../../accounts/users/passwords'
 import { USERS } from '../../accounts/users/users'
@@ -126,6 +126,17 @@ it('does not tell a tab that was in one meeting that the next one of its link is
     [false, false],
     [false, true],
   ])
+})
+
+it('still says when a meeting was planned that nobody held last week', async () => {
+  const scheduled_start = new Date(Date.now() + HOUR_MS).toISOString()
+  const body = { title: 'Lost call', room_id: 'demo', session_type: 'meeting', scheduled_start }
+  const token = await test.platform.signIn()
+  await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
+  await test.moveClock(7 * DAY_MS)
+  const path = '/api/element/meeting-by-name?name=demo&eventName=Lost%20call'
+  const { meeting } = (await test.platform.call('GET', path)).body
+  expect(meeting).toMatchObject({ meetingEnded: false, planned: { scheduled_start } })
 })
 
 it('tells people with an earlier invitation that the meeting is now in another room', async () => {

@@ -365,13 +365,25 @@ function listOfOwnRoom(live: LivePlatform, record: Stored<Room>, title: string):
 }
 
 /**
+ * The latest meeting of a link's title, if nobody has held it: whoever opens an old link reads its date. Empty in a
+ * clinic, where it may be another patient's.
+ */
+function findMissed({ platform }: LivePlatform, record: Stored<Room>, link: MeetingLink): EventRecord[] {
+  const [called] = namedIn(record, link)
+  if (!called || isOfClinic(platform, { ownerId: record.ownerId ?? '' })) return []
+  const latest = { orderBy: 'scheduledStart', descending: true, limit: 1 } as const
+  return sessionsIn(platform).list({ ...called, status: 'scheduled' }, latest)
+}
+
+/**
  * When the meeting of a guest's link begins, or that it was cancelled, so that nobody waits in
  * vain.
  */
 function describePlan(live: LivePlatform, record: Stored<Room>, link: MeetingLink) {
   if (link.appointment?.isForOthers) return { isElsewhere: true }
   const called = listMeant(live, record, link)
-  const meant = (called.length > 0 ? called : listOfOwnRoom(live, record, link.title)).filter(isOpen)
+  const found = called.length > 0 ? called : listOfOwnRoom(live, record, link.title)
+  const meant = (found.length > 0 ? found : findMissed(live, record, link)).filter(isOpen)
   const planned = meant.filter(({ status }) => status !== 'cancelled')
   if (planned.length < meant.length && planned.length === 0) return { isCancelled: true }
   const starts = planned.flatMap((session) => {

@@ -7,7 +7,7 @@ import { TEAM_MEMBERS, type TeamMember, type User, USERS } from '../../accounts/
 import { otherPayeesOf } from '../../commerce/account/payees'
 import { findPaymentAccount, managesSelling } from '../../commerce/account/paymentAccount'
 import { takeBuyersMail } from '../../commerce/orders/orderLetters'
-import { tellOfLeaversTurns } from '../../contracts/copies/copyMails'
+import { tellOfLostSignatures } from '../../contracts/copies/copyMails'
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { setRegistrationStatus } from '../../events/registrations/decisions'
 import { statusWithSeat } from '../../events/registrations/register'
@@ -195,7 +195,7 @@ function dropLeaver(platform: Platform, ownerId: string, userId: string) {
   tellOfOutsiders(platform, ownerId, userId)
   const place = records.of(TEAM_MEMBERS).find({ ownerId, userId }, { descending: true })
   if (place) tellOfSetUp(platform, owner, place)
-  tellOfLeaversTurns(platform, owner, leaver)
+  tellOfLostSignatures(platform, owner, leaver)
 }
 
 /** When somebody leaves a team, also removes what its rooms and sessions gave them by name. */

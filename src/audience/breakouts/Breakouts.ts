@@ -68,7 +68,7 @@ export class Breakouts {
     if (this.#visited.get()) this.#visit(null)
   }
 
-  /** Takes this person out of their breakout room. The room allows it only while no host is there. */
+  /** Takes this person out of their breakout room. Guests may do that only while no host is there. */
   readonly handleReturnToMainRoom = async (): Promise<void> => {
     const { socket, meetingId = '', agoraUid, participantId, participantName } = this.room.get()
     const { ok, error } = await emitRoomRequest(socket, 'breakout:assign-participant', {

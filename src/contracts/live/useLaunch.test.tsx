@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, it, vi } from 'vitest'
 import type { ContractTeamCopy } from '@protocol/contracts/records'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import { contractsError } from '../core/client/errors'
-import { sampleCopy } from '../library/testing/sampleCopy'
+import { sampleCopy, sampleSigner } from '../library/testing/sampleCopy'
 import type { LiveCopyDocument } from './frame/LaunchDocument'
 import { editionOf } from './launchCopies'
 import { useLaunch } from './useLaunch'
@@ -38,11 +38,14 @@ it('stays with the copy that is shown, whoever joins before it, until another is
   expect(seen()).toEqual(['gus', 'gus 1', null])
 })
 
-it('opens on a copy that is still to be signed, also if it comes a moment later', async () => {
-  const signed = { ...copyOf('ada'), status: 'completed' as const }
+it.each([
+  ['by all', { status: 'completed' as const }],
+  ['by its guest', { recipients: [sampleSigner('Ada', { signed: true })] }],
+])('opens on the copy of a guest who comes after one that was signed %s', async (_, changes) => {
+  const signed = { ...copyOf('ada'), ...changes }
   const { list, seen } = follow([signed])
   await pass(100)
-  expect(seen()).toEqual(['ada', 'ada 1', null])
+  expect(seen()).toEqual(['ada', editionOf(signed), null])
   const mine = copyOf('nils')
   list.mockResolvedValue([signed, mine])
   await pass(20_000)

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react'
 import type { ContractTeamCopy } from '@protocol/contracts/records'
 import { contractErrorCode } from '../core/client/errors'
 import type { LiveCopyDocument } from './frame/LaunchDocument'
-import { editionOf } from './launchCopies'
+import { editionOf, launchParticipantOf } from './launchCopies'
 import { ASKED_UNTIL_ANSWERED, useLiveContracts } from './useLiveContracts'
 
 const REFRESH_MS = 20_000
@@ -22,6 +22,9 @@ interface LaunchReads<Copy> {
 
 const isOpen = ({ status }: ContractTeamCopy) => status !== 'completed'
 
+/** Whether a copy waits for its guest. One that they have signed may still wait for the host, who signs all at once. */
+const isForGuest = (copy: ContractTeamCopy) => isOpen(copy) && launchParticipantOf(copy)?.signed !== true
+
 /** A launch for those who run the room: its copies, and the document of the chosen one. */
 export function useLaunch<Copy extends ContractTeamCopy>(reads: LaunchReads<Copy>) {
   const { queryKey, sessionId, initialCopyId = null, list, load, awaitsFinal } = reads
@@ -34,11 +37,11 @@ export function useLaunch<Copy extends ContractTeamCopy>(reads: LaunchReads<Copy
   })
   const [selectedId, select] = useState<string | null>(null)
   // A launch that is shared once more is for whoever has yet to sign, and not for a guest who has signed and left.
-  const unsigned = copies.data?.filter(isOpen)
-  const first = unsigned?.find(({ id }) => id === initialCopyId) ?? unsigned?.[0]
+  const unsigned = copies.data?.filter(isForGuest)
+  const first = unsigned?.find(({ id }) => id === initialCopyId) ?? unsigned?.[0] ?? copies.data?.find(isOpen)
   const copy = copies.data?.find(({ id }) => id === selectedId) ?? first ?? copies.data?.[0]
   // The copy that is shown stays, even if another one now comes first.
-  if (copy && copy.id !== selectedId && isOpen(copy)) select(copy.id)
+  if (copy && copy.id !== selectedId && isForGuest(copy)) select(copy.id)
 
   const known = useRef<LiveCopyDocument>(null)
   const document = useQuery({

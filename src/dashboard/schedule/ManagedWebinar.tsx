@@ -9,6 +9,7 @@ import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
 import { useOpenStartLink } from '@/dashboard/sessions/start/useOpenStartLink'
 import { WebinarManageDialog } from '@/dashboard/webinars/manage/WebinarManageDialog'
+import { useLastAnswer } from '@/lib/api/useLastAnswer'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
 import { roomsFor } from './actions/scheduleRules'
@@ -24,7 +25,8 @@ export default function ManagedWebinar({ scheduler, sessions, rooms }: Scheduler
   const openStartLink = useOpenStartLink()
   const { managed, setManaged } = scheduler
   const isManaged = (one: SessionRecord) => getScheduledSessionId(one) === managed?.id
-  const session = sessions.find(isManaged)
+  // It stays for whoever edits it, though a colleague has deleted it.
+  const session = useLastAnswer(sessions.find(isManaged), managed?.id)
   if (!managed || !session) return null
   // Needs all sessions together: another one may be running in the room of a series.
   const marked = markLiveSeriesOccurrences(sessions, (one) => findSessionRoom(one, rooms), now)

@@ -1,6 +1,7 @@
 import { cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { MemoryRouter } from 'react-router'
 import { afterEach, expect, it, vi } from 'vitest'
+import { ConfirmDialogHost } from '@/components/dialogs/ConfirmDialogHost'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
@@ -106,6 +107,26 @@ it.each([
   show([session('Tour', webinar)], '/?manage=tour&section=settings')
   await screen.findByLabelText('Title')
   expect(screen.queryByText('Cancel this event') !== null).toBe(isOffered)
+})
+
+it('leaves the settings of a draft open that a colleague has deleted, and closes them when its host deletes it', async () => {
+  const id = 'e'.repeat(24)
+  const sessions = [session('Tour', { id, session_type: 'webinar', status: 'draft' })]
+  const api = show(sessions, `/?manage=${id}&section=settings`)
+  fireEvent.change(await screen.findByLabelText('Title'), { target: { value: 'Grand tour' } })
+  sessions.length = 0
+  const countReads = () => api.filter(({ path }) => path.startsWith('/entities/scheduled-meeting')).length
+  const before = countReads()
+  fireEvent(window, new Event('visibilitychange'))
+  await vi.waitFor(() => expect(countReads()).toBeGreaterThan(before))
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect(screen.queryByDisplayValue('Grand tour')).not.toBeNull()
+
+  render(<ConfirmDialogHost />)
+  fireEvent.click(screen.getByText('Delete this event…'))
+  fireEvent.click(await screen.findByText('Delete event'))
+  fireEvent.click(await screen.findByText('Delete'))
+  await vi.waitFor(() => expect(screen.queryByDisplayValue('Grand tour')).toBeNull())
 })
 
 it.each([

@@ -140,7 +140,9 @@ export function useScheduler(sessions: readonly SessionRecord[], onCreated?: () 
     mayCancel: (session: SessionRecord) =>
       scheduledSessionStatus(session) === 'scheduled' && ownsEvent(session, userId),
     askToCancel: setCancelling,
-    remove: (session: SessionRecord) => void deleteDraft(cache, session),
+    async remove(session: SessionRecord) {
+      if (await deleteDraft(cache, session)) setManaged(null)
+    },
     move: (session: SessionRecord, day: string) => void moveSession(cache, session, day),
     async update(id: string, payload: AnyRecord) {
       const wasDeleted = id === ''

@@ -33,3 +33,16 @@ it.each([
   expect(readEventAttribution(model).token).toBe(afterPlainVisit)
   expect(sent.filter(({ method }) => method === 'POST')).toHaveLength(clicks)
 })
+
+it('remembers a link beyond this tab only for those who have followed it, not for an audience that is shown the page', async () => {
+  fakeApiAnswer([{ attribution_model: 'last_touch', attribution_window: '24h' }])
+  const frame = vi.spyOn(window, 'parent', 'get').mockReturnValue({} as Window)
+  await captureReferral('shown', 'partner', null)
+  expect(readEventAttribution('shown').token).toBe('partner')
+  sessionStorage.clear()
+  expect(readEventAttribution('shown').token).toBe(null)
+  frame.mockRestore()
+  await captureReferral('shown', 'partner', null)
+  sessionStorage.clear()
+  expect(readEventAttribution('shown').token).toBe('partner')
+})

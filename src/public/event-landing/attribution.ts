@@ -84,11 +84,14 @@ export async function captureReferral(
   if (!token && !kept && !readStorageItem('sessionStorage', key)) return
   // The form may be sent before the event's rules have loaded.
   if (token && !kept) keepInTab(key, token, src)
-  const { attribution_model: model, attribution_window: window } = await readRules(eventId)
+  const { attribution_model: model, attribution_window: span } = await readRules(eventId)
   const isDirectOnly = model === 'direct_only'
   const replaces = token && (!kept || model === 'last_touch')
   if (!isDirectOnly && !replaces) return
   keepInTab(key, token, token && src)
   if (token) reportClick(eventId, token, src)
-  keepInCookie(key, token ?? '', isDirectOnly ? 0 : ATTRIBUTION_WINDOW_HOURS[window])
+  // A host can show this page on a stage, to people who have followed no link.
+  const isShownByOthers = window.parent !== window
+  if (isDirectOnly || !isShownByOthers)
+    keepInCookie(key, token ?? '', isDirectOnly ? 0 : ATTRIBUTION_WINDOW_HOURS[span])
 }

@@ -10,7 +10,7 @@ import { breakoutsOf } from './breakoutsOf'
 
 /**
  * The countdown under the top bar. Beside it, people in a room ask for help, or go back to the main
- * room when no host is there to hear them; hosts see the calls and end a visit.
+ * room if no host is there to hear them. Hosts and co-hosts see the calls, and can always go back.
  */
 export default function BreakoutPill() {
   const t = useTranslation()
@@ -22,8 +22,9 @@ export default function BreakoutPill() {
   const seatRoomId = useLive(studio.room, ({ breakoutChannel }) => breakoutChannel?.roomId)
   const hasHost = useLive(studio.room, ({ currentHostId }) => currentHostId !== null)
   if (!active) return null
-  const returnAlone = seatRoomId && !hasHost ? () => void breakouts.handleReturnToMainRoom() : null
-  const leave = isVisiting ? breakouts.handleLeaveBreakoutRoom : returnAlone
+  const mayLeaveSeat = seatRoomId && (canManage || !hasHost)
+  const leaveSeat = mayLeaveSeat ? () => void breakouts.handleReturnToMainRoom() : null
+  const leave = isVisiting ? breakouts.handleLeaveBreakoutRoom : leaveSeat
   const calls = canManage ? active.helpRequests.length : 0
   return (
     <BreakoutCountdownBanner

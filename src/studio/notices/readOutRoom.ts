@@ -50,7 +50,8 @@ function readOutArrivals({ room, role }: Studio, signal: AbortSignal): void {
     const others = Object.values(snapshot?.participants ?? {}).filter(
       (one) => one.participantId !== participantId && !isServiceUid(one.agoraUid),
     )
-    return new Map(others.map((one) => [one.participantId ?? one.agoraUid, one]))
+    // Somebody who goes on with another device neither joins nor leaves.
+    return new Map(others.map((one) => [one.accountUserId ?? one.participantId ?? one.agoraUid, one]))
   }
   const missingIn = (these: People, others: People) =>
     [...others].flatMap(([id, one]) => (these.has(id) ? [] : [one]))

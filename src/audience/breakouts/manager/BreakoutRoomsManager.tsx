@@ -37,7 +37,9 @@ export function BreakoutRoomsManager({
       title={t('Breakout rooms')}
       description={
         active
-          ? t('The rooms are open. Ending them brings everyone back to the main room.')
+          ? t(
+              "The rooms are open. Ending them brings everyone back to the main room. A room's whiteboard is gone then: export it first to keep it.",
+            )
           : t('Split people into small groups, each with its own sound and picture.')
       }
       onClose={onClose}

@@ -120,7 +120,7 @@ export function ManagePhase({ host, active }: ManageProps) {
         </div>
         <MessageForm host={host} active={active} />
       </div>
-      <DialogFooter className="flex-row justify-between border-t pt-4 sm:justify-between">
+      <DialogFooter className="flex-row flex-wrap justify-between border-t pt-4 sm:justify-between">
         <AddRoomButton host={host} />
         <Button variant="destructive" onClick={onFirstClick(() => host.handleEndBreakout())}>
           {t('End All Rooms')}

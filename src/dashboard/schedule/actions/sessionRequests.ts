@@ -112,8 +112,8 @@ export async function moveSession(cache: QueryClient, session: SessionRecord, da
   }
 }
 
-/** Deletes a draft after asking. */
-export async function deleteDraft(cache: QueryClient, session: SessionRecord): Promise<void> {
+/** Deletes a draft after asking. Returns whether it was deleted. */
+export async function deleteDraft(cache: QueryClient, session: SessionRecord): Promise<boolean> {
   const isMeant = await confirmDialog({
     title: text('Delete this draft?'),
     subject: scheduledSessionTitle(session),
@@ -122,10 +122,16 @@ export async function deleteDraft(cache: QueryClient, session: SessionRecord): P
     tone: 'danger',
     icon: 'trash',
   })
-  if (!isMeant) return
+  if (!isMeant) return false
   const id = getScheduledSessionId(session)
-  await sessions()
-    .delete(id)
-    .then(() => toast.success(translate('Draft deleted.')), tellFailure(text('Could not delete the draft.')))
-  await refreshSession(cache, id)
+  try {
+    await sessions().delete(id)
+    toast.success(translate('Draft deleted.'))
+    return true
+  } catch (error) {
+    tellFailure(text('Could not delete the draft.'))(error)
+    return false
+  } finally {
+    await refreshSession(cache, id)
+  }
 }

@@ -3,7 +3,6 @@ import { textOf } from '@protocol/fields'
 import type { ElementRendererProps } from '@/elements/layer/ElementStage'
 import type { WebOverlayPayload } from '@/elements/records/webOverlay'
 import { useTranslation } from '@/lib/language/translate'
-import { EMBEDDED_PLAYER_FEATURES } from '@/lib/links/embeddedVideo'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { getAuthToken } from '@/lib/session/tokenStore'
@@ -16,6 +15,8 @@ import { FailurePanel, LoadingNotice, SlowNotice } from './pageNotices'
 const PROXIED_SANDBOX =
   'allow-forms allow-popups allow-popups-to-escape-sandbox allow-presentation allow-scripts'
 const DIRECT_SANDBOX = `${PROXIED_SANDBOX} allow-same-origin`
+/** Not the clipboard: the page could replace what somebody has copied, such as an account number, without a press. */
+const PAGE_FEATURES = 'accelerometer; autoplay; encrypted-media; gyroscope; picture-in-picture'
 
 interface PageFrameProps extends Pick<ElementRendererProps, 'element' | 'stage'> {
   url: string
@@ -85,7 +86,7 @@ export function PageFrame(props: PageFrameProps) {
           ref={iframe}
           src={frame.source}
           title={config.name || t('Web overlay')}
-          allow={EMBEDDED_PLAYER_FEATURES}
+          allow={PAGE_FEATURES}
           sandbox={frame.isProxied ? PROXIED_SANDBOX : DIRECT_SANDBOX}
           scrolling={config.behavior.allow_scroll ? 'auto' : 'no'}
           // A proxied page comes from our origin. Otherwise it could read this page's address,

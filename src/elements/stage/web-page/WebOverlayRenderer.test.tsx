@@ -1,4 +1,4 @@
-import { cleanup, render, waitFor } from '@testing-library/react'
+import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import type { ElementRendererProps } from '@/elements/layer/ElementStage'
 import { fakeApi } from '@/lib/testing/fakeApi'
@@ -6,15 +6,22 @@ import WebOverlayRenderer from './WebOverlayRenderer'
 
 afterEach(cleanup)
 
+const overlay = (data: object) => {
+  const element = { id: 'w', type: 'web_overlay', data: { url: 'https://shop.example.com/', ...data } }
+  const stage = { view: 'host', actions: { renewWebOverlayToken: () => Promise.resolve('fresh') } }
+  return <WebOverlayRenderer {...({ element, stage } as unknown as ElementRendererProps)} />
+}
+
 it('checks the page of a host without an account as soon as the room has given its token', async () => {
   const sent = fakeApi({ 'GET /proxy/check-embed': () => ({ status: 200 }) })
-  const overlay = (data: object) => {
-    const element = { id: 'w', type: 'web_overlay', data: { url: 'https://shop.example.com/', ...data } }
-    const stage = { view: 'host', actions: { renewWebOverlayToken: () => Promise.resolve('fresh') } }
-    return <WebOverlayRenderer {...({ element, stage } as unknown as ElementRendererProps)} />
-  }
   const { rerender } = render(overlay({}))
   expect(sent).toHaveLength(0)
   rerender(overlay({ _webProxyToken: 'shared' }))
   await waitFor(() => expect(sent).toHaveLength(1))
+})
+
+it('no page on stage can replace what somebody has copied', async () => {
+  fakeApi({ 'GET /proxy/check-embed': () => ({ status: 200, finalUrl: 'https://shop.example.com/' }) })
+  render(overlay({ _webProxyToken: 'shared' }))
+  expect((await screen.findByTitle('Web overlay')).getAttribute('allow')).not.toContain('clipboard')
 })

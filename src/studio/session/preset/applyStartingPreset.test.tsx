@@ -15,8 +15,12 @@ const PRESETS = [
     brand_kit_id: DELETED_KIT,
     layout: 'focus',
     core_features: { live_captions: false, recording: true },
-    permissions: { chat_permissions: 'hosts_only', who_can_see_participants: 'host_only' },
-    advanced_settings: { max_participants: 4 },
+    permissions: {
+      chat_permissions: 'hosts_only',
+      who_can_see_participants: 'host_only',
+      who_can_unmute: 'host_and_cohosts',
+    },
+    advanced_settings: { max_participants: 4, mute_on_entry: true },
   },
   {
     id: 'launched',
@@ -57,6 +61,7 @@ it.each([
     'focus',
     {
       allowGuestChat: false,
+      muteAttendees: true,
       peopleListHidden: true,
       recordingByHostOnly: true,
       transcriptionOff: true,

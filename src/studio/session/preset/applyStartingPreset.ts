@@ -39,8 +39,9 @@ function hostControlsOf(
   if (!has.reactions) controls.allowGuestReactions = false
   if (isLimited(permissions.chat_permissions)) controls.allowGuestChat = false
   if (!has.screen_share || isLimited(permissions.who_can_share)) controls.allowGuestScreenShare = false
+  // This mutes newcomers, too. `muteAll` would also mute the hosts among them.
   if (isLimited(permissions.who_can_unmute)) controls.muteAttendees = true
-  if (advanced_settings.mute_on_entry) controls.muteAll = true
+  else if (advanced_settings.mute_on_entry) controls.muteAll = true
   if (isLimited(permissions.who_can_see_participants)) controls.peopleListHidden = true
   if (!has.recording && !isToBeRecorded) controls.recordingOff = true
   if (permissionLevelOf(permissions.recording_permissions) === 'host_only')
