@@ -8,6 +8,7 @@ import { eventOfGuest } from '../../events/schedule/showOfRoom'
 import type { Platform } from '../../platform'
 import { anyColleagueOf, isKeptOutside } from '../../workspace/rooms/pastMeetings'
 import { ROOMS } from '../../workspace/rooms/roomRecord'
+import { countsForNext } from '../people/presence'
 import { guestsWithHosts } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { findRoomRecord } from '../rooms/roomRecords'
@@ -81,7 +82,10 @@ export function isInClass(platform: Records, room: Pick<LiveRoom, 'id' | 'ownerI
  * if no guest is there. In a doctor's room, somebody without an event may be a patient.
  */
 export function eventOfFirstGuest(platform: Platform, room: LiveRoom): string | null | undefined {
-  const [first] = guestsWithHosts(room).toSorted((one, other) => (one.cameAt ?? 0) - (other.cameAt ?? 0))
+  const now = platform.clock.now()
+  const [first] = guestsWithHosts(room, (one) => countsForNext(one, now)).toSorted(
+    (one, other) => (one.cameAt ?? 0) - (other.cameAt ?? 0),
+  )
   return first && eventOfGuest(platform, room, first.person.participantId)
 }
 

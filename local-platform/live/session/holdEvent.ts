@@ -14,6 +14,7 @@ import type { LivePlatform } from '../live'
 import { changeHost } from '../people/changeHost'
 import { companyIn } from '../people/companies'
 import { changeControls } from '../people/controlHandlers'
+import { countsForNext } from '../people/presence'
 import { idsOf, applyNewRole } from '../people/roleHandlers'
 import { beginNextTalk, guestsWithHosts, nextMoment } from '../people/talks'
 import { controlsOfRoom } from '../rooms/controlsOfRoom'
@@ -90,7 +91,8 @@ function seatForNext({ platform }: LivePlatform, room: LiveRoom, state: RoomStat
 export function isAmongItsPeople({ platform }: LivePlatform, room: LiveRoom, event: EventRecord): boolean {
   const isOfEvent = ({ person }: Participant) =>
     eventOfGuest(platform, room, person.participantId) === event.id
-  return guestsWithHosts(room).every(isOfEvent)
+  const now = platform.clock.now()
+  return guestsWithHosts(room, (guest) => countsForNext(guest, now)).every(isOfEvent)
 }
 
 /**

@@ -3,7 +3,7 @@ import { isDue, needsRegistration, nextStartOf, titleOf } from '../../events/eve
 import { findMeetingOfLink, findNextSeat } from '../../events/schedule/showOfRoom'
 import type { LivePlatform } from '../live'
 import { shutDoor } from '../people/controlHandlers'
-import { isConnected } from '../people/presence'
+import { countsForNext, isConnected } from '../people/presence'
 import { guestsWithHosts, isBetweenGuests } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
@@ -106,7 +106,7 @@ export function holdAsked(
   const earliestMs = mayBeEarly ? startMs - EARLY_MS : startMs
   if (!isDue(next, now) || now < earliestMs) return
   const participant = listHostsOf(live, room, next).find(({ standing }) => standing)
-  const guests = guestsWithHosts(room)
+  const guests = guestsWithHosts(room, (one) => countsForNext(one, now))
   const hasOthers = !guests.every(isOfNext)
   const mayOthersStay = !hasOthers || (isAfterAnother && takeBoth(live, room, state, next, guests))
   if (!participant || !mayOthersStay) return
