@@ -159,17 +159,8 @@ export function isOwnerPagePath(pathname: string): boolean {
   return segments?.length === 1 && kindOf(segments[0] ?? '') === 'owner'
 }
 
-/**
- * Pages that do something for their person as soon as they open. A referral link makes them a partner's customer, for
- * whom the partner is paid.
- */
-const ACTS_ON_ENTRY: readonly string[] = [
-  'waitingroom',
-  'oauth',
-  'r',
-  'promolanding',
-  'whitelabelreferralredirect',
-]
+/** Pages that do something for their person as soon as they open. */
+const ACTS_ON_ENTRY: readonly string[] = ['waitingroom', 'oauth']
 
 /**
  * Whether the page may open within another one. A host may put any address of ours on stage, and each person's page

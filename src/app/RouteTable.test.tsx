@@ -73,18 +73,13 @@ it.each([
   ['/', 'in a tab of its own'],
   ['/invite/abc', 'in a tab of its own'],
   ['/oauth/authorize', 'in a tab of its own'],
-  ['/r/friend', 'in a tab of its own'],
-  ['/promolanding?ref=friend', 'in a tab of its own'],
   ['/register', 'Register'],
   ['/shared/clip/abc', 'SharedClip'],
-])(
-  '%s, put on a stage, uses nobody’s account or place in the session, and makes nobody a partner’s customer',
-  (path, shown) => {
-    vi.spyOn(window, 'parent', 'get').mockReturnValue({} as Window)
-    expect(open(path).shown).toBe(shown)
-    vi.restoreAllMocks()
-  },
-)
+])('%s, put on a stage, uses nobody’s account or place in the session', (path, shown) => {
+  vi.spyOn(window, 'parent', 'get').mockReturnValue({} as Window)
+  expect(open(path).shown).toBe(shown)
+  vi.restoreAllMocks()
+})
 
 it('shows an agency’s offers at the root of its own site, to visitors only', () => {
   page.branding = { accountId: 'a1' }

@@ -29,6 +29,14 @@ it('counts a visitor once in 15 s and remembers who sent them', async () => {
   expect(sent).toHaveLength(2)
 })
 
+it('credits nobody for a link that a host shows on a stage', async () => {
+  const sent = fakeApi({ 'GET /affiliate/redirect': () => ({ click_id: 'c7' }) })
+  const frame = vi.spyOn(window, 'parent', 'get').mockReturnValue({} as Window)
+  expect((await visit('ada')).left).toEqual(['?ref=ada'])
+  frame.mockRestore()
+  expect([sent.length, readReferralAttribution()]).toEqual([0, null])
+})
+
 it('goes on without the count when that fails or takes too long', async () => {
   fakeApi({})
   expect((await visit('ada')).left).toEqual(['?ref=ada'])

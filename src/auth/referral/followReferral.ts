@@ -1,6 +1,7 @@
 import { readStorageItem, writeStorageItem } from '@/lib/platform/storage'
 import {
   buildWhiteLabelProgramUrl,
+  isReferralOnStage,
   saveReferralAttribution,
   trackReferralClick,
 } from '@/lib/referrals/referralAttribution'
@@ -44,7 +45,7 @@ export function followReferral(slug: string, leave: (address: string) => void): 
     leave(buildWhiteLabelProgramUrl(slug, clickId))
   }
   const timer = setTimeout(leaveOnce, FALLBACK_DELAY_MS, null)
-  if (!slug || wasJustTracked(slug)) leaveOnce(null)
+  if (!slug || isReferralOnStage() || wasJustTracked(slug)) leaveOnce(null)
   else recordClick(slug).then(leaveOnce, () => leaveOnce(null))
   return () => {
     hasLeft = true

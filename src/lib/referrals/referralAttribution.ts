@@ -11,6 +11,12 @@ export interface ReferralAttribution {
   readonly clickId: string
 }
 
+/**
+ * Whether a host shows the page on a stage, to people who have followed no link. It must not make them a partner's
+ * customers. Its own links still name the partner.
+ */
+export const isReferralOnStage = (): boolean => window.parent !== window
+
 /** Keeps who sent this visitor, for a sign-up or purchase later on. */
 export function saveReferralAttribution(attribution: ReferralAttribution): void {
   writeStorageItem('localStorage', STORAGE_KEY, JSON.stringify(attribution))

@@ -39,11 +39,11 @@ export default function BreakoutPill() {
             <Button
               variant="ghost"
               size="sm"
-              className="text-sm text-stage-warning"
+              className="min-w-0 shrink text-sm text-stage-warning"
               onClick={() => studio.panels.openDialog('breakouts')}
             >
               <Hand aria-hidden className="hv-waving-hand" />
-              {describeHelpCount(t, calls)}
+              <span className="truncate">{describeHelpCount(t, calls)}</span>
             </Button>
           )}
           {leave && (

@@ -77,7 +77,8 @@ function TimeLeft({ endsAt, label, notifyBeforeMinutes, hasNeighbor }: TimeLeftP
   return (
     <div
       className={cn(
-        'flex min-w-0 items-center gap-2 px-3',
+        'flex items-center gap-2 px-3',
+        label ? 'min-w-28 shrink-99' : 'shrink-0',
         ink,
         hasNeighbor && 'mr-1 border-r border-white/15',
       )}
