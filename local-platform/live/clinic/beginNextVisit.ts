@@ -10,7 +10,7 @@ import {
   findPatientsAfter,
   type FormerPatient,
   goOnWithout,
-  haveComeTogether,
+  isOfFormerVisit,
   noteVisit,
   shutOutFormerPatients,
 } from './currentVisit'
@@ -27,23 +27,6 @@ export function beginNextVisit(live: LivePlatform, room: LiveRoom, patient: Part
   followAppointment(live, room, patient)
   clearForNextGuest(live, room)
   room.tell('telehealth:handoff-changed', undefined)
-}
-
-/**
- * Whether somebody who has gone was there for the visit before, and had only stayed until the present
- * patient came. They may have said goodbye for long.
- */
-function isOfFormerVisit({ platform }: LivePlatform, room: LiveRoom, gone: PersonId): boolean {
-  const { state } = room
-  const { since = 0, people = [] } = state?.currentVisit ?? {}
-  const [patient = ''] = people
-  const present = listPatients(platform, room).map(
-    ({ person }) => state && personAt(state, person.participantId),
-  )
-  if (!state || !people.includes(gone) || present.includes(gone) || !present.includes(patient)) return false
-  const cameAt = (person: PersonId) => state.attendance[person]?.stays.at(-1)?.from.at ?? 0
-  const hasStayed = cameAt(gone) < Math.min(since, cameAt(patient))
-  return hasStayed && !haveComeTogether(platform, state, patient, gone)
 }
 
 /**
@@ -68,7 +51,7 @@ export function endVisitOf(live: LivePlatform, room: LiveRoom, former: FormerPat
   const { state } = room
   if (former.standing || !state?.currentVisit || !room.isForPatients()) return
   const gone = personAt(state, former.person.participantId)
-  if (isOfFormerVisit(live, room, gone)) {
+  if (isOfFormerVisit(platform, room, former)) {
     const people = state.currentVisit.people.filter((one) => one !== gone)
     noteVisit(platform, room, state, { ...state.currentVisit, people })
     shutOutFormerPatients(platform, room, state, people)

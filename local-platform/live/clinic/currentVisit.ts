@@ -190,6 +190,26 @@ export type FormerPatient = Pick<Participant, 'standing'> & {
 }
 
 /**
+ * Whether somebody who has gone was there for the visit before, and had only stayed until the present
+ * patient came. They may have said goodbye for long.
+ */
+export function isOfFormerVisit(platform: Platform, room: LiveRoom, former: FormerPatient): boolean {
+  const { state } = room
+  if (!state?.currentVisit) return false
+  const { since, people } = state.currentVisit
+  const [patient = ''] = people
+  const personOf = ({ person }: FormerPatient) => personAt(state, person.participantId)
+  const gone = personOf(former)
+  const present = listPatients(platform, room)
+    .filter((one) => one !== former)
+    .map(personOf)
+  if (!people.includes(gone) || present.includes(gone) || !present.includes(patient)) return false
+  const cameAt = (person: PersonId) => state.attendance[person]?.stays.at(-1)?.from.at ?? 0
+  const hasStayed = cameAt(gone) < Math.min(since, cameAt(patient))
+  return hasStayed && !haveComeTogether(platform, state, patient, gone)
+}
+
+/**
  * Finds the people who stay after a patient has gone, if one of them came later. That may be the next
  * patient, who was let in while the one before said goodbye, and comes first here. If it is a relative,
  * they only lose what was shown and drawn.
@@ -241,7 +261,10 @@ export const isBetweenPatients = (platform: Platform, room: LiveRoom): boolean =
 export const isNextPatientThere = (platform: Platform, room: LiveRoom): boolean =>
   room.isForPatients() &&
   listPatients(platform, room).some(
-    (one) => !isConnected(one) && findPatientsAfter(platform, room, one).length > 0,
+    (one) =>
+      !isConnected(one) &&
+      !isOfFormerVisit(platform, room, one) &&
+      findPatientsAfter(platform, room, one).length > 0,
   )
 
 /** When the running visit began. 0 for the first one of a sitting, and where no patients come. */

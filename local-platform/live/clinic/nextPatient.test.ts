@@ -1444,6 +1444,38 @@ it.each(PLACES)(
   },
 )
 
+it.each(PLACES)(
+  'calls no patient’s visit as the doctor has called that of those before, while one of them was lost, in %s',
+  async (place) => {
+    await moveTo(place)
+    const { doctor, seePatient } = await openConsultingHours()
+    const rename = (sessionName: string) => doctor.ask('meeting-state:session-update', { sessionName })
+    const lose = async (page: TestPage) => {
+      page.cut()
+      await doctor.next('meeting-state:participant-connection')
+    }
+    const nameFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.sessionName
+    const [couple, next] = [await planAppointment('Couple'), await planAppointment('Next')]
+    const pia = await seePatient('Pia', undefined, couple.invite)
+    await test.moveClock(4 * 60_000)
+    const peter = await seePatient('Peter', undefined, couple.invite)
+    await lose(pia)
+    await rename('Pia and HIV')
+    await pia.enter()
+    await pia.ask('meeting-state:leave', { leftOnPurpose: true })
+    const zed = await seePatient('Zed', undefined, next.invite)
+    expect(await nameFor(zed)).not.toBe('Pia and HIV')
+
+    const hisWife = await seePatient('Zoe', undefined, next.invite)
+    await lose(peter)
+    await rename('Zed and HIV')
+    expect(await nameFor(hisWife)).toBe('Zed and HIV')
+    await test.moveClock(5 * 60_000)
+    const last = await seePatient('Lea', undefined, (await planAppointment('Last')).invite)
+    expect(await nameFor(last)).not.toBe('Zed and HIV')
+  },
+)
+
 it.each([false, true])(
   'ends the visit of a patient who is lost while the next one is there already, after a restart: %s',
   async (isRestarted) => {

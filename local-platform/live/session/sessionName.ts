@@ -176,8 +176,12 @@ export function callForGuest(
     const isPrepared = !isForOther(live, room, comer)
     return callNewCompany(live, room, state, isPrepared ? state.sessionName : byDefault())
   }
-  if (company.since !== before.since)
-    return callNewCompany(live, room, state, takeNextName(room, state) ?? byDefault())
+  if (company.since !== before.since) {
+    // What patients who were there have read was typed for them.
+    const isForOthers = room.isForPatients() && !!state.nextNameReadBy?.length
+    const planned = takeNextName(room, state)
+    return callNewCompany(live, room, state, (isForOthers ? undefined : planned) ?? byDefault())
+  }
   const event = sessionsIn(live.platform).get(state.eventId ?? '')
   const hasEventCome = event?.id !== company.eventId && (state.eventSince ?? 0) > company.since
   const isFirstOfEvent = event !== null && hasEventCome && !before.people.includes(comer.person)
