@@ -14,7 +14,7 @@ import { pickFrom, pickItems } from '../../assistant/pickItems'
 import type { Platform } from '../../platform'
 import { areGuestsApart } from '../breakouts/breakoutAssignments'
 import { nameFor } from '../people/companies'
-import { countsForNext } from '../people/presence'
+import { isConnected } from '../people/presence'
 import { isWithin, type Stay, staysToRead, wasThereBetween } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
@@ -45,16 +45,9 @@ function lookOf(mood: Mood, line?: OxaLine): Look {
  * the audience and those whom a host has put out. A client who has left is no audience of the webinar that hosts start
  * after their call.
  */
-function readersOf(
-  { participants }: LiveRoom,
-  state: RoomState,
-  whoWereThere: readonly string[],
-  now: number,
-): string[] {
+function readersOf({ participants }: LiveRoom, state: RoomState, whoWereThere: readonly string[]): string[] {
   const { identities, removals, roleAssignments } = state
-  const present = [...participants.values()]
-    .filter((participant) => countsForNext(participant, now))
-    .map(({ person }) => person.accountUserId)
+  const present = [...participants.values()].filter(isConnected).map(({ person }) => person.accountUserId)
   const isPutOut = (userId: string) =>
     removals.some(({ accountUserId }) => accountUserId === userId) && !present.includes(userId)
   // People who were on a webinar's stage before still have an entry in `roleAssignments`.
@@ -228,7 +221,7 @@ export class Presence {
   }
 
   #listReaders = (state: RoomState, { participantUserIds }: OxaPresenceState): string[] =>
-    readersOf(this.room, state, participantUserIds, this.platform.clock.now())
+    readersOf(this.room, state, participantUserIds)
 
   /** The workspace as a participant may read it. Guests only get what is from their own time. */
   workspaceFor(participantId: string, visit: OxaPresenceState): OxaWorkspace {

@@ -75,6 +75,8 @@ export function holdThoseWaiting(room: LiveRoom) {
 
 /** A doctor may let in the next patient while the one before says goodbye. */
 export const GOODBYE_MS = 3 * 60_000
+/** People who come together are let in with one press, or shortly after each other. */
+const AT_ONCE_MS = 60_000
 
 /** Whether two people were invited to one appointment. It may have been given from one of them to the other. */
 function isOfSameAppointment(
@@ -106,7 +108,7 @@ export function haveComeTogether(
   if (!isOfSame && !isPersonalRoom) return false
   const togetherMs = timeTogether(ofOne.stays, ofOther.stays)
   const cameAt = ({ stays }: RoomAttendance) => stays.at(-1)?.from.at ?? 0
-  const cameAtOnce = Math.abs(cameAt(ofOne) - cameAt(ofOther)) < GOODBYE_MS
+  const cameAtOnce = Math.abs(cameAt(ofOne) - cameAt(ofOther)) < AT_ONCE_MS
   return togetherMs > GOODBYE_MS || (isOfSame && cameAtOnce && togetherMs > 0)
 }
 
