@@ -402,7 +402,7 @@ export class Day {
     await this.#lookAtPages()
     await this.#moveClock(seconds * 1000)
     const end = await this.#enter(page)
-    const isPlaceKept = seconds < (isReload ? 20 : 30)
+    const isPlaceKept = seconds < 30
     const mayWait =
       !isPlaceKept || this.#shutOut.has(name) || (this.#barredUntil.get(name) ?? 0) > this.#aheadMs
     if (end !== 'in' && !mayWait) this.#fault(`${name} is back in a moment and STAYS OUTSIDE: ${end}`)

@@ -427,7 +427,7 @@ export class VisitsDay {
     await this.#moveClock(seconds * 1000)
     const strangers = this.#patientsAt('inside').filter((one) => !this.#knows(patient, one))
     const end = patient.at === 'away' ? await this.#enter(patient, page) : ''
-    const isPlaceKept = seconds < (isReload ? 20 : 30)
+    const isPlaceKept = seconds < 30
     // A class goes on with all who were in it.
     const isOfClass = [patient, ...(this.#met.get(patient) ?? [])].some((one) => one.registrationToken)
     if (end === 'in' && strangers.length > 0 && !isOfClass)

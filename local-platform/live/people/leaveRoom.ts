@@ -15,7 +15,7 @@ import { clearPersonFromStages } from '../stage/clearPersonFromStages'
 import { tellHostPresence } from '../waiting-room/hostPresence'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { passHostOn } from './changeHost'
-import { keptPlaceMs } from './presence'
+import { KEPT_PLACE_MS } from './presence'
 import { BACK_WITHIN_MS, personAt } from './recognise'
 import { noteDeparture } from './stays'
 import { formerGuests } from './talks'
@@ -56,7 +56,7 @@ export function loseLink(live: LivePlatform, room: LiveRoom, participant: Partic
 
 export function awaitReturn(live: LivePlatform, room: LiveRoom, participant: Participant) {
   participant.cancelDeparture?.()
-  participant.cancelDeparture = live.platform.clock.after(keptPlaceMs(participant), () =>
+  participant.cancelDeparture = live.platform.clock.after(KEPT_PLACE_MS, () =>
     leaveRoom(live, room, participant, 'connection_lost'),
   )
 }

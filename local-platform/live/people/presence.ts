@@ -8,13 +8,8 @@ import type { Participant } from '../rooms/participant'
 /** Whether somebody is there now. */
 export const isConnected = ({ socket }: Pick<Participant, 'socket'>): boolean => socket !== null
 
-const LOST_LINK_MS = 30_000
-/** Who has closed the page only comes back if they have reloaded it. Slow phones take so long. */
-const RELOAD_MS = 20_000
-
-/** How long the place of somebody is kept who is no longer connected. */
-export const keptPlaceMs = ({ isPageClosed }: Participant): number =>
-  isPageClosed ? RELOAD_MS : LOST_LINK_MS
+/** How long the place of somebody is kept who is no longer connected. Slow phones take so long to reload a page. */
+export const KEPT_PLACE_MS = 30_000
 
 const QUICK_RELOAD_MS = 5_000
 

@@ -71,7 +71,9 @@ function isWithGuests(live: LivePlatform, room: LiveRoom, state: RoomState, host
   const wasCutOff = participants.some(
     (participant) => isOwn(participant) && !isConnected(participant) && !participant.isPageClosed,
   )
-  const isThere = (participant: Participant) => isConnected(participant) || wasCutOff
+  const now = live.platform.clock.now()
+  const isThere = (participant: Participant) =>
+    isConnected(participant) || (wasCutOff && countsForNext(participant, now))
   return (
     state.sessionType === 'meeting' &&
     participants.some((participant) => isGuest(room, host, participant) && isThere(participant))
