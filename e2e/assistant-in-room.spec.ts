@@ -17,12 +17,14 @@ test('Oxa takes notes and draws a diagram, and her recap stands on the notes pag
   await hana.endsForAll()
   await hana.isOnExitPage('ended')
   await hana.opens('/MeetingNotes')
-  await hana.presses(/I noted 1 decision/)
+  await hana.presses(/notes of this meeting hold 1 decision/)
   await hana.reads('We decided to launch in May.')
 
   await hana.opens('/Dashboard?tab=meeting-history')
   await hana.presses(/^demo.*Today/)
-  await expect(hana.page.getByRole('region', { name: 'Recap from Oxa' })).toContainText('I noted 1 decision')
+  await expect(hana.page.getByRole('region', { name: 'Recap from Oxa' })).toContainText(
+    'notes of this meeting hold 1 decision',
+  )
 })
 
 test('a guest asks Oxa for a poll, and it goes on stage when the host says yes', async ({ person }) => {

@@ -60,6 +60,22 @@ test('a lost network comes back without a reload, after a short break and after 
   expect(await isSamePage(gus)).toBe(true)
 })
 
+test('newcomers see and hear the others while the network of somebody is gone, and that person afterwards', async ({
+  meeting: { gus },
+  person,
+}) => {
+  const [ben, dora] = await Promise.all([person('Ben'), person('Dora')])
+  await ben.enters()
+  await ben.sees('Gus')
+  await gus.context.setOffline(true)
+  await probeMedia(dora.page)
+  await dora.enters()
+  for (const name of ['Hana', 'Ben']) await dora.sees(name)
+  await expect.poll(async () => (await countReceived(dora.page)).sound).toBeGreaterThan(0)
+  await gus.context.setOffline(false)
+  await dora.sees('Gus')
+})
+
 test('whoever works behind a network that lets no WebSocket through sees and hears the others', async ({
   person,
 }) => {

@@ -207,7 +207,7 @@ test('those who were there read the recap, without the private requests of other
   const read = async (token: string) =>
     JSON.stringify((await ask('GET', '/oxa/sessions?meetingId=room', token)).body.data)
   expect(await read(colleague)).toContain('Secret')
-  expect(await read(host)).toMatch(/^(?!.*Secret).*I noted 1 action item/)
+  expect(await read(host)).toMatch(/^(?!.*Secret).*notes of this meeting hold 1 action item/)
   expect((await ask('GET', '/oxa/sessions/visit')).body.data.commands[1].outcome).toBe('unanswered')
   expect((await ask('GET', '/oxa/recaps', colleague)).body.data).toMatchObject([
     { meetingKey: 'room:run', actionItems: 1 },

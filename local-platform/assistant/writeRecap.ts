@@ -31,7 +31,7 @@ export function writeRecap(roomName: string, { notes, todos, board, plan }: OxaW
   })
   return {
     title: plan.title || roomName,
-    summary: written('summary').join('\n\n') || `I noted ${counts} in this meeting.`,
+    summary: written('summary').join('\n\n') || `The notes of this meeting hold ${counts}.`,
     decisions,
     actionItems: todos.map(({ id, text, owner, due, done }) => ({ id, text, owner, due, done })),
     openQuestions,

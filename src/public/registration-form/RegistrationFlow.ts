@@ -12,6 +12,7 @@ import {
 import { SMS_REMINDER_CONSENT_VERSION } from '../model/page/smsReminders'
 import {
   clearReplayAccessEmail,
+  readReplayAccessEmail,
   registrationOutcomeEnded,
   storeReplayAccessEmail,
 } from '../model/replay/replayAccess'
@@ -119,17 +120,19 @@ export class RegistrationFlow {
   }
 
   /**
-   * Fills in the person who registered on this device, and asks the server whether they still are
-   * registered. Call the answer to stop that.
+   * Fills in the person who registered on this device or has opened the replay in this tab, and asks
+   * the server whether they still are registered. Call the answer to stop that.
    */
   recall(hasOneNameField: boolean): () => void {
     const { id } = this.#page.event
+    const { webinarId } = this.#facts
     const remembered = id ? readRememberedRegistration(id) : null
-    if (remembered && this.#facts.webinarId) {
-      const name = remembered.name === remembered.email ? '' : textOf(remembered.name)
+    const email = remembered?.email || (webinarId && readReplayAccessEmail(webinarId))
+    if (email && webinarId) {
+      const name = remembered?.name === email ? '' : textOf(remembered?.name)
       const [firstName = '', ...others] = name.split(' ')
       this.type({
-        email: remembered.email,
+        email,
         ...(hasOneNameField ? { name } : { firstName, lastName: others.join(' ') }),
       })
       void this.#lookUp({ isQuiet: true, sendLink: false })

@@ -7,7 +7,7 @@ import { webinarToLandingEvent } from '../model/landing/landingEvent'
 import { computeLandingEventState } from '../model/landing/landingState'
 import { rememberRegistration } from '../model/page/registrationMemory'
 import { wordingFor } from '../model/page/sessionNoun'
-import { readReplayAccessEmail } from '../model/replay/replayAccess'
+import { readReplayAccessEmail, storeReplayAccessEmail } from '../model/replay/replayAccess'
 import { RegistrationFlow } from './RegistrationFlow'
 import { RegistrationForm } from './RegistrationForm'
 import {
@@ -96,6 +96,13 @@ it('knows a returning visitor by the word of the server, without having a link m
   render(<RegistrationForm {...pageOf()} />)
   await screen.findByText("You're Registered!")
   expect(sent.map(({ body }) => JSON.stringify(body)).join()).not.toMatch(/send_?link/i)
+})
+
+it('asks nobody to register who has opened the replay with their address', async () => {
+  storeReplayAccessEmail('w1', 'a@b.co')
+  fakeApi({ 'POST /auth/check-registration': () => ({ registered: true }) })
+  render(<RegistrationForm {...pageOf(ENDED)} />)
+  await screen.findByText('Replay access confirmed')
 })
 
 it('asks nobody to join the waitlist who is on it', async () => {

@@ -33,6 +33,18 @@ it('shows somebody from the moment the room expects them until it no longer does
   expect(anna.tile(BEN)).toBeUndefined()
 })
 
+it('shows nobody whom the room does not name until something arrives from them', async () => {
+  const anna = startTestSession()
+  anna.network.faults.subscribe = new Error('The page of this user does not answer.')
+  await anna.meets([BEN, CARL])
+  expect([anna.tile(BEN), anna.tile(CARL)]).toEqual([undefined, undefined])
+  await anna.isTold({ participants: { [BEN]: { participantId: 'ben', displayName: 'Ben' } } })
+  expect([anna.tile(BEN)?.name, anna.tile(CARL)]).toEqual(['Ben', undefined])
+  anna.network.faults.subscribe = undefined
+  await anna.waits(2_000)
+  expect(anna.sees()).toEqual([BEN, CARL])
+})
+
 it('names the role of the own tile as the others see it, so that all stages pick the same host', async () => {
   const cohost = { role: 'admin' }
   const anna = startTestSession({ participants: { [OWN_UID]: cohost, [BEN]: cohost } })

@@ -59,9 +59,15 @@ export function buildParticipantTiles(facts: TileInputs): ParticipantTile[] {
       presence,
     ]),
   )
+  const isNamed = (uid: string) => expected.has(uid) || findParticipantByIds(facts.participants, uid) !== null
+  const isReceived = (user?: RemoteRtcUser) =>
+    !!user && (!!user.audioTrack || !!user.videoTrack || user.cameraAnnounced === true)
+  // Newcomers are not told who is away, but the client of such a person can stay in the channel for a while.
+  const isAway = (uid: string) => !facts.isOffline && !isNamed(uid) && !isReceived(users.get(uid))
   const isShown = (uid: string) =>
     uid !== localUid &&
     !isServiceUid(uid) &&
+    !isAway(uid) &&
     !hiddenUids.has(uid) &&
     heldBackTiles !== 'all' &&
     !heldBackTiles?.has(uid)

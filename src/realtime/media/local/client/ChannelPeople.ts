@@ -24,8 +24,12 @@ interface Subscription {
   settle: (error?: MediaError) => void
 }
 
+/** How long a subscription waits for the other page. Subscriptions take turns, so those to other people wait, too. */
+const ANSWERED_WITHIN_MS = 2_000
+
 const MEDIA = ['audio', 'video'] as const
 const aborted = () => new MediaError('OPERATION_ABORTED', 'The subscription was given up.')
+const notAnswered = () => new MediaError('TIMEOUT', 'The page of this user does not answer.')
 const notSent = (media: MediaType) =>
   new MediaError('REMOTE_USER_IS_NOT_PUBLISHED', `This user does not send ${media}.`)
 
@@ -36,6 +40,8 @@ export class ChannelPeople {
   readonly #subscribed = new Map<RemotePerson, Set<MediaType>>()
   readonly #waiting = new Set<Subscription>()
   readonly #broken = new Set<RemotePerson>()
+  /** Their pages have not answered in time. No subscription waits for them until they do. */
+  readonly #silent = new Set<RemotePerson>()
 
   constructor(options: ReceivingOptions) {
     this.#options = options
@@ -72,11 +78,14 @@ export class ChannelPeople {
     this.#options.events.tell('user-left', person, reason)
   }
 
+  /** Fails if the other page does not answer soon. The request stands: after the answer, the next call succeeds. */
   async subscribe(user: RemoteUser, media: MediaType): Promise<ReceivedSound | ReceivedPicture> {
     const person = this.#find(user.uid)
     if (!person.hasMedia(media)) throw notSent(media)
     const known = person.trackOf(media)
     if (known) return known
+    const wasAsked = this.#subscribed.get(person)?.has(media) === true
+    if (wasAsked && this.#silent.has(person)) throw notAnswered()
     this.#subscribed.set(person, new Set(this.#subscribed.get(person)).add(media))
     const arrived = new Promise<void>((resolve, reject) => {
       const subscription: Subscription = {
@@ -100,7 +109,15 @@ export class ChannelPeople {
       throw error
     }
     this.#useLink(person)
-    await arrived
+    const isAway = person.network.member.isLost || this.#silent.has(person)
+    const patience = setTimeout(
+      () => {
+        this.#silent.add(person)
+        this.#settle(person, media, notAnswered())
+      },
+      isAway ? 0 : ANSWERED_WITHIN_MS,
+    )
+    await arrived.finally(() => clearTimeout(patience))
     const track = person.trackOf(media)
     if (!track) throw aborted()
     return track
@@ -135,6 +152,7 @@ export class ChannelPeople {
       person.network.link = null
     }
     this.#broken.clear()
+    this.#silent.clear()
   }
 
   close() {
@@ -168,14 +186,19 @@ export class ChannelPeople {
   #end(person: RemotePerson, media: MediaType) {
     this.#subscribed.get(person)?.delete(media)
     person.dropTrack(media)
+    this.#settle(person, media, aborted())
+  }
+
+  #settle(person: RemotePerson, media: MediaType, error?: MediaError) {
     for (const waiting of this.#waiting)
-      if (waiting.person === person && waiting.media === media) waiting.settle(aborted())
+      if (waiting.person === person && waiting.media === media) waiting.settle(error)
   }
 
   #forget(person: RemotePerson) {
     for (const media of MEDIA) this.#end(person, media)
     this.#subscribed.delete(person)
     this.#broken.delete(person)
+    this.#silent.delete(person)
     person.close()
   }
 
@@ -205,13 +228,13 @@ export class ChannelPeople {
   #useLink(person: RemotePerson) {
     const { link, sources } = person.network
     if (!link?.isOpen) return
+    this.#silent.delete(person)
     for (const media of this.#subscribed.get(person) ?? []) {
       const receiver = link.receiver(media)
       if (!receiver || sources[media] === link) continue
       sources[media] = link
       this.#giveTrack(person, media, receiver)
-      for (const waiting of this.#waiting)
-        if (waiting.person === person && waiting.media === media) waiting.settle()
+      this.#settle(person, media)
     }
   }
 
