@@ -10,6 +10,13 @@ it("designs a preset by the host's words, not by the instructions around them", 
     ask('A platform for auctions.\nRequest: "My weekly podcast"', { core_features: {}, reasoning: {} }),
   ).toMatchObject({ category: 'podcast', core_features: { recording: true, chat: false } }))
 
+it('designs a show for a muted crowd only for a launch or a festival, not for every event', () => {
+  const designFor = (wish: string) => ask(`Request: "${wish}"`, { core_features: {}, reasoning: {} })
+  const casual = designFor('A casual open mic event where anyone can request to speak')
+  expect(casual).toMatchObject({ category: 'meeting', advanced_settings: { mute_on_entry: false } })
+  expect(designFor('A high-energy product launch event')).toMatchObject({ category: 'event' })
+})
+
 it('remixes a preset into three layouts, and leaves other variations alone', () => {
   const variationsWith = (field: string) => ({
     variations: { type: 'array', items: { type: 'object', properties: { [field]: { type: 'number' } } } },

@@ -27,7 +27,7 @@ const KINDS: readonly [words: RegExp, category: PresetCategory, name: string, id
     'The speakers hold the stage and the audience asks in writing.',
   ],
   [
-    /launch|event|festival|lan[zç]am/i,
+    /launch|festival|lan[zç]am/i,
     'event',
     'Opening Night',
     'A show for a crowd, with the product one click away.',
