@@ -8,6 +8,8 @@ test.each([
   ['-2+cmd|calc', `"'-2+cmd|calc"`],
   ['\t=1', `"'\t=1"`],
   ['none;=1+1;', `"none;'=1+1;"`],
+  ['none;"=1+1;', `"none;""'=1+1;"`],
+  ['none; -1 + SUM(A1)', `"none; '-1 + SUM(A1)"`],
   ['none\n-1+SUM(A1)', `"none\n'-1+SUM(A1)"`],
   ['Bring:\n- Ana (aunt)\n-5 chairs\n@ben ;-(', '"Bring:\n- Ana (aunt)\n-5 chairs\n@ben ;-("'],
   ['+1 (555) 000-0000', '"+1 (555) 000-0000"'],

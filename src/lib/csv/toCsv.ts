@@ -13,7 +13,7 @@ const NUMBER_OR_PHONE = /^([+-]\d[\d ().-]*|-)$/
  * Where numbers have a decimal comma, spreadsheets begin new cells at semicolons instead, and know quotes only in the
  * first cell of a line. So a formula can also begin within what a stranger typed.
  */
-const INNER_FORMULA = /([;\r\n])(?==|[+\-@] *[^\s;]*\w[(|])/g
+const INNER_FORMULA = /([;\r\n][\t "]*)(?==|[+\-@][^;\r\n]*\w[(|])/g
 
 /** One quoted cell. An apostrophe keeps a spreadsheet from running what a stranger typed as a formula. */
 export function toCsvCell(value: CsvValue, { guardsNumbers = false }: CsvOptions = {}): string {
