@@ -9,6 +9,7 @@ import { TestPage } from '../../live/TestPage'
 import { startTestPlatform, type TestPlatform } from '../../startTestPlatform'
 import { readMessages } from '../../testMailbox'
 import { entityKind } from '../../workspace/entities/entityRules'
+import { registrationsIn } from '../registrations/registration'
 
 let platform: TestPlatform
 let token: string
@@ -182,6 +183,33 @@ it('forgets a registration that the host removes, and counts the person again wh
   expect(await credits()).toEqual([])
   await register('gus@x.org', ada.token)
   expect(await credits()).toHaveLength(1)
+})
+
+it('credits who first came for a replay to the link by which they register, else to the one by which they came', async () => {
+  const { id, session, manage, register } = await startCampaign()
+  const [ada, ben] = [
+    (await manage('create', { holder_email: 'ada@x.org' })).data,
+    (await manage('create', { holder_email: 'ben@x.org' })).data,
+  ]
+  const registrations = registrationsIn(platform)
+  for (const [name, first, second] of [
+    ['gus', ada.token, undefined],
+    ['ivy', undefined, ada.token],
+    ['leo', ada.token, ben.token],
+  ]) {
+    const email = `${name}@x.org`
+    await register(email, first)
+    const known = registrations.find({ webinarId: session.id, email })
+    registrations.update(known?.id ?? '', { type: 'replay', customFields: { host_note: 'VIP' } })
+    await register(email, second)
+    expect(registrations.need(known?.id ?? '')).toMatchObject({
+      type: 'pre',
+      customFields: { host_note: 'VIP' },
+    })
+  }
+  const credits = await call('GET', `/entities/event-attribution?event_id=${id}`)
+  const linkIds = credits.map(({ linkId }: { linkId: string }) => linkId)
+  expect(linkIds).toEqual([ada.linkId, ada.linkId, ben.linkId])
 })
 
 it('credits a paid order to the link of its buyer, less what is refunded', async () => {

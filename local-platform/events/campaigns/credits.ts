@@ -34,12 +34,15 @@ export function countClick(platform: Platform, visit: Fields, visitorEmail?: str
 /** Credits a registration that came by a campaign's page: to a link, or to nobody. */
 function creditRegistration(platform: Platform, registration: StoredRegistration) {
   const { id, ownerId, eventId, attributionType, attributionToken = '' } = registration
-  // Somebody may have come for the replay of an earlier date before.
-  const isCredited = creditsIn(platform).find({ subjectId: id }) !== null
-  if (!eventId || isCredited) return
+  if (!eventId) return
+  const credits = creditsIn(platform)
   const outsideTrack = choiceOf(attributionType, ['cohost', 'affiliate'], null)
   const link = outsideTrack ? null : findLiveLink(platform, eventId, attributionToken)
-  creditsIn(platform).create({
+  // Somebody may have come for the replay of an earlier date before. Only another link takes that credit over.
+  const earlier = credits.find({ subjectId: id })
+  if (earlier && (!link || link.linkId === earlier.linkId)) return
+  if (earlier) credits.remove(earlier.id)
+  credits.create({
     eventId,
     ownerId,
     subjectId: id,

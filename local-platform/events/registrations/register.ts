@@ -104,8 +104,8 @@ function detailsOf(person: RegistrantDetails, status: string) {
 }
 
 /**
- * Makes a sign-up for the replay of an earlier date one for the event. It still opens that replay, and is credited to
- * the share link by which the person came first.
+ * Makes a sign-up for the replay of an earlier date one for the event. With a seat, people can still watch that replay.
+ * They stay credited to the share link by which they came first, unless they come by another one now.
  */
 function registerFromReplay(
   platform: Platform,
@@ -114,9 +114,12 @@ function registerFromReplay(
   status: string,
 ): StoredRegistration {
   const { eventId, attributionType, attributionToken, attributionSrc } = known
+  const isStillCredited = attributionToken && !person.attributionToken
   const registration = registrationsIn(platform).update(known.id, {
     ...detailsOf(person, status),
-    ...(eventId && { eventId, attributionType, attributionToken, attributionSrc }),
+    ...(isStillCredited && { eventId, attributionType, attributionToken, attributionSrc }),
+    // The host may have made a note on them.
+    customFields: { ...known.customFields, ...person.customFields },
     type: 'pre',
     seatedAt: platform.clock.isoNow(),
     registrationVersion: known.registrationVersion + 1,
