@@ -372,7 +372,9 @@ function findMissed({ platform }: LivePlatform, record: Stored<Room>, link: Meet
   const [called] = namedIn(record, link)
   if (!called || isOfClinic(platform, { ownerId: record.ownerId ?? '' })) return []
   const latest = { orderBy: 'scheduledStart', descending: true, limit: 1 } as const
-  return sessionsIn(platform).list({ ...called, status: 'scheduled' }, latest)
+  return sessionsIn(platform)
+    .list(called, latest)
+    .filter(({ status }) => status === 'scheduled')
 }
 
 /**
