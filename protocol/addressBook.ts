@@ -159,16 +159,26 @@ export function isOwnerPagePath(pathname: string): boolean {
   return segments?.length === 1 && kindOf(segments[0] ?? '') === 'owner'
 }
 
-/** Pages that do something for their person as soon as they open. */
-const ACTS_ON_ENTRY: readonly string[] = ['waitingroom', 'oauth']
+/** A host shows their event's page in sites of their own. */
+const FRAMED_BY_ANYBODY: readonly string[] = ['eventlanding']
 
 /**
- * Whether the page may open within another one. A host may put any address of ours on stage, and each person's page
- * then opens it with their own account, and with their own place in the session.
+ * Public pages that do something for their person as soon as they open, or on which a press signs, gives access or
+ * leads into a visit. Other things on a stage could cover them, so that people press what they have not read.
  */
-export function mayOpenInFrame(pathname: string): boolean {
-  const first = segmentsOf(pathname)?.[0]?.toLowerCase()
-  if (first === undefined) return true
+const FRAMED_BY_NOBODY: readonly string[] = ['waitingroom', 'oauth', 'contracts', 'handoff', 'mfa']
+
+/**
+ * Who may show the page within one of theirs. "ourselves" means pages of this site: a host may put any address of ours
+ * on stage, and each person's page then opens it with their own account, and with their own place in the session.
+ */
+export function framersOf(pathname: string): 'anybody' | 'ourselves' | 'nobody' {
+  const segments = segmentsOf(pathname) ?? []
+  const first = segments[0]?.toLowerCase()
+  // The root only leads on to another page.
+  if (first === undefined) return 'ourselves'
+  if (segments.length === 1 && FRAMED_BY_ANYBODY.includes(first)) return 'anybody'
   const kind = kindOf(first)
-  return (kind === 'open' || kind === 'link' || kind === 'owner') && !ACTS_ON_ENTRY.includes(first)
+  const isForVisitors = kind === 'open' || kind === 'link' || kind === 'owner'
+  return isForVisitors && !FRAMED_BY_NOBODY.includes(first) ? 'ourselves' : 'nobody'
 }

@@ -1,3 +1,5 @@
+import { framersOf } from './addressBook'
+
 /** Outside services whose scripts a page may load; every other script is a file of the build. */
 export const OUTSIDE_SCRIPT_ORIGINS = [
   'https://challenges.cloudflare.com',
@@ -34,7 +36,6 @@ function contentPolicy({ inlineScriptHashes, pathname, apiOrigin, hasVendorMedia
   const api = apiOrigin ? [apiOrigin] : []
   const apiSocket = apiOrigin ? [apiOrigin.replace(/^http/, 'ws')] : []
   const memoryScripts = hasVendorMedia ? ['blob:'] : []
-  const isEmbeddable = /^\/eventlanding\/?$/i.test(pathname)
   const directives: Record<string, readonly string[]> = {
     'default-src': ["'none'"],
     'object-src': ["'none'"],
@@ -55,7 +56,8 @@ function contentPolicy({ inlineScriptHashes, pathname, apiOrigin, hasVendorMedia
     'frame-src': ["'self'", 'blob:', 'https:', ...api],
     'manifest-src': ["'self'"],
     'form-action': ["'self'"],
-    'frame-ancestors': [isEmbeddable ? '*' : "'self'"],
+    // Within our own pages, those that nobody may frame say so themselves.
+    'frame-ancestors': [framersOf(pathname) === 'anybody' ? '*' : "'self'"],
     'require-trusted-types-for': ["'script'"],
     'trusted-types': ['default', 'halvo-frame', 'dompurify', 'youtube-widget-api'],
   }

@@ -2,9 +2,10 @@ import type { ReactNode } from 'react'
 import { BrowserRouter, Route, Routes } from 'react-router'
 import { LoaderScene } from '@/components/loading/LoaderScene'
 import { LoadBoundary } from '@/components/parts/LoadBoundary'
-import { DOCUMENT_PAGES } from '@/pages.config'
+import { DOCUMENT_PAGES, FramedPage } from '@/pages.config'
 import { findDocumentKind, type DocumentKind } from './documentKind'
 import { RecoveryPageUnavailable } from './gate/SessionScreens'
+import { isRefusedInFrame } from './isRefusedInFrame'
 import { MainDocument } from './MainDocument'
 import { PageErrorBoundary } from './PageErrorBoundary'
 
@@ -14,7 +15,7 @@ function SmallDocument({ name, children }: { name: string; children: ReactNode }
     <BrowserRouter>
       <PageErrorBoundary resetKey={name}>
         <LoadBoundary pending={<LoaderScene variant="screen" />}>
-          <Routes>{children}</Routes>
+          {isRefusedInFrame(window.location.pathname) ? <FramedPage /> : <Routes>{children}</Routes>}
         </LoadBoundary>
       </PageErrorBoundary>
     </BrowserRouter>

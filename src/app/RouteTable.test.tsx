@@ -73,6 +73,8 @@ it.each([
   ['/', 'in a tab of its own'],
   ['/invite/abc', 'in a tab of its own'],
   ['/oauth/authorize', 'in a tab of its own'],
+  ['/contracts/sign/abc', 'in a tab of its own'],
+  ['/handoff/claim/abc', 'in a tab of its own'],
   ['/register', 'Register'],
   ['/shared/clip/abc', 'SharedClip'],
 ])('%s, put on a stage, uses nobody’s account or place in the session', (path, shown) => {

@@ -1,12 +1,12 @@
 import { type ReactNode, useEffectEvent, useLayoutEffect } from 'react'
 import { Navigate, Route, Routes, useLocation, useNavigationType, useParams } from 'react-router'
-import { PAGE_KEYS, type PageKey } from '@protocol/addressBook'
-import { isTakenSegment, mayOpenInFrame } from '@protocol/addressBook'
+import { isTakenSegment, PAGE_KEYS, type PageKey } from '@protocol/addressBook'
 import { PageLayout } from '@/components/chrome/PageLayout'
 import { useWhiteLabelBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
 import { DEV_PAGES, FramedPage, NotFoundPage, OTHER_PAGES, PAGE_REGISTRY, PAGES } from '@/pages.config'
+import { isRefusedInFrame } from './isRefusedInFrame'
 
 /** Pages with routes of their own below. */
 const SPECIAL_PAGES: readonly PageKey[] = ['Admin', 'Landing']
@@ -51,23 +51,10 @@ function useTopOfPage() {
   useLayoutEffect(() => showTop(), [pathname])
 }
 
-/**
- * Whether this is a frame within a page of ours, such as a stage. Browsers keep frames on other sites, such as an event's
- * page there, from the person's account and places.
- */
-function isWithinOwnPage(): boolean {
-  if (window.parent === window) return false
-  try {
-    return window.top?.location.origin === window.location.origin
-  } catch {
-    return false
-  }
-}
-
 export function RouteTable() {
   const { pathname } = useLocation()
   useTopOfPage()
-  if (isWithinOwnPage() && !mayOpenInFrame(pathname)) return <FramedPage />
+  if (isRefusedInFrame(pathname)) return <FramedPage />
   return (
     <Routes>
       <Route path="/" element={<RootPage />} />
