@@ -129,6 +129,10 @@ export class TestPage extends EventEmitter {
     this.emit('render-process-gone', {}, { reason })
   }
 
+  click(): void {
+    this.emit('before-mouse-event', new Preventable(), { type: 'mouseDown' })
+  }
+
   /** Whether the page still got the key. */
   press(
     key: string,

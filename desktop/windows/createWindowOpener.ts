@@ -15,15 +15,10 @@ import { attachDesktopDiagnostics } from './attachDesktopDiagnostics'
 import type { StudioWindows } from './createStudioWindows'
 import { createErrorPages } from './errorPage'
 import { getInitialWindowBounds } from './getInitialWindowBounds'
+import { limitPopups } from './limitPopups'
 import { DEFAULT_TINT, type StudioWindow } from './StudioWindow'
 
 const REVEAL_AFTER_MS = 8_000
-/**
- * More than any person opens. The runtime doesn't block popups, so a site that is shown in a
- * meeting could open any number of them.
- */
-const MAX_POPUPS = 10
-const POPUPS_WITHIN_MS = 10_000
 /** This isn't a failure: a newer navigation has replaced this one, or the person chose to stay. */
 const ABORTED = -3
 
@@ -122,18 +117,10 @@ export function createWindowOpener(services: WindowServices): CreateWindow {
     win.on('closed', endPick)
   }
 
-  let popups: readonly number[] = []
-  function opensTooMuch(): boolean {
-    const now = runtime.clock.now()
-    popups = popups.filter((openedAt) => now - openedAt < POPUPS_WITHIN_MS)
-    if (popups.length >= MAX_POPUPS) return true
-    popups = [...popups, now]
-    return false
-  }
-
   function guardNavigation({ win, contents }: StudioWindow): void {
+    const mayOpen = limitPopups(contents, runtime.clock)
     contents.setWindowOpenHandler(({ url }) => {
-      if (opensTooMuch()) return { action: 'deny' }
+      if (!mayOpen()) return { action: 'deny' }
       if (!addresses.isAllowedInternalUrl(url)) {
         services.openExternalUrl(url)
         return { action: 'deny' }

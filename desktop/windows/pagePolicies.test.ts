@@ -32,14 +32,23 @@ test('no server sends the app to another site; embedded pages go where they like
   expect(shell.opened).toEqual(['https://example.com/'])
 })
 
-test('no site that is shown in a meeting opens windows without end', async () => {
+test('a site that is shown in a meeting opens few windows by itself, and one for each press', async () => {
   const shell = await startTestShell()
-  const open = () => shell.openFrom(shell.page(), 'https://example.com/')
-  for (let count = 0; count < 50; count += 1) open()
-  expect(shell.opened).toHaveLength(10)
+  const open = (times: number) => {
+    const before = shell.opened.length
+    for (let count = 0; count < times; count += 1) shell.openFrom(shell.page(), 'https://example.com/')
+    return shell.opened.length - before
+  }
+  expect(open(50)).toBe(3)
+  shell.page().click()
+  expect(open(50)).toBe(1)
+  shell.page().press('Enter')
+  expect(open(50)).toBe(1)
+  shell.page().press('a')
   await shell.clock.pass(10_000)
-  open()
-  expect(shell.opened).toHaveLength(11)
+  expect(open(50)).toBe(0)
+  await shell.clock.pass(50_000)
+  expect(open(50)).toBe(3)
 })
 
 test('an app page opens in a window of its own, which outlives its opener', async () => {

@@ -68,6 +68,7 @@ type PageMessage =
   | { kind: 'capture'; audioRequested: boolean; userGesture: boolean }
   | { kind: 'open'; address: string }
   | { kind: 'fullScreen'; isOn: boolean }
+  | { kind: 'mouseDown' }
   | { kind: 'key'; press: object }
 
 /**
@@ -158,6 +159,8 @@ export class ChromiumRuntime {
       }
       case 'fullScreen':
         return void sender.emit(message.isOn ? 'enter-html-full-screen' : 'leave-html-full-screen')
+      case 'mouseDown':
+        return void sender.emit('before-mouse-event', new Preventable(), { type: 'mouseDown' })
       case 'key':
         return void sender.emit('before-input-event', new Preventable(), {
           type: 'keyDown',

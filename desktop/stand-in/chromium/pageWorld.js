@@ -73,6 +73,7 @@
   document.addEventListener('fullscreenchange', () =>
     tellShell({ kind: 'fullScreen', isOn: Boolean(document.fullscreenElement) }),
   )
+  addEventListener('pointerdown', () => void tellShell({ kind: 'mouseDown' }), true)
   // The shell's keys still reach the page here: nobody can be asked while a key is on its way.
   addEventListener(
     'keydown',
