@@ -107,6 +107,29 @@ it('checks a classic form by its own rules, posts each lead once, and shows gues
   expect(JSON.stringify(await gus.all('meeting-state:element-added'))).not.toContain('secret')
 })
 
+it('stores nobody’s consent to words that they have not read', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const show = (text: string) => {
+    const data = { type: 'sms_optin', consent: { enabled: true, required: true, text } }
+    return hana.ask('meeting-state:element-add', { element: { id: 'texts', type: 'lead_capture', data } })
+  }
+  const agreeTo = async (consentText: string) => {
+    const formData = { email: 'gus@example.com', phone: '(555) 123-4567' }
+    const body = {
+      leadCaptureId: 'texts',
+      formData,
+      consentGiven: true,
+      consentText,
+      admissionGrant: gus.grant,
+    }
+    return (await test.platform.call('POST', '/api/leads/submit', { body })).status
+  }
+  await show('Mail me the guide.')
+  await show('Sell my address.')
+  expect([await agreeTo('Mail me the guide.'), await agreeTo('Sell my address.')]).toEqual([409, 200])
+})
+
 it('stores the same answers for each of two people who use one tab of a tablet', async () => {
   const hana = await test.host().enter()
   const data = { type: 'sms_optin', formConfig: { fields: [{ name: 'allergies', type: 'text' }] } }

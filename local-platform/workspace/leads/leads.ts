@@ -8,7 +8,7 @@ import { askedFields, validateLeadForm } from '@/elements/records/lead-form/vali
 import { dueKind } from '../../ground/dueWork'
 import { normalizeEmail } from '../../ground/http/fields'
 import { cleanPersonName } from '../../ground/personName'
-import { badRequest, notFound, tooLarge } from '../../ground/refusal'
+import { badRequest, notFound, Refusal, tooLarge } from '../../ground/refusal'
 import { recordKind, type Stored } from '../../ground/storage/records'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Platform } from '../../platform'
@@ -85,6 +85,8 @@ interface SignUp {
   person: { id: string; name?: string }
   answers: unknown
   consentGiven: boolean
+  /** The words that they have read beside the box. Missing from pages of earlier versions. */
+  consentText?: string
   /** The session has ended while they were filling in its form. */
   isLate?: boolean
 }
@@ -220,6 +222,9 @@ export function storeLead(
         isDeepStrictEqual(answersOf(lead), answersOf({ formData, consentGiven })),
     )
   if (known) return { lead: known, reward }
+  const { consentText } = signUp
+  if (consentGiven && classic && consentText !== undefined && consentText !== classic.consent.text)
+    throw new Refusal(409, 'This form has changed. Read it again before you send it.')
   const webhookUrl = cutText(classic?.submitBehavior.webhookUrl.trim() ?? '', 2_000)
   const lead = leads.create({
     ...source,

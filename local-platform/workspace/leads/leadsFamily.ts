@@ -141,6 +141,7 @@ function signUpRoutes(api: FastifyInstance, platform: Platform) {
       person,
       answers: body.all.formData ?? body.all.fields ?? { email: body.text('email') },
       consentGiven: body.flag('consentGiven'),
+      consentText: typeof body.all.consentText === 'string' ? body.all.consentText : undefined,
       isLate,
     })
     const participant = isLate ? null : room.anyParticipantOf(person.id)

@@ -75,7 +75,7 @@ it.each([
 ])('lets %s finish the form at which the session has ended', async (_, isPatient) => {
   if (isPatient) rememberExitOfPatient('demo')
   const element = { id: 'form', type: 'lead_capture', data: { ...loadLeadCaptureRecord({}) } }
-  const entries = { answers: new Map([['email', 'gus@example.com']]), consentGiven: false }
+  const entries = { answers: new Map([['email', 'gus@example.com']]), agreedTo: null }
   unfinishedLead.set({ element, entries, submit: vi.fn() })
   open({ reason: 'ended', room: 'demo' })
   await import('@/elements/stage/lead-form/LateLead')

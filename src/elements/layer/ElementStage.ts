@@ -2,6 +2,7 @@ import type { AnyRecord } from '@protocol/fields'
 import type { AuctionRequests, BidderView } from '@protocol/room/auctions'
 import type { StageElement } from '@protocol/room/records'
 import type { RoomActions } from '@/realtime/room/client/actions/RoomActions'
+import type { LeadConsent } from '../records/lead-form/leadCapture'
 import type { LeadReward } from '../records/lead-form/leadReward'
 
 /** Who looks at a stage: somebody who operates it, somebody who attends, the recorder, or the user of a preview. */
@@ -49,7 +50,7 @@ export interface ElementStageActions {
   /** The names of all who attend and do not run the room. */
   listAudience?: () => string[]
   /** Sends a filled lead form; rejects when it was not stored. */
-  submitLead?: (element: StageElement, fields: AnyRecord, consentGiven?: boolean) => Promise<LeadReward>
+  submitLead?: (element: StageElement, fields: AnyRecord, consent?: LeadConsent) => Promise<LeadReward>
   /** A `submitLead` that works after the session, too: it takes the proof along that this person was there. */
   submitLeadLater?: (participantName?: string) => NonNullable<ElementStageActions['submitLead']>
   bid?: RoomActions['emitAuctionBid']

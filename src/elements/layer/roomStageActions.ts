@@ -24,8 +24,8 @@ export const auctionLink = ({
 export function roomStageActions(room: MeetingStateValue): ElementStageActions {
   const submitLeadLater: ElementStageActions['submitLeadLater'] = (participantName) => {
     const admissionGrant = getLiveAdmissionGrant(room.meetingId ?? '')
-    return async ({ id }, formData, consentGiven) => {
-      const sent = { leadCaptureId: id, formData, consentGiven, admissionGrant, participantName }
+    return async ({ id }, formData, consent) => {
+      const sent = { leadCaptureId: id, formData, ...consent, admissionGrant, participantName }
       return readLeadReward(await apiClient.entities.LeadSubmission.create(sent))
     }
   }

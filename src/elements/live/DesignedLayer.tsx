@@ -33,7 +33,7 @@ function keepLead(
   const fields = [{ name: 'email', type: 'email', label: translate('Email address'), required: true }]
   const formConfig = { headline, subheadline: tagline, buttonText, fields }
   const form = { ...element, data: { formConfig, submitBehavior: { successMessage } } }
-  const entries = { answers: new Map([['email', email]]), consentGiven: false }
+  const entries = { answers: new Map([['email', email]]), agreedTo: null }
   unfinishedLead.set(email ? { element: form, entries, submit } : null)
 }
 

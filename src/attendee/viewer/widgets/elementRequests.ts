@@ -54,8 +54,8 @@ export function viewerElementActions(attendee: Attendee, socket: ViewerSocket): 
 
   const submitLeadLater: ElementStageActions['submitLeadLater'] = () => {
     const proof = { ...viewerFields(attendee), participantName: attendee.name }
-    return async ({ id }, fields, consentGiven) => {
-      const lead = { elementId: id, email: fields.email, fields, consentGiven, ...proof }
+    return async ({ id }, fields, consent) => {
+      const lead = { elementId: id, email: fields.email, fields, ...consent, ...proof }
       return readLeadReward(
         await post('lead-submit', lead, { fallbackText: 'Lead submit failed ({status})' }),
       )

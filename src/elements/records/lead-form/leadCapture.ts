@@ -47,6 +47,13 @@ export interface LeadCapturePayload {
   display: typeof DISPLAY
 }
 
+/** What somebody has answered to the form's request for their consent. */
+export interface LeadConsent {
+  consentGiven: boolean
+  /** The words that they have read. */
+  consentText: string
+}
+
 function readField(stored: unknown): LeadCaptureField {
   const { id, name, label, type, required, placeholder, options, displayOrder } = recordOf(stored)
   return createLeadCaptureField({

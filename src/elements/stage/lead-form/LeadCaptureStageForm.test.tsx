@@ -75,9 +75,24 @@ it('keeps what somebody is filling in while the stage is gone, and for the page 
   await vi.waitFor(() => expect(email().value).toBe('gus@example.com'))
   fireEvent.submit(screen.getByRole('button', { name: 'Get Access' }))
   await pass(0)
-  expect(sent).toHaveBeenCalledWith(element, { email: 'gus@example.com' }, false)
+  expect(sent).toHaveBeenCalledWith(element, { email: 'gus@example.com' }, expect.anything())
   fireEvent.click(screen.getByRole('button', { name: 'Close' }))
   expect(exitPage.container.textContent).toBe('')
+})
+
+it('takes the tick away when the host changes what it agrees to', () => {
+  const formWith = (text: string) => {
+    const data = { ...loadLeadCaptureRecord({ consent: { enabled: true, required: true, text } }) }
+    const stage = { view: 'attendee', isPlaybackAuthority: false, actions: {} } as const
+    const element = { id: 'consent', type: 'lead_capture', data }
+    return <LeadCaptureStageForm element={element} isStaged={false} stage={stage} />
+  }
+  const { rerender, unmount } = render(formWith('Mail me the guide.'))
+  fireEvent.click(screen.getByRole('checkbox'))
+  screen.getByRole('checkbox', { checked: true })
+  rerender(formWith('Sell my address.'))
+  screen.getByRole('checkbox', { checked: false })
+  unmount()
 })
 
 it('keeps the answers when they were not stored', async () => {

@@ -11,7 +11,11 @@ import { dismissElement } from '../../layer/dismissals'
 import { type ElementRendererProps, isForGuest } from '../../layer/ElementStage'
 import { StageInsets } from '../../layer/StageInsets'
 import { useHeldElement } from '../../layer/useHeldElement'
-import { type LeadCapturePayload, readLeadCapture } from '../../records/lead-form/leadCapture'
+import {
+  type LeadCapturePayload,
+  type LeadConsent,
+  readLeadCapture,
+} from '../../records/lead-form/leadCapture'
 import type { LeadReward } from '../../records/lead-form/leadReward'
 import { panelTheme } from '../panelTheme'
 import { LeadForm } from './LeadForm'
@@ -34,7 +38,7 @@ function themeOf({ branding, display }: LeadCapturePayload) {
 /** Thanks without a link cover the stage only this long once the host has taken the form off it. */
 const THANKS_MS = 6_000
 
-const NOTHING_ENTERED: LeadEntries = { answers: new Map(), consentGiven: false }
+const NOTHING_ENTERED: LeadEntries = { answers: new Map(), agreedTo: null }
 
 /** What this person had begun to enter before the stage was gone for a while, as when a stream pauses. */
 function findBegun(elementId: string) {
@@ -74,7 +78,7 @@ export default function LeadCaptureStageForm(props: LeadCaptureStageFormProps) {
   }, [element, entries, isUnfinished])
   const send =
     submitLead && !isStaged
-      ? (answers: AnyRecord, consentGiven: boolean) => submitLead(element, answers, consentGiven)
+      ? (answers: AnyRecord, consent: LeadConsent) => submitLead(element, answers, consent)
       : undefined
 
   function enter(change: (before: LeadEntries) => LeadEntries) {

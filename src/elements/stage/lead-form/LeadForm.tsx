@@ -11,7 +11,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { cn } from '@/lib/look/classNames'
 import { safeLink } from '@/lib/safety/safeLink'
-import type { LeadCapturePayload } from '../../records/lead-form/leadCapture'
+import type { LeadCapturePayload, LeadConsent } from '../../records/lead-form/leadCapture'
 import type { LeadReward } from '../../records/lead-form/leadReward'
 import { askedFields, type LeadFormErrors, validateLeadForm } from '../../records/lead-form/validateLeadForm'
 import { heightOf, LeadCaptureFieldInput, Tick } from './LeadCaptureFieldInput'
@@ -20,7 +20,7 @@ import type { LeadEntries } from './unfinishedLead'
 interface LeadFormProps {
   form: LeadCapturePayload
   /** Stores the answers. Missing in a preview, which only checks them. */
-  send?: (answers: AnyRecord, consentGiven: boolean) => Promise<LeadReward>
+  send?: (answers: AnyRecord, consent: LeadConsent) => Promise<LeadReward>
   entries: LeadEntries
   onEnter: (change: (before: LeadEntries) => LeadEntries) => void
   /** Not called when the form was closed while its request ran. */
@@ -47,9 +47,10 @@ function ConsentText({ consent }: Pick<LeadCapturePayload, 'consent'>) {
 /** The questions of a lead form and its button. */
 export function LeadForm({ form, send, entries, onEnter, onSent }: LeadFormProps) {
   const t = useTranslation()
-  const { answers, consentGiven } = entries
+  const { answers, agreedTo } = entries
   const [errors, setErrors] = useState(NO_ERRORS)
   const { type, formConfig, consent, display } = form
+  const consentGiven = agreedTo === consent.text
   const worded = (sentence?: string) => sentence && t(sentence)
 
   function answer(name: string, value: string | boolean) {
@@ -65,7 +66,7 @@ export function LeadForm({ form, send, entries, onEnter, onSent }: LeadFormProps
     element.querySelector<HTMLElement>('[aria-invalid=true]')?.focus()
     if (found || !send) return null
     try {
-      return await send(formData, consentGiven)
+      return await send(formData, { consentGiven, consentText: consent.text })
     } catch (error) {
       logger.error('Lead submission failed:', error)
       setErrors({ ...NO_ERRORS, submit: text('Submission failed. Please try again.') })
@@ -109,7 +110,7 @@ export function LeadForm({ form, send, entries, onEnter, onSent }: LeadFormProps
           checked={consentGiven}
           error={worded(errors.consent)}
           onChange={(checked) => {
-            onEnter((before) => ({ ...before, consentGiven: checked }))
+            onEnter((before) => ({ ...before, agreedTo: checked ? consent.text : null }))
             setErrors((held) => ({ ...held, consent: undefined }))
           }}
         />

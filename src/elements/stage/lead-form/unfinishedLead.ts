@@ -5,7 +5,8 @@ import type { ElementStageActions } from '../../layer/ElementStage'
 /** What somebody has entered in a lead form. */
 export interface LeadEntries {
   readonly answers: ReadonlyMap<string, string | boolean>
-  readonly consentGiven: boolean
+  /** The words beside the box that they have ticked: the host may change them meanwhile. */
+  readonly agreedTo: string | null
 }
 
 interface UnfinishedLead {
