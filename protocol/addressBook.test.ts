@@ -32,6 +32,8 @@ describe('the address book', () => {
     ['/invite/abc', 'PD'],
     ['/myroom', 'PLE'],
     ['/My%20Room/', 'PLE'],
+    ['/myroom//', 'PLE'],
+    ['/invite/abc//', 'PD'],
     ['/Viewer/', 'PE'],
     ['/studio', 'PE'],
     ['/studio/extra', 'P'],

@@ -115,7 +115,8 @@ export function isUnjoinableSegment(segment: string): boolean {
 
 /** The decoded segments of a path; null for a path that no route can match. */
 export function segmentsOf(pathname: string): string[] | null {
-  const inner = pathname.replace(/^\//, '').replace(/\/$/, '')
+  // Routes match with any number of slashes at the end.
+  const inner = pathname.replace(/(?<!\/)\/+$/, '').replace(/^\//, '')
   if (inner === '') return []
   try {
     const segments = inner.split('/').map(decodeURIComponent)
@@ -173,7 +174,8 @@ const FRAMED_BY_NOBODY: readonly string[] = ['waitingroom', 'oauth', 'contracts'
  * on stage, and each person's page then opens it with their own account, and with their own place in the session.
  */
 export function framersOf(pathname: string): 'anybody' | 'ourselves' | 'nobody' {
-  const segments = segmentsOf(pathname) ?? []
+  const segments = segmentsOf(pathname)
+  if (!segments) return 'nobody'
   const first = segments[0]?.toLowerCase()
   // The root only leads on to another page.
   if (first === undefined) return 'ourselves'
