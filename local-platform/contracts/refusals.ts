@@ -54,6 +54,7 @@ const CODES_BY_STATUS = {
     'copy_locked',
     'already_signed',
     'waiting_for_other_signers',
+    'signer_has_left',
     'signed_copy_cannot_edit',
     'signed_copy_cannot_delete',
     'copy_not_deletable',

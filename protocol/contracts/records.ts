@@ -185,6 +185,8 @@ export interface ContractCopy {
   /** Sent back as `tokenGeneration` when the links are renewed. */
   linkGeneration?: number
   linkRequestedAt?: string | null
+  /** Who has left the team before signing, so that nobody else can complete the copy. */
+  lostSigner?: string
   updatedAt: string
   expiresAt: ContractExpiry
   editable?: boolean
@@ -262,6 +264,8 @@ interface ContractView {
  */
 export interface ContractRecipientView extends ContractView {
   status: ContractCopyStatus
+  /** Somebody has left the sender's team before signing: whoever signs the copy signs in vain. */
+  hasLostSigner?: boolean
   allowProposals: boolean
   artifact?: ContractArtifact
   /** Where the signer is sent afterwards. */

@@ -8,7 +8,7 @@ import type { Platform } from '../../platform'
 import { isKeptFromVisits } from '../../workspace/rooms/pastMeetings'
 import { isOfRunningSession } from '../inRooms'
 import { refuseUnless } from '../refusals'
-import { applyCopyEvent, type CopyEvent, isCompleted, partiesToInvite, whyCannotSign } from './copyLife'
+import { applyCopyEvent, type CopyEvent, isCompleted, partiesToInvite } from './copyLife'
 import { invite, mailSignedCopy, signedCopyReaders, tellProposer, tellSender } from './copyMails'
 import {
   ACTIVITY,
@@ -20,6 +20,7 @@ import {
   REVISION_MEMBERS,
   type StoredCopy,
 } from './copyRecord'
+import { findLostSigner, whyCannotSignNow } from './lostSigner'
 
 /**
  * A search for the copies that the caller may see. Somebody who signs in a clinic's room may be a
@@ -51,8 +52,9 @@ export function logCopyActivity(
   records.of(ACTIVITY).create({ ownerId, copyId: id, text: writeActivity(kind, value) })
 }
 
-/** Mails the invitations, and logs them. */
+/** Mails the invitations, and logs them. Nobody is asked to sign in vain. */
 export function inviteParties(platform: Platform, copy: StoredCopy, parties: readonly Party[]) {
+  if (findLostSigner(platform, copy)) return
   for (const party of parties) invite(platform, copy, party)
   if (parties.length > 0)
     logCopyActivity(platform, copy, 'invited', parties.map(({ name }) => name).join(', '))
@@ -86,7 +88,7 @@ export function inviteInTime(
 /** Of all links that somebody has missed, only the newest is mailed. */
 export function inviteLate(platform: Platform, { copyId, roleId, linkGeneration }: LateInvitation) {
   const copy = platform.records.of(COPIES).get(copyId)
-  if (copy?.linkGeneration !== linkGeneration || whyCannotSign(copy, roleId, platform.clock.now())) return
+  if (copy?.linkGeneration !== linkGeneration || whyCannotSignNow(platform, copy, roleId)) return
   const parties = copy.parties.filter((party) => party.roleId === roleId)
   inviteInTime(platform, copy, parties, { isSigner: true })
 }
@@ -139,6 +141,8 @@ export function changeCopy(platform: Platform, copyId: string, event: CopyEvent)
     const invited = partiesToInvite(before, after, event).filter((party) =>
       needsInvitation(platform, after, party),
     )
+    const isSentAgain = after.linkGeneration !== before.linkGeneration || invited.length > 0
+    refuseUnless(!isSentAgain || !findLostSigner(platform, after), 'signer_has_left')
     // Somebody whose contract gets new words all the time does not hear of it each time.
     inviteInTime(platform, after, invited, { isSigner: after.revision === before.revision })
     tellSender(platform, after, event)

@@ -26,6 +26,7 @@ import {
 import { countMails, mailSignedCopy, signedCopyAddresses } from './copyMails'
 import { needCopyAtRevision } from './copyReadRoutes'
 import type { StoredCopy } from './copyRecord'
+import { findLostSigner } from './lostSigner'
 import { showAsTemplate } from './showCopy'
 import { needFinalPdf, sendDocumentPdf } from './signedPdfs'
 
@@ -88,6 +89,7 @@ const keyedActions = (platform: Platform): Record<string, Action> => ({
   resend(copy, request) {
     checkRevision(copy, request)
     needOpen(copy, platform.clock.now())
+    refuseUnless(!findLostSigner(platform, copy), 'signer_has_left')
     const meant = partiesToRemind(copy)
     const reachable = meant.filter(({ email }) => email)
     refuseUnless(reachable.length > 0, 'recipient_not_available')
@@ -181,6 +183,7 @@ export function copyChangeRoutes(api: FastifyInstance, platform: Platform) {
   api.post('/copies/:id/signer-link', (request) => {
     const copy = needCopyAsSent(request)
     needOpen(copy, platform.clock.now())
+    refuseUnless(!findLostSigner(platform, copy), 'signer_has_left')
     const party = copy.parties.find(({ roleId }) => roleId === recordOf(request.body).roleId)
     refuseUnless(party && !hasSigned(copy, party.roleId), 'recipient_not_available')
     const { id, revision, expiresAt } = copy

@@ -19,8 +19,9 @@ import { CONTRACT_FILES } from '../contractFiles'
 import { managerAddressOf, writerOf } from '../copyWriters'
 import { type RefusalCode, refuseUnless } from '../refusals'
 import { signerLinkOf } from '../signing/signerLinks'
-import { type CopyEvent, hasSigned, isCompleted, partiesInTurn, whyCannotSign } from './copyLife'
+import { type CopyEvent, hasSigned, isCompleted, partiesInTurn } from './copyLife'
 import { COPIES, type Copy, type Party, type StoredCopy } from './copyRecord'
+import { findLostSigner, whyCannotSignNow } from './lostSigner'
 
 /** With names filled in: a message may repeat them hundreds of times, for hundreds of people. */
 const LONGEST_MESSAGE = 10_000
@@ -213,14 +214,15 @@ function describeProgress(copy: Copy): string[] {
 }
 
 /** What the sender is told of an event; null for nothing. */
-function newsOf(copy: Copy, event: CopyEvent): Pick<Letter, 'subject' | 'lines'> | null {
+function newsOf(platform: Platform, copy: Copy, event: CopyEvent): Pick<Letter, 'subject' | 'lines'> | null {
   const partyOf = (roleId: string) => copy.parties.find((party) => party.roleId === roleId)
   if (event.type === 'requestLink') {
     const subject = `${partyOf(event.roleId)?.name} asked for a new link to ${copy.title}`
-    return {
-      subject,
-      lines: ['Their link no longer works. Choose "Resend" in your contracts.'],
-    }
+    const lost = findLostSigner(platform, copy)
+    const advice = lost
+      ? `${lost.name} has left your team and can no longer sign. Send the contract again.`
+      : 'Their link no longer works. Choose "Resend" in your contracts.'
+    return { subject, lines: [advice] }
   }
   if (!copy.mail.notifyHost) return null
   if (event.type === 'propose')
@@ -239,7 +241,7 @@ function newsOf(copy: Copy, event: CopyEvent): Pick<Letter, 'subject' | 'lines'>
 }
 
 export function tellSender(platform: Platform, copy: Copy, event: CopyEvent) {
-  const news = newsOf(copy, event)
+  const news = newsOf(platform, copy, event)
   const to = managerAddressOf(platform, copy)
   if (news) platform.outbox.send(letter({ ...toHost(platform, to), ...news }))
 }
@@ -252,7 +254,7 @@ export function tellProposer(
 ) {
   const party = copy.parties.find((one) => one.roleId === roleId)
   if (!party?.email) return
-  const canSign = !party.userId && whyCannotSign(copy, roleId, platform.clock.now()) === null
+  const canSign = !party.userId && whyCannotSignNow(platform, copy, roleId) === null
   mailAsSender(platform, copy, {
     to: party.email,
     subject: `Your proposed change to ${copy.title} was not accepted`,

@@ -69,7 +69,7 @@ function listCopies(platform: Platform, request: FastifyRequest) {
         summaries.get(groupId) ?? summarizeGroup(copies.list({ groupId, ownerId, isDeleted: false }), now)
       summaries.set(groupId, summary)
       ensureFinalPdf(platform, copy)
-      return showCopyRow(copy, summary, now)
+      return showCopyRow(platform, copy, summary)
     },
   )
 }

@@ -8,8 +8,10 @@ import type {
   ContractTemplate,
   ListedCopyStatus,
 } from '@protocol/contracts/records'
-import { hasSigned, isCompleted, partiesInTurn, copyStatusOf, whyCannotSign } from './copyLife'
+import type { Platform } from '../../platform'
+import { hasSigned, isCompleted, partiesInTurn, copyStatusOf } from './copyLife'
 import type { Copy, Party, StoredCopy } from './copyRecord'
+import { findLostSigner, whyCannotSignNow } from './lostSigner'
 
 /** A deleted copy is shown to nobody. */
 const listedStatusOf = (copy: Copy, now: number) => copyStatusOf(copy, now) as ListedCopyStatus
@@ -67,11 +69,16 @@ export const showTeamCopy = (copy: StoredCopy, now: number): ContractTeamCopy =>
 })
 
 /** A copy as the library lists it. */
-export function showCopyRow(copy: StoredCopy, groupSummary: ContractGroupSummary, now: number): ContractCopy {
+export function showCopyRow(
+  platform: Platform,
+  copy: StoredCopy,
+  groupSummary: ContractGroupSummary,
+): ContractCopy {
   const { roomId, sessionId } = copy
   return {
-    ...showTeamCopy(copy, now),
+    ...showTeamCopy(copy, platform.clock.now()),
     recipients: showRecipients(copy),
+    lostSigner: findLostSigner(platform, copy)?.name,
     templateId: copy.templateId,
     artifactStatus: copy.artifact.status,
     source: 'Uploaded PDF',
@@ -127,10 +134,11 @@ export function showView(copy: StoredCopy, readerRoleId: string, now: number) {
 /** The signed PDF is mailed in the transaction that stores it, so its mail follows from its own state. */
 const FINAL_MAIL = { pending: 'preparing', ready: 'accepted', failed: 'failed' } as const
 
-export function showRecipientView(copy: StoredCopy, party: Party, now: number): ContractRecipientView {
+export function showRecipientView(platform: Platform, copy: StoredCopy, party: Party): ContractRecipientView {
   const { status, sha256 } = copy.artifact
   return {
-    ...showView(copy, party.roleId, now),
+    ...showView(copy, party.roleId, platform.clock.now()),
+    ...(findLostSigner(platform, copy) && { hasLostSigner: true }),
     allowProposals: copy.settings.allowProposals,
     artifact: status === 'ready' ? { status, revision: copy.revision, sha256 } : { status },
     redirect: copy.redirect,
@@ -140,9 +148,9 @@ export function showRecipientView(copy: StoredCopy, party: Party, now: number): 
   }
 }
 
-export function showHostSignView(copy: StoredCopy, party: Party, now: number): ContractHostSignView {
-  const reason = whyCannotSign(copy, party.roleId, now)
-  return { ...showView(copy, party.roleId, now), canSign: reason === null, reason }
+export function showHostSignView(platform: Platform, copy: StoredCopy, party: Party): ContractHostSignView {
+  const reason = whyCannotSignNow(platform, copy, party.roleId)
+  return { ...showView(copy, party.roleId, platform.clock.now()), canSign: reason === null, reason }
 }
 
 /** A sent copy in the form that the editor takes. */

@@ -8,8 +8,9 @@ import { oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { companyOf } from '../../workspace/account/workspaces'
 import { copiesInReach, needCopy } from '../copies/changeCopy'
-import { hasSigned, whyCannotSign } from '../copies/copyLife'
+import { hasSigned } from '../copies/copyLife'
 import { COPIES, type Copy, type StoredCopy } from '../copies/copyRecord'
+import { whyCannotSignNow } from '../copies/lostSigner'
 import { showHostSignView, showTeamCopy } from '../copies/showCopy'
 import { ensureFinalPdf } from '../copies/signedPdfs'
 import { listSessionCopies } from '../inRooms'
@@ -27,8 +28,8 @@ function partyOf(copy: Copy, { user }: Caller) {
   return own.find(({ roleId }) => !hasSigned(copy, roleId)) ?? own[0]
 }
 
-function eligibilityOf({ clock }: Platform, copy: StoredCopy, caller: Caller): HostSignEligibility {
-  const reason = whyCannotSign(copy, partyOf(copy, caller)?.roleId ?? '', clock.now())
+function eligibilityOf(platform: Platform, copy: StoredCopy, caller: Caller): HostSignEligibility {
+  const reason = whyCannotSignNow(platform, copy, partyOf(copy, caller)?.roleId ?? '')
   return { copyId: copy.id, revision: copy.revision, canSign: reason === null, reason }
 }
 
@@ -71,7 +72,7 @@ export function hostSignRoutes(api: FastifyInstance, platform: Platform) {
   api.get(PATH, (request) => {
     const { copy, party } = needSigner(request)
     ensureFinalPdf(platform, copy)
-    return showHostSignView(copy, party, clock.now())
+    return showHostSignView(platform, copy, party)
   })
 
   api.get(`${PATH}/defaults`, (request) =>

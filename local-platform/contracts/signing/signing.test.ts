@@ -552,26 +552,73 @@ it('keeps a fully signed contract until its PDF can be written', async () => {
 
 it('writes to the workspace’s owner once the sender has left the team', async () => {
   const ada = await connectTestClients(platform, 'ada@example.com')
-  const { copyId, signers } = await sendTestContract(ada.sender, {
-    name: 'Lease',
-    settings: { sequential: true },
-  })
+  const withoutHost = { name: 'Lease', roles: [{ name: 'Client', kind: 'signer' } as const] }
+  const lease = await sendTestContract(ada.sender, withoutHost)
+  const loan = await sendTestContract(ada.sender, { name: 'Loan', settings: { sequential: true } })
+  await signByTestLink(platform.origin, loan.signers[0])
   const members = platform.records.of(TEAM_MEMBERS)
   const place = members.find({ email: 'ada@example.com' })?.id ?? ''
+  const toldBefore = (await subjectsFor('ada@example.com')).length
   members.update(place, { status: 'removed' })
-  await host.manager.resendCopy(copyId, 1, freshKey())
-  const [reminder] = await readMessages(platform, signers[0]!.email)
+  onTestFinished(() => void members.update(place, { status: 'active' }))
+  await host.manager.resendCopy(lease.copyId, 1, freshKey())
+  const [reminder] = await readMessages(platform, lease.signers[0].email)
   expect(reminder).toMatchObject({ fromName: 'Demo Host', replyTo: 'host@example.com' })
   expect(reminder?.text).not.toContain('Ada')
 
-  await signByTestLink(platform.origin, signers[0])
-  const newsFor = async (email: string) =>
-    new Set((await subjectsFor(email)).filter((subject) => subject?.includes('Lease')))
-  expect(await newsFor('host@example.com')).toEqual(
-    new Set(['Ada Admin can no longer sign Lease', 'Client Example signed Lease']),
-  )
-  expect(await newsFor('ada@example.com')).toEqual(new Set())
-  members.update(place, { status: 'active' })
+  await signByTestLink(platform.origin, lease.signers[0])
+  await host.manager.resendCopy(loan.copyId, 1, freshKey())
+  const news = await subjectsFor('host@example.com')
+  expect(news).toContain('Client Example signed Lease')
+  expect(news).toContain('Ada Admin can no longer sign Loan')
+  expect(await subjectsFor('ada@example.com')).toHaveLength(toldBefore)
+})
+
+it('asks no client to sign what a colleague who has left would have to complete, until they are back', async () => {
+  const { manager, recipient } = host
+  const ada = await connectTestClients(platform, 'ada@example.com')
+  const send = async (name: string) => {
+    const { copyId, signers, template } = await sendTestContract(ada.sender, { name })
+    const [client] = signers
+    const link = await openTestLink(platform.origin, client)
+    const value = sampleSignValue(template.fields, client.roleId, client.name, client.email)
+    const sign = () => recipient.submitCommand(copyId, signCommand(value), link)
+    return { copyId, client, sign, read: () => recipient.getRecipientView(copyId, link) }
+  }
+  const open = await send('Open')
+  const signedByAda = await send('Signed by Ada')
+  await signAsTestHost(ada.sender, signedByAda.copyId, 'Ada Admin')
+  const signedByClient = await send('Signed by client')
+  await signedByClient.sign()
+  const readViews = () => Promise.all([open, signedByAda, signedByClient].map(({ read }) => read()))
+  const [openBefore, ...othersBefore] = await readViews()
+
+  const members = platform.records.of(TEAM_MEMBERS)
+  const { id } = members.find({ email: 'ada@example.com' })!
+  members.update(id, { status: 'removed' })
+  onTestFinished(() => void members.update(id, { status: 'active' }))
+  expect(await readViews()).toEqual([{ ...openBefore, hasLostSigner: true }, ...othersBefore])
+  const { items } = await manager.listCopies({ limit: 3 })
+  expect(items.map(({ title, lostSigner }) => [title, lostSigner])).toEqual([
+    ['Signed by client', undefined],
+    ['Signed by Ada', undefined],
+    ['Open', 'Ada Admin'],
+  ])
+
+  const { copyId, client } = open
+  const mailed = await subjectsFor(client.email)
+  const renewal = { revision: 1, tokenGeneration: 1, expiresAt: null, recipients: [] }
+  const refused = { code: 'signer_has_left' }
+  await expect(open.sign()).rejects.toMatchObject(refused)
+  await expect(manager.resendCopy(copyId, 1, freshKey())).rejects.toMatchObject(refused)
+  await expect(manager.renewCopyLink(copyId, renewal, freshKey())).rejects.toMatchObject(refused)
+  await expect(readTestSigner(host.sender, client)).rejects.toThrow(refused.code)
+  expect(await subjectsFor(client.email)).toEqual(mailed)
+
+  members.update(id, { status: 'active' })
+  await open.sign()
+  await signAsTestHost(ada.sender, copyId, 'Ada Admin')
+  expect(await open.read()).toMatchObject({ status: 'completed' })
 })
 
 it('tells the owner who has signed while the sender’s account is paused', async () => {

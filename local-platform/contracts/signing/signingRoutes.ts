@@ -13,7 +13,7 @@ import { upTo } from '../../ground/http/bodyLimits'
 import type { Platform } from '../../platform'
 import { CONTRACT_FILES, findFile, keepFile, sendFile, sha256Of } from '../contractFiles'
 import { changeCopy } from '../copies/changeCopy'
-import { type CopyEvent, copyStatusOf, whyCannotSign } from '../copies/copyLife'
+import { type CopyEvent, copyStatusOf } from '../copies/copyLife'
 import {
   drawnDigestsOf,
   hasWrittenTerms,
@@ -21,6 +21,7 @@ import {
   type SigningRoad,
   type StoredCopy,
 } from '../copies/copyRecord'
+import { whyCannotSignNow } from '../copies/lostSigner'
 import { showRecipientView } from '../copies/showCopy'
 import { ensureFinalPdf, sendDocumentPdf, sendFinalPdf } from '../copies/signedPdfs'
 import { hasPlainDots } from '../readPng'
@@ -67,7 +68,7 @@ const imagesOf = ({ copy, party }: Signer) =>
   }) as const
 
 function needTurn(platform: Platform, { copy, party }: Signer) {
-  const reason = whyCannotSign(copy, party.roleId, platform.clock.now())
+  const reason = whyCannotSignNow(platform, copy, party.roleId)
   if (reason) throw refusal(reason)
   // Staff disable an account that does harm: nobody signs with it, not even in a room that its team still runs.
   refuseUnless(!isShutOut(platform, copy.ownerId), 'copy_locked')
@@ -205,7 +206,7 @@ export function recipientRoutes(
     api.get(viewPath, (request) => {
       const { copy, party } = needSigner(request)
       ensureFinalPdf(platform, copy)
-      return showRecipientView(copy, party, platform.clock.now())
+      return showRecipientView(platform, copy, party)
     })
   }
 

@@ -18,6 +18,7 @@ const FATAL_CODES = new Set([
   'already_signed',
   'not_authorized',
   'recipient_not_authorized',
+  'signer_has_left',
 ])
 
 /** Whether this dialog can never sign the copy after such a failure. */

@@ -23,6 +23,7 @@ const SENTENCES: Readonly<Record<string, string>> = {
   ),
   signature_upload_limit: text('The signature upload limit was reached. Ask the sender for a current link.'),
   waiting_for_other_signers: text('Another recipient needs to sign first.'),
+  signer_has_left: text('This contract can’t be signed at the moment. The sender can send you a new one.'),
   already_signed: text('Your signature is already recorded. Refresh to view the current status.'),
   code_verification_required: text('Enter the code we emailed you to open this document.'),
   code_invalid: text('That code is not right. Check it, or request a new one.'),

@@ -60,6 +60,12 @@ const WORDINGS = {
       'recipient_not_authorized',
       'live_recipient_not_authorized',
     ],
+    [
+      text(
+        'A colleague who has still to sign this contract has left your team, so it can’t be completed. Send it again.',
+      ),
+      'signer_has_left',
+    ],
     [text('Your sign-in changed. Reload the page to continue.'), 'session_changed'],
     [text('Close it in the live session first.'), 'template_active_in_session'],
     [text('Only the original sender can retry this recorded send.'), 'email_draft_sender_changed'],

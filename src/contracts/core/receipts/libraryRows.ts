@@ -125,6 +125,7 @@ export const copyRow = read.suchThat<ContractCopy>(
     sentAt: read.passedOn<string | undefined>(),
     linkGeneration: read.passedOn<number | undefined>(),
     linkRequestedAt: read.passedOn<string | null | undefined>(),
+    lostSigner: read.optional(read.anyText(200)),
     expiresAt: read.expiry,
     editable: read.optional(read.flag),
     sequential: read.optional(read.flag),

@@ -100,6 +100,7 @@ export const recipientView = (copyId: string) =>
       ...VIEW,
       id: read.exactly(copyId),
       document: read.shape({ sha256: read.digest, pages: pageGeometry }),
+      hasLostSigner: read.optional(read.flag),
       allowProposals: read.flag,
       status: read.anyText() as read.Reader<ContractCopyStatus>,
       amendments: read.anyText(),

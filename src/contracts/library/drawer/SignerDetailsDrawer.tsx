@@ -9,6 +9,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { isSentCopy } from '../../copies/sentCopy'
 import { getRoleKindLabel, isSignerRole } from '../../core/document/roles'
+import { describeContractFailure } from '../../core/messages/describeContractFailure'
 import { MARKED_BY_HAND } from '../../earlier/library/uploadedContract'
 import type { ContractWorkspace } from '../actions/ContractWorkspace'
 import { fullDate } from '../list/LibraryDate'
@@ -73,6 +74,7 @@ function calloutsOf(row: LibraryRow, actions: readonly RowAction[]) {
         'This participant has no email on file. Add their email to send the signing link. Without it, nobody can open that link.',
       ),
     ],
+    [copy?.lostSigner, 'warning', describeContractFailure('signer_has_left').sentence],
     [row.kind === 'earlier' && row.isMarkedByHand, 'warning', MARKED_BY_HAND],
     [row.status === 'completed', 'info', text('Completed and locked. Any change needs a new contract.')],
     [

@@ -15,6 +15,7 @@ import {
   type GroupRow,
   type LibraryRecord,
   type LibraryStatus,
+  lostSignerOf,
   namesInTurn,
   participantOf,
   progressOf,
@@ -240,7 +241,8 @@ const MAX_NAMED = 3
 
 export function StatusCell({ row }: { row: LibraryRecord }) {
   const t = useTranslation()
-  const names = namesInTurn(row)
+  const lostSigner = lostSignerOf(row)
+  const names = lostSigner ? [] : namesInTurn(row)
   const copy = row.kind === 'copy' ? row.copy : null
   return (
     <div className="flex flex-col items-end gap-1.5 @min-[44rem]:items-start">
@@ -248,6 +250,13 @@ export function StatusCell({ row }: { row: LibraryRecord }) {
       {names.length > 0 && names.length <= MAX_NAMED && (
         <span className="line-clamp-2 text-xs wrap-anywhere text-muted-foreground">
           {t('Waiting for {names}.', { names: names.join(', ') })}
+        </span>
+      )}
+      {lostSigner && (
+        <span className="text-xs wrap-anywhere text-warning">
+          {t('{name} has left your team and can no longer sign. Send this contract again.', {
+            name: lostSigner,
+          })}
         </span>
       )}
       {isMarkedByHand(row) && <span className="text-xs text-muted-foreground">{t('Marked by hand')}</span>}

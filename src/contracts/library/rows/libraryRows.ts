@@ -186,14 +186,23 @@ export function namesInTurn(row: LibraryRecord): string[] {
   return [...new Set(inTurn.map(({ name }) => name))]
 }
 
+/** The colleague who has left the team before signing the copy, or copies of the group. */
+export function lostSignerOf(row: LibraryRecord): string | undefined {
+  const copies = row.kind === 'group' ? row.copies : [row]
+  return copies.flatMap((one) => (one.kind === 'copy' && one.copy.lostSigner) || [])[0]
+}
+
 /**
- * The copies of a group that a signer has yet to sign. That may also be somebody who signs all of
+ * The copies of a group that a signer has yet to sign, and still can. That may also be somebody who signs all of
  * them, such as a witness, whom `signedCount` leaves out.
  */
 export const unsignedCopiesOf = ({ copies }: Pick<GroupRow, 'copies'>): ContractCopy[] =>
   copies
     .map(({ copy }) => copy)
-    .filter(({ recipients }) => recipients.some((one) => isSignerRole(one) && !one.signed))
+    .filter(
+      ({ recipients, lostSigner }) =>
+        !lostSigner && recipients.some((one) => isSignerRole(one) && !one.signed),
+    )
 
 /** How many signers have signed; null where signatures are not collected here. */
 export function progressOf(row: LibraryRecord): { signed: number; total: number } | null {

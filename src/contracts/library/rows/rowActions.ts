@@ -3,7 +3,7 @@ import { isRevision } from '@protocol/contracts/formats'
 import type { ContractCopy, HostSignEligibility, ListedCopyStatus } from '@protocol/contracts/records'
 import { text } from '@/lib/language/text'
 import { serverNow } from '@/lib/time/serverNow'
-import { type LibraryRow, type TemplateRow, unsignedCopiesOf } from './libraryRows'
+import { type LibraryRow, lostSignerOf, type TemplateRow, unsignedCopiesOf } from './libraryRows'
 
 export const ACTION_LABELS = {
   onSend: text('Send'),
@@ -54,6 +54,7 @@ function copyActions(copy: ContractCopy, eligibility: HostSignEligibility | unde
     return status === 'completed' && copy.artifactStatus !== 'failed' ? ['onDownload'] : []
   const isOpen =
     status !== 'completed' && status !== 'expired' && isContractLinkOpen(copy.expiresAt, serverNow())
+  const canBeCompleted = !copy.lostSigner
   const isUntouched = copy.editable === true && copy.signedCount === 0
   const hasPdf = copy.artifactStatus !== 'failed'
   const needsNewLink = status !== 'completed' && (!isOpen || Boolean(copy.linkRequestedAt))
@@ -64,15 +65,15 @@ function copyActions(copy: ContractCopy, eligibility: HostSignEligibility | unde
       eligibility?.canSign === true &&
       eligibility.revision === revision,
     // It also mends a mistyped address, where sending the contract anew would cost the signatures of others.
-    onResendExpired: needsNewLink || copy.signedCount > 0,
-    onResend: isOpen,
-    onCopyLink: isOpen,
-    onAmend: isOpen,
-    onEdit: isUntouched,
+    onResendExpired: canBeCompleted && (needsNewLink || copy.signedCount > 0),
+    onResend: isOpen && canBeCompleted,
+    onCopyLink: isOpen && canBeCompleted,
+    onAmend: isOpen && canBeCompleted,
+    onEdit: isUntouched && canBeCompleted,
     onDeleteCopy: isUntouched,
     onDownload: hasPdf,
     onSendSignedCopy: hasPdf,
-    onAddEmail: isOpen && signersWithoutEmail(copy).length > 0,
+    onAddEmail: isOpen && canBeCompleted && signersWithoutEmail(copy).length > 0,
     onHistory: revision > 1,
   }
   const all = new Set<RowAction>([
@@ -107,6 +108,8 @@ export function obstacleOf(row: LibraryRow, action: RowAction): string | null {
   if (action === 'onDelete' && row.kind === 'template' && row.template.activeInSession)
     return text('Close it in the live session first.')
   if (action === 'onGroupResend' && row.kind === 'group' && unsignedCopiesOf(row).length === 0)
-    return text('All Signers have signed.')
+    return lostSignerOf(row)
+      ? text('These contracts can’t be completed. Send them again.')
+      : text('All Signers have signed.')
   return null
 }

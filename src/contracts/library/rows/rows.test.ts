@@ -34,6 +34,12 @@ describe('the actions of a copy', () => {
       { editable: false, recipients: [sampleSigner('Ada', { email: null })] },
       'Resend CopyLink Amend AddEmail',
     ],
+    ['that a colleague has left unsigned', { lostSigner: 'Tom' }, 'DeleteCopy'],
+    [
+      'that a colleague has left unsigned, signed by one',
+      { status: 'partially_signed', signedCount: 1, lostSigner: 'Tom' },
+      'Download',
+    ],
   ])('%s', (_name, more, expected) => {
     const [row] = rowsOf([{ ...sampleCopy('a'), ...more }])
     expect(
@@ -99,6 +105,16 @@ describe('the list', () => {
     expect(groupWith(false)).toMatchObject({ signedCount: 2, totalSigners: 2 })
     expect(obstacleOf(groupWith(false), 'onGroupResend')).toBeNull()
     expect(obstacleOf(groupWith(true), 'onGroupResend')).not.toBeNull()
+  })
+
+  it('has nobody reminded of copies that a colleague has left unsigned', () => {
+    const lost = { groupId: 'email:1', lostSigner: 'Tom' }
+    const groupWith = (...copies: Partial<ContractCopy>[]) =>
+      rowsOf(
+        copies.map((more, index) => sampleCopy(`copy${index}`, { groupId: 'email:1', ...more } as object)),
+      )[0]!
+    expect(obstacleOf(groupWith(lost, lost), 'onGroupResend')).toContain('Send them again')
+    expect(obstacleOf(groupWith(lost, {}), 'onGroupResend')).toBeNull()
   })
 
   it.each([

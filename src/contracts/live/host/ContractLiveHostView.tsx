@@ -5,6 +5,7 @@ import { Button } from '@/components/ui/Button'
 import { type Translate, text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import type { ContractManagerApi } from '../../core/api/createContractManagerApi'
+import { describeContractFailure } from '../../core/messages/describeContractFailure'
 import { usePageRegistry } from '../../core/viewer/usePageRegistry'
 import { CONTRACT_ZOOM_STEPS } from '../../core/viewer/viewPosition'
 import { HostSignDialog } from '../../host-signing/HostSignDialog'
@@ -63,8 +64,11 @@ function describeSigning(t: Translate, launch: Launch): string {
   if (count === 1) return t('1 copy needs your signature.')
   if (isFinalPending(copy, shown)) return t(PREPARING)
   if (copy?.artifactStatus === 'failed') return t(FINAL_FAILED)
-  const isLater = copies?.some(({ eligibility }) => eligibility?.reason === 'waiting_for_other_signers')
-  return isLater ? t('You sign after the others. Your turn shows here.') : ''
+  const isRefusedFor = (reason: string) => copies?.some(({ eligibility }) => eligibility?.reason === reason)
+  if (isRefusedFor('signer_has_left')) return t(describeContractFailure('signer_has_left').sentence)
+  return isRefusedFor('waiting_for_other_signers')
+    ? t('You sign after the others. Your turn shows here.')
+    : ''
 }
 
 function HostActions({

@@ -50,7 +50,7 @@ function Turn({ session, facts: { view, isLive }, onShowPage }: ActionsColumnPro
   return (
     <>
       <Block className="gap-2 @4xl:border-t-0 @4xl:pt-6">
-        {isOpen && view.status !== 'expired' && (
+        {isOpen && view.status !== 'expired' && !view.hasLostSigner && (
           <>
             <h2 className="text-lg font-semibold">
               {isLive || isTurn ? t('Your turn to sign') : t('Review your contract')}

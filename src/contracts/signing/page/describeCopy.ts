@@ -60,6 +60,10 @@ export function describeStatus({ view, isSigned, isLive }: CopyFacts, t: Transla
   }
   if (view.status === 'expired')
     return { tone: 'idle', title: isLive ? t('This contract has expired') : t('This link has expired') }
+  if (view.hasLostSigner) {
+    const title = t('This contract can’t be signed at the moment')
+    return { tone: 'idle', title, detail: t('The sender can send you a new one.') }
+  }
   const names = namesOfOthers(view, true)
   const detail =
     view.status === 'changes_requested'
@@ -111,10 +115,13 @@ export function describeOutcome({ view, isLive }: CopyFacts): string {
 }
 
 /** Why somebody who has not signed cannot, for the translator. */
-export function describeObstacle({ view: { status }, isLive }: Pick<CopyFacts, 'view' | 'isLive'>): string {
+export function describeObstacle({ view, isLive }: Pick<CopyFacts, 'view' | 'isLive'>): string {
+  const { status, hasLostSigner } = view
   if (status === 'expired')
     return isLive ? text('This contract has expired.') : text('This link has expired.')
   if (status === 'completed') return text('Signing is complete.')
+  if (hasLostSigner)
+    return text('This contract can’t be signed at the moment. The sender can send you a new one.')
   return text('Signing is unavailable, or another recipient needs to sign first.')
 }
 

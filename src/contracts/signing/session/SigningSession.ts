@@ -19,6 +19,9 @@ import { insist, type LiveSigningApi, type SigningApi } from './signingApi'
 import { alertFor, canSignNow, loadedCopyOf, FIRST_STATE, isAtRest, type SigningState } from './signingState'
 import { canRecipientSign, isSameIdentity, signatureOf } from './viewRules'
 
+/** After one of these, the newest view says why there is nothing to sign. */
+const CLOSED_CODES = ['already_signed', 'copy_locked', 'signer_has_left']
+
 /** How a signer reaches a copy: by the link of an invitation, or as a participant of a live meeting. */
 export type SigningSetup = { copyId: string; inspectDocument?: typeof inspectContractPdf } & (
   | { api: SigningApi; token: string }
@@ -244,8 +247,7 @@ export class SigningSession {
     } catch (error) {
       const code = contractErrorCode(error)
       if (code === 'revision_changed') await this.loadChangedCopy()
-      else if (code === 'already_signed' || code === 'copy_locked' || LINK_FAILURE_CODES.has(code))
-        await this.load()
+      else if (CLOSED_CODES.includes(code) || LINK_FAILURE_CODES.has(code)) await this.load()
       if (code === 'code_verification_required') this.#enterGate()
       throw error
     } finally {

@@ -20,7 +20,7 @@ const isOpen = (view: View, now: number) =>
 
 /** Whether the copy is open, and it is the reader's turn. */
 export function canRecipientSign(view: View | null | undefined, now = serverNow()): boolean {
-  if (!view || !isOpen(view, now) || signatureOf(view)) return false
+  if (!view || !isOpen(view, now) || view.hasLostSigner || signatureOf(view)) return false
   const next = view.recipients.find(({ roleId }) => !signatureOf(view, roleId))
   return !view.sequential || next?.roleId === view.recipientRoleId
 }

@@ -1,0 +1,24 @@
+import { findColleague } from '../../accounts/users/colleagues'
+import type { Platform } from '../../platform'
+import type { RefusalCode } from '../refusals'
+import { hasSigned, haveSignersSigned, whyCannotSign } from './copyLife'
+import type { Copy, Party } from './copyRecord'
+
+/**
+ * The colleague who has left the team before signing a copy that its signers have still to sign. Nobody
+ * can sign in their place, so the copy can't be completed unless they come back.
+ */
+export function findLostSigner(platform: Platform, copy: Copy): Party | undefined {
+  if (haveSignersSigned(copy)) return undefined
+  return copy.parties.find(
+    ({ roleId, userId }) =>
+      userId !== undefined && !hasSigned(copy, roleId) && !findColleague(platform, copy.ownerId, userId),
+  )
+}
+
+/** Why this role cannot sign now, or would sign in vain; null when it can. */
+export function whyCannotSignNow(platform: Platform, copy: Copy, roleId: string): RefusalCode | null {
+  const reason = whyCannotSign(copy, roleId, platform.clock.now())
+  const isOpen = reason === null || reason === 'waiting_for_other_signers'
+  return isOpen && findLostSigner(platform, copy) ? 'signer_has_left' : reason
+}
