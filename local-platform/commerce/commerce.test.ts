@@ -311,7 +311,11 @@ describe('buying', () => {
   })
 
   it('refuses what it must not sell, and stores nothing of it', async () => {
-    const shop = await openShop()
+    const formFields = [
+      { name: 'email', label: 'Email', type: 'email', required: true },
+      { name: 'terms', label: 'Terms', type: 'checkbox', placeholder: 'I can’t return it.' },
+    ]
+    const shop = await openShop({ formFields })
     const cases: [changes: object, refusal: object][] = [
       [{ discountCode: 'OFF' }, { message: 'Invalid discount code' }],
       [{ expectedTotal: 64.93 }, { code: 'CHECKOUT_PRICE_CHANGED' }],
@@ -320,6 +324,10 @@ describe('buying', () => {
       [{ items: [{ id: 'line', quantity: -1 }] }, { code: 'CHECKOUT_PRICE_CHANGED' }],
       [{ expectedNames: { line: 'Another course' } }, { code: 'CHECKOUT_PRICE_CHANGED' }],
       [{ expectedShipping: 'Express' }, { code: 'CHECKOUT_PRICE_CHANGED' }],
+      [
+        { answers: { terms: true }, expectedTicks: { terms: 'Terms: I can return it.' } },
+        { code: 'CHECKOUT_PRICE_CHANGED' },
+      ],
       [
         { customer: { name: 'Gus', email: 'a@b.co,c@d.co' } },
         { message: 'Email: Enter a valid email address.' },

@@ -17,6 +17,7 @@ import {
   isUsableEmail,
   METHOD_IS_UNAVAILABLE,
   payPalSellerOf,
+  ticksOf,
 } from '@/elements/records/selling/paymentMethods'
 import { text } from '@/lib/language/text'
 import { isWebAddress } from '@/lib/links/parseUrl'
@@ -198,7 +199,11 @@ function storeOrder(
   // The host may have put another product into a line, or another way of shipping, at the same price.
   const isOtherProduct = seenNames && lines.some(({ id, name }) => seenNames[id] !== name)
   const seenShipping = sent.expectedShipping ?? shippingName
-  if (isOtherProduct || seenShipping !== shippingName) throw new Refusal(409, CART_CHANGED, { code })
+  const seenTicks = Object.entries(recordOf(sent.expectedTicks))
+  const ticks = ticksOf(checkout.formFields, recordOf(sent.answers))
+  const isOtherTick = seenTicks.some(([name, words]) => name in ticks && ticks[name] !== words)
+  if (isOtherProduct || isOtherTick || seenShipping !== shippingName)
+    throw new Refusal(409, CART_CHANGED, { code })
   // Free orders count as paid at once. They need no payment page and no confirmation by the host.
   const method = price.totalMinor === 0 ? null : needMethod(platform, cart, road, sent.paymentMethod)
   const order = createOrder(platform, {

@@ -170,6 +170,8 @@ export interface CheckoutRequest {
   expectedNames?: Readonly<Record<string, string>>
   /** The way of shipping that the buyer saw; empty for none. */
   expectedShipping?: string
+  /** What the buyer has read beside the boxes that they have ticked. */
+  expectedTicks?: Readonly<Record<string, string>>
   /** An unpaid order that the buyer has left for this one. Its payment page ends. */
   replaces?: { orderId: string; session: string }
 }

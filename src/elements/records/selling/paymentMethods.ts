@@ -78,6 +78,14 @@ export function checkPaymentMethodReadiness(
     : refused(PAYPAL_IS_UNAVAILABLE)
 }
 
+/** What a buyer agrees to by each box that they have ticked, by the names of the fields. */
+export const ticksOf = (fields: readonly CheckoutFormField[], answers: AnyRecord): Record<string, string> =>
+  Object.fromEntries(
+    fields
+      .filter(({ type, name }) => type === 'checkbox' && answers[name] === true)
+      .map(({ name, label, placeholder }) => [name, `${label}: ${placeholder ?? ''}`]),
+  )
+
 /** What is wrong with an answer to a field of the buyer's form; null for nothing. */
 export function checkBuyerAnswer({ type, required }: CheckoutFormField, answer: unknown): string | null {
   const isGiven = type === 'checkbox' ? answer === true : trimmedTextOf(answer) !== ''

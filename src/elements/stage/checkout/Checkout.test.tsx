@@ -479,6 +479,22 @@ it('orders at no price, and no product, that the host has changed while the buye
   expect(checkout.state.get()).toMatchObject({ step: 'cart', error: 'Changed' })
 })
 
+it('takes away the tick of a box that the host has changed, and keeps the other answers', async () => {
+  const formWith = (placeholder: string) => ({
+    formFields: [
+      { name: 'note', type: 'text', label: 'Note' },
+      { name: 'terms', type: 'checkbox', label: 'Terms', placeholder },
+      { name: 'news', type: 'checkbox', label: 'News' },
+    ],
+  })
+  const { checkout } = await atPayButton({ type: 'manual' }, {}, formWith('I can return it.'))
+  const answers = { note: 'Blue', terms: true, news: true }
+  for (const [name, value] of Object.entries(answers)) checkout.answer(name, value)
+  checkout.take({ checkout: readCheckout(formWith('I can’t return it.')) })
+  const { terms: _, ...kept } = answers
+  expect(checkout.state.get().answers).toEqual({ name: 'Gus', email: 'gus@example.com', ...kept })
+})
+
 it.each([
   ['stripe', 'create-checkout-session'],
   ['manual', 'create-manual-order'],

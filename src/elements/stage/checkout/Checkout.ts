@@ -19,6 +19,7 @@ import {
   checkPaymentMethodReadiness,
   hasPayPalCheckoutLink,
   hasPayPalSellerEmail,
+  ticksOf,
   usesHostedCheckout,
 } from '../../records/selling/paymentMethods'
 import { closeCheckoutPlaceholderTab, openCheckoutPlaceholderTab } from '../../selling/checkoutTab'
@@ -142,6 +143,17 @@ export class Checkout {
     return this.methods.find(({ type }) => type === this.state.get().methodType) ?? this.methods[0]
   }
 
+  /** Follows the element. Where the host changes what a box says, the buyer has not ticked that. */
+  take(offer: CheckoutOffer): void {
+    const { answers } = this.state.get()
+    const [before, now] = [this.cart.state.get().offer, offer].map(({ checkout }) =>
+      ticksOf(checkout.formFields, answers),
+    )
+    const kept = Object.entries(answers).filter(([name]) => before?.[name] === now?.[name])
+    this.state.patch({ answers: Object.fromEntries(kept) })
+    this.cart.take(offer)
+  }
+
   goTo(step: 'cart' | 'details'): void {
     const { order, handOff } = this.state.get()
     // An order that can still be paid is followed and remembered: its page may be open.
@@ -228,7 +240,15 @@ export class Checkout {
   #request(paymentMethod: PaymentProvider): { request: CheckoutRequest; forget: () => void } {
     const { answers } = this.state.get()
     const customer = { name: trimmedTextOf(answers.name), email: trimmedTextOf(answers.email) }
-    const asked = { ...this.cart.request, customer, answers, paymentMethod, ...this.#agreed }
+    const expectedTicks = ticksOf(this.cart.state.get().offer.checkout.formFields, answers)
+    const asked = {
+      ...this.cart.request,
+      customer,
+      answers,
+      paymentMethod,
+      ...this.#agreed,
+      expectedTicks,
+    }
     const replaces = this.#left ? { orderId: this.#left.id, session: this.#left.sessionId } : undefined
     return {
       request: { ...asked, requestId: this.#keys.keyFor(asked), replaces },
@@ -261,6 +281,7 @@ export class Checkout {
         expectedCurrency: _currency,
         expectedNames: _names,
         expectedShipping: _shipping,
+        expectedTicks: _ticks,
         ...order
       } = request
       const { data } = await commerceApi.createManualOrder(order)

@@ -61,7 +61,7 @@ function OpenCheckout({ element, isStaged, stage, onClose }: ElementRendererProp
     if (isOrdering && !hasOrdered) unfinishedCheckout.set(checkout)
     else unfinishedCheckout.update((held) => (held === checkout ? null : held))
   }, [checkout, isOrdering, hasOrdered])
-  useEffect(() => checkout.cart.take(offer), [checkout, offer])
+  useEffect(() => checkout.take(offer), [checkout, offer])
   useEffect(() => {
     const { bindOrder, notifyOfPurchase: notifyHost, awaitBreakout } = stage.actions
     return checkout.open({ participantId: stage.person?.participantId, bindOrder, notifyHost, awaitBreakout })
