@@ -66,6 +66,7 @@ export default function CtaElementModal(props: ElementEditorProps) {
   const isBlank = !props.value
   const editor = useElementDraft(props, {
     read: (value) => readCta(value, startCta(textOf(value?.templateId) || 'offer', t)),
+    nameFor: (cta) => ctaName({ ...cta, name: '' }, t),
     applyBrandKit: withKit,
     firstStep: isBlank && props.initialBrandKitId ? 1 : 0,
   })

@@ -1,6 +1,5 @@
 import { UserPlus } from 'lucide-react'
-import type { AnyRecord } from '@protocol/fields'
-import { text, type Translate, useTranslation } from '@/lib/language/translate'
+import { text, useTranslation } from '@/lib/language/translate'
 import { applyLeadCaptureBrandKit } from '../../records/common/brandKitStyling'
 import { type LeadCapturePayload, loadLeadCaptureRecord } from '../../records/lead-form/leadCapture'
 import { askedFields, bookingFault } from '../../records/lead-form/validateLeadForm'
@@ -51,17 +50,12 @@ function faultOf(form: LeadCapturePayload): { step: number; message: string } | 
   return step < 0 ? null : { step, message: byStep[step] || '' }
 }
 
-/** A name that was taken from the headline follows it. */
-function readDraft(value: AnyRecord | null, t: Translate): LeadCapturePayload {
-  const form = loadLeadCaptureRecord(value, t)
-  return form.name === form.formConfig.headline ? { ...form, name: '' } : form
-}
-
 /** Creates or edits a classic lead form. */
 export default function LeadCaptureElementModal(props: ElementEditorProps) {
   const t = useTranslation()
   const editor = useElementDraft(props, {
-    read: (value) => readDraft(value, t),
+    read: (value) => loadLeadCaptureRecord(value, t),
+    nameFor: ({ formConfig }) => formConfig.headline,
     applyBrandKit: applyLeadCaptureBrandKit,
   })
   const { draft, step, setError } = editor

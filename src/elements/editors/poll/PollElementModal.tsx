@@ -22,12 +22,9 @@ import { hasOwnOptions, QuestionStep } from './QuestionStep'
 /** A new poll starts with empty fields, not with the words that stand in for missing ones. */
 function readDraft(value: AnyRecord | null): PollPayload {
   const poll = readPoll(value, { name: '' })
-  const question = textOf(value?.question)
   return {
     ...poll,
-    question,
-    // A name that was taken from the question follows it.
-    name: poll.name === question ? '' : poll.name,
+    question: textOf(value?.question),
     options: value?.options ? poll.options : ['', ''].map(createPollOption),
   }
 }
@@ -62,7 +59,11 @@ function PollPreview({ draft }: { draft: PollPayload }) {
 /** The editor of a classic poll. A stored one also shows its results. */
 export default function PollElementModal(props: ElementEditorProps) {
   const t = useTranslation()
-  const editor = useElementDraft(props, { read: readDraft, applyBrandKit: applyPollBrandKit })
+  const editor = useElementDraft(props, {
+    read: readDraft,
+    nameFor: ({ question }) => question.trim(),
+    applyBrandKit: applyPollBrandKit,
+  })
   const { draft, step } = editor
   const { elementId } = props
   const steps = [

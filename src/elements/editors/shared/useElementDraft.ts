@@ -9,6 +9,8 @@ import { fillUntouched } from './fillUntouched'
 interface DraftRules<Draft> {
   /** Makes the draft from the starting value. It is called once. */
   read: (value: AnyRecord | null) => Draft
+  /** How the content names an element that the host hasn't named. Such a name follows the content. */
+  nameFor?: (draft: Draft) => string
   /** Styles a blank new element with the host's brand kit, as soon as that is loaded. */
   applyBrandKit?: (draft: Draft, kit: StoredBrandKit) => Draft
   firstStep?: number
@@ -30,9 +32,13 @@ export function useElementDraft<Draft extends object>(
     onClose,
     onCreateFolder,
   }: ElementEditorProps,
-  { read, applyBrandKit, firstStep = 0 }: DraftRules<Draft>,
+  { read, nameFor, applyBrandKit, firstStep = 0 }: DraftRules<Draft>,
 ) {
-  const [began] = useState(() => read(value))
+  const [began] = useState(() => {
+    const stored = read(value)
+    const isNamedByContent = nameFor !== undefined && 'name' in stored && stored.name === nameFor(stored)
+    return isNamedByContent ? { ...stored, name: '' } : stored
+  })
   const [draft, setDraft] = useState(began)
   const [step, setStep] = useState(firstStep)
   const [error, setError] = useState<RawErrorMessage>(null)

@@ -90,6 +90,7 @@ export default function ProductShowcaseElementModal(props: ElementEditorProps) {
   const t = useTranslation()
   const editor = useElementDraft(props, {
     read: readShowcaseDraft,
+    nameFor: (showcase) => buildShowcasePayload({ ...showcase, name: '' }).name,
     applyBrandKit: applyProductShowcaseBrandKit,
   })
   const { draft, step } = editor

@@ -157,7 +157,10 @@ function readDraft(value: unknown) {
 /** Creates or edits a crypto ticker. */
 export default function CryptoTickerElementModal(props: ElementEditorProps) {
   const t = useTranslation()
-  const editor = useElementDraft(props, { read: readDraft })
+  const editor = useElementDraft(props, {
+    read: readDraft,
+    nameFor: (ticker) => buildTickerPayload({ ...ticker, name: '' }).name,
+  })
   const { customCoins, ...draft } = editor.draft
   const hasCoins = draft.coins.length > 0
   return (
