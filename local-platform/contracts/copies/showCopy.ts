@@ -16,8 +16,7 @@ import { findLostSigner, whyCannotSignNow } from './lostSigner'
 /** A deleted copy is shown to nobody. */
 const listedStatusOf = (copy: Copy, now: number) => copyStatusOf(copy, now) as ListedCopyStatus
 
-function showRecipients(copy: Copy): ContractCopyRecipient[] {
-  const inTurn = partiesInTurn(copy)
+function showRecipients(copy: Copy, inTurn = partiesInTurn(copy)): ContractCopyRecipient[] {
   return copy.parties.map((party, index) => {
     const signature = copy.signatures.find(({ roleId }) => roleId === party.roleId)
     const proposal = copy.proposals.findLast(({ roleId }) => roleId === party.roleId)
@@ -75,10 +74,11 @@ export function showCopyRow(
   groupSummary: ContractGroupSummary,
 ): ContractCopy {
   const { roomId, sessionId } = copy
+  const lostSigner = findLostSigner(platform, copy)
   return {
     ...showTeamCopy(copy, platform.clock.now()),
-    recipients: showRecipients(copy),
-    lostSigner: findLostSigner(platform, copy)?.name,
+    recipients: showRecipients(copy, lostSigner && []),
+    lostSigner: lostSigner?.name,
     templateId: copy.templateId,
     artifactStatus: copy.artifact.status,
     source: 'Uploaded PDF',

@@ -599,10 +599,15 @@ it('asks no client to sign what a colleague who has left would have to complete,
   onTestFinished(() => void members.update(id, { status: 'active' }))
   expect(await readViews()).toEqual([{ ...openBefore, hasLostSigner: true }, ...othersBefore])
   const { items } = await manager.listCopies({ limit: 3 })
-  expect(items.map(({ title, lostSigner }) => [title, lostSigner])).toEqual([
-    ['Signed by client', undefined],
-    ['Signed by Ada', undefined],
-    ['Open', 'Ada Admin'],
+  const standing = items.map(({ title, lostSigner, recipients }) => [
+    title,
+    lostSigner,
+    ...recipients.map(({ status }) => status),
+  ])
+  expect(standing).toEqual([
+    ['Signed by client', undefined, 'signed', 'ready'],
+    ['Signed by Ada', undefined, 'ready', 'signed'],
+    ['Open', 'Ada Admin', 'waiting', 'waiting'],
   ])
 
   const { copyId, client } = open

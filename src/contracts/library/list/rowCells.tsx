@@ -242,7 +242,7 @@ const MAX_NAMED = 3
 export function StatusCell({ row }: { row: LibraryRecord }) {
   const t = useTranslation()
   const lostSigner = lostSignerOf(row)
-  const names = lostSigner ? [] : namesInTurn(row)
+  const names = namesInTurn(row)
   const copy = row.kind === 'copy' ? row.copy : null
   return (
     <div className="flex flex-col items-end gap-1.5 @min-[44rem]:items-start">
