@@ -291,7 +291,9 @@ export class RegistrationFlow {
       const mailed = outcome.linkEmailed ? 'sent' : 'error'
       const linkMail = sendLink ? mailed : null
       this.state.patch({ standing: { at: 'recognized' }, isVerifyOpen: false, problem: null, linkMail })
-      this.#remember(this.#email, this.#page.eventState.is_ended)
+      // Others may use this device: an address that only opened the replay is known in its tab alone.
+      const isOfTab = isQuiet && this.#email === readReplayAccessEmail(this.#facts.webinarId).toLowerCase()
+      if (!isOfTab) this.#remember(this.#email, this.#page.eventState.is_ended)
     } else if (isWaiting(outcome)) {
       // Somebody who comes back sees the state of their registration, not the form.
       const isBack = isQuiet && !this.#page.eventState.is_ended

@@ -5,7 +5,7 @@ import { fakeApi } from '@/lib/testing/fakeApi'
 import { submitEventRegistration } from '../event-landing/eventPageRequests'
 import { webinarToLandingEvent } from '../model/landing/landingEvent'
 import { computeLandingEventState } from '../model/landing/landingState'
-import { rememberRegistration } from '../model/page/registrationMemory'
+import { readRememberedRegistration, rememberRegistration } from '../model/page/registrationMemory'
 import { wordingFor } from '../model/page/sessionNoun'
 import { readReplayAccessEmail, storeReplayAccessEmail } from '../model/replay/replayAccess'
 import { RegistrationFlow } from './RegistrationFlow'
@@ -103,6 +103,7 @@ it('asks nobody to register who has opened the replay with their address', async
   fakeApi({ 'POST /auth/check-registration': () => ({ registered: true }) })
   render(<RegistrationForm {...pageOf(ENDED)} />)
   await screen.findByText('Replay access confirmed')
+  expect(readRememberedRegistration('w1'), 'the next person at this device does not read it').toBeNull()
 })
 
 it('asks nobody to join the waitlist who is on it', async () => {
