@@ -39,12 +39,12 @@ async function startCampaign(rules: object = {}, page: object = {}) {
   )
   const manage = (action: string, fields: object) =>
     call('POST', '/functions/eventShareLinkManager', { action, event_id: id, ...fields })
-  const register = (email: string, attribution_token?: string) =>
+  const register = (email: string, attribution_token?: string, attribution_type?: string) =>
     visit('/auth/pre-register', {
       email,
       firstName: 'Gus',
       meetingId: session.id,
-      customFields: { sourceEventId: id, attribution_token },
+      customFields: { sourceEventId: id, attribution_token, attribution_type },
     })
   return { id, session, settings, manage, register }
 }
@@ -192,24 +192,29 @@ it('credits who first came for a replay to the link by which they register, else
     (await manage('create', { holder_email: 'ben@x.org' })).data,
   ]
   const registrations = registrationsIn(platform)
-  for (const [name, first, second] of [
+  for (const [name, first, second, type] of [
     ['gus', ada.token, undefined],
     ['ivy', undefined, ada.token],
     ['leo', ada.token, ben.token],
+    ['eve', undefined, 'partner', 'affiliate'],
   ]) {
     const email = `${name}@x.org`
     await register(email, first)
     const known = registrations.find({ webinarId: session.id, email })
     registrations.update(known?.id ?? '', { type: 'replay', customFields: { host_note: 'VIP' } })
-    await register(email, second)
+    await register(email, second, type)
     expect(registrations.need(known?.id ?? '')).toMatchObject({
       type: 'pre',
       customFields: { host_note: 'VIP' },
     })
   }
   const credits = await call('GET', `/entities/event-attribution?event_id=${id}`)
-  const linkIds = credits.map(({ linkId }: { linkId: string }) => linkId)
-  expect(linkIds).toEqual([ada.linkId, ada.linkId, ben.linkId])
+  expect(credits).toMatchObject([
+    { linkId: ada.linkId },
+    { linkId: ada.linkId },
+    { linkId: ben.linkId },
+    { track: 'affiliate' },
+  ])
 })
 
 it('credits a paid order to the link of its buyer, less what is refunded', async () => {

@@ -38,18 +38,14 @@ function creditRegistration(platform: Platform, registration: StoredRegistration
   const credits = creditsIn(platform)
   const outsideTrack = choiceOf(attributionType, ['cohost', 'affiliate'], null)
   const link = outsideTrack ? null : findLiveLink(platform, eventId, attributionToken)
-  // Somebody may have come for the replay of an earlier date before. Only another link takes that credit over.
+  const linkId = link?.linkId
+  const track = link ? (link.track ?? 'unchecked') : (outsideTrack ?? 'organic')
+  // Somebody may have come for the replay of an earlier date before. Whoever brings them now takes that credit over.
   const earlier = credits.find({ subjectId: id })
-  if (earlier && (!link || link.linkId === earlier.linkId)) return
+  const isSame = earlier?.track === track && earlier.linkId === linkId
+  if (earlier && (track === 'organic' || isSame)) return
   if (earlier) credits.remove(earlier.id)
-  credits.create({
-    eventId,
-    ownerId,
-    subjectId: id,
-    conversionType: 'registration',
-    linkId: link?.linkId,
-    track: link ? (link.track ?? 'unchecked') : (outsideTrack ?? 'organic'),
-  })
+  credits.create({ eventId, ownerId, subjectId: id, conversionType: 'registration', linkId, track })
 }
 
 /**
