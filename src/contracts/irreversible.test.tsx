@@ -6,6 +6,7 @@ import { ContractLinkRenewDialog } from './copies/renewal/ContractLinkRenewDialo
 import { SendSignedCopyDialog } from './copies/SendSignedCopyDialog'
 import type { CopyDialogProps } from './copies/sentCopy'
 import { useContractChanges } from './earlier/library/useUploadedContracts'
+import { ContractEditor } from './editor/state/ContractEditor'
 import { sampleCopy } from './library/testing/sampleCopy'
 import { ContractBatchSendPanel } from './sending/ContractBatchSendPanel'
 
@@ -120,6 +121,20 @@ walkQuestions({
     no: 'Keep editing',
     yes: 'Discard changes',
     sends: ['close'],
+  },
+  'replace a PDF on which fields are placed': {
+    shows: (note) =>
+      asking(() => {
+        const pages = [{ width: 600, height: 800 }]
+        const document = { storageKey: 'stored', sha256: 'a'.repeat(64), pages }
+        const editor = new ContractEditor({ initialTemplate: { document } })
+        editor.place('text', 0)
+        editor.upload = async (file) => note(`upload ${file?.name}`)
+        return editor.choosePdf(new File([], 'new.pdf'))
+      }),
+    no: 'Keep it',
+    yes: 'Replace PDF',
+    sends: ['upload new.pdf'],
   },
   'delete an uploaded contract': {
     shows: () =>

@@ -56,7 +56,7 @@ export function DocumentStep({ editor, onPage }: { editor: ContractEditor; onPag
   const upload = (file: File | undefined) => {
     commitTyping()
     onPage(0)
-    void editor.upload(file)
+    void editor.choosePdf(file)
   }
   return (
     <div className="hv-editor-area">

@@ -1,6 +1,7 @@
 import type { ContractFieldType, ContractFolder } from '@protocol/contracts/records'
 import { isRecord, trimmedTextOf } from '@protocol/fields'
 import { createStillWanted } from '@/lib/async/stillWanted'
+import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import { text, translate } from '@/lib/language/translate'
 import { createLiveRecord, type LiveRecord } from '@/lib/live/Live'
 import {
@@ -31,6 +32,16 @@ import { SaveRequests } from './SaveRequests'
 export const STEP = { document: 0, fields: 1, order: 2, settings: 3 } as const
 export const UPLOADING = text('Uploading PDF')
 export const FIX_FIRST = text('Fix the highlighted items before saving.')
+
+const REPLACE_QUESTION = {
+  title: text('Replace this PDF?'),
+  description: text(
+    'The fields placed on it are removed. A contract that you have saved stays as it is: the next save makes a new one.',
+  ),
+  confirmLabel: text('Replace PDF'),
+  icon: 'warning',
+  tone: 'warning',
+} as const
 
 const DOCUMENT_KEYS = ['name', 'folder', 'document']
 const DUPLICATE_OFFSET = 0.02
@@ -207,6 +218,12 @@ export class ContractEditor {
     if (this.draft.fields.some(({ id }) => id === problem.key)) this.state.patch({ selectedId: problem.key })
     else if (this.draft.recipients.some(({ roleId }) => roleId === problem.key))
       this.state.patch({ activeRoleId: problem.key, armedType: 'signature', selectedId: null })
+  }
+
+  /** Uploads the file that somebody has chosen. Asks first if placed fields would be lost. */
+  async choosePdf(file: File | undefined): Promise<void> {
+    const losesFields = this.draft.fields.length > 0
+    if (file && (!losesFields || (await confirmDialog(REPLACE_QUESTION)))) await this.upload(file)
   }
 
   /** Makes a file the document. Its fields start anew, and the next save makes a new template. */
