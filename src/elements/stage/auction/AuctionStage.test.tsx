@@ -120,11 +120,18 @@ function openCard(data: object = {}, answer: object = { accepted: true }) {
     )
   }
   const { rerender } = render(cardAt(0))
-  return { bids, raiseTo: (highest: number) => rerender(cardAt(highest)) }
+  /** Waits until the form has been there long enough to be read. */
+  const findButton = async () => {
+    const button = await screen.findByRole('button', { name: 'Place bid' })
+    await vi.waitFor(() => expect(button.getAttribute('aria-disabled')).toBe('false'))
+    return button
+  }
+  return { bids, findButton, raiseTo: (highest: number) => rerender(cardAt(highest)) }
 }
 
 it('bids what its field shows, but no price that has come up under the finger of who presses', async () => {
-  const { bids, raiseTo } = openCard()
+  const { bids, raiseTo, findButton } = openCard()
+  await findButton()
   const field = await screen.findByLabelText<HTMLInputElement>('Your bid')
   await userEvent.clear(field)
   await userEvent.type(field, '150{Enter}')
@@ -138,9 +145,17 @@ it('bids what its field shows, but no price that has come up under the finger of
   await vi.waitFor(() => expect(bids()).toEqual([150, 5010]))
 })
 
-it('says of no bid that it has failed once it leads after all: its answer was lost with the connection', async () => {
-  const { raiseTo } = openCard({}, { accepted: false, reason: 'not_connected' })
+it('takes no bid from a press that was meant for what had been there before the auction', async () => {
+  const { bids, findButton } = openCard()
   await userEvent.click(await screen.findByRole('button', { name: 'Place bid' }))
+  await userEvent.click(await findButton())
+  await screen.findByRole('button', { name: 'Bid placed' })
+  expect(bids()).toEqual([100])
+})
+
+it('says of no bid that it has failed once it leads after all: its answer was lost with the connection', async () => {
+  const { raiseTo, findButton } = openCard({}, { accepted: false, reason: 'not_connected' })
+  await userEvent.click(await findButton())
   expect((await screen.findByRole('alert')).textContent).toContain('Failed to place bid')
   raiseTo(100)
   await screen.findByText('You are the highest bidder')
@@ -148,8 +163,8 @@ it('says of no bid that it has failed once it leads after all: its answer was lo
 })
 
 it('takes a double click for one sealed bid', async () => {
-  const { bids } = openCard({ auction_type: 'silent' })
-  await userEvent.setup({ delay: 30 }).dblClick(await screen.findByRole('button', { name: 'Place bid' }))
+  const { bids, findButton } = openCard({ auction_type: 'silent' })
+  await userEvent.setup({ delay: 30 }).dblClick(await findButton())
   await screen.findByRole('button', { name: 'Bid placed' })
   expect(bids()).toEqual([100])
 })

@@ -47,6 +47,13 @@ export function BidForm({ facts, bidding, standing, isHost, onPlaceBid, onPurcha
     return () => clearTimeout(timer)
   }, [placed])
 
+  /** Who presses as soon as the form appears means what was there before. */
+  const [isRead, setRead] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setRead(true), READING_MS)
+    return () => clearTimeout(timer)
+  }, [])
+
   const [seenMinimum, setSeenMinimum] = useState(minimum)
   useEffect(() => {
     const timer = setTimeout(() => setSeenMinimum(minimum), READING_MS)
@@ -54,6 +61,7 @@ export function BidForm({ facts, bidding, standing, isHost, onPlaceBid, onPurcha
   }, [minimum])
 
   const amount = typed ?? minimum
+  const hasJustCome = !isRead && typed === null
   const bidder = { ...USUAL_BIDDER_TERMS, ...standing?.own, isHost }
   const leads = isLeading(facts, standing)
   // Without a reason the bid may have been accepted. It was, if this person now leads.
@@ -115,7 +123,7 @@ export function BidForm({ facts, bidding, standing, isHost, onPlaceBid, onPurcha
       onKeyDown={(event) => event.key === 'Enter' && event.repeat && event.preventDefault()}
       onSubmit={(event) => {
         event.preventDefault()
-        if (!isSealed || !placed) void run(placeAuctionBid)
+        if (!hasJustCome && (!isSealed || !placed)) void run(placeAuctionBid)
       }}
     >
       {shownRefusal && <Alert className="sideways:py-1.5">{formatBidError(t, shownRefusal)}</Alert>}
@@ -132,7 +140,7 @@ export function BidForm({ facts, bidding, standing, isHost, onPlaceBid, onPurcha
           variant={isHost ? 'outline' : 'default'}
           className="min-w-32"
           aria-busy={isBusy}
-          aria-disabled={isBusy}
+          aria-disabled={isBusy || hasJustCome}
           // A double click would bid twice: the field of a sealed auction then holds a higher bid.
           onClick={(event) => event.detail > 1 && event.preventDefault()}
         >
