@@ -40,7 +40,8 @@ function useEmbeddedPage({ element, stage, url, config }: PageFrameProps): Embed
     return () => page.close()
   }, [page])
 
-  const refreshMs = isPreview ? 0 : config.behavior.refresh_seconds * 1000
+  // Whole seconds: a page that reloads all the time would stop everybody's own.
+  const refreshMs = isPreview ? 0 : Math.ceil(config.behavior.refresh_seconds) * 1000
   useEffect(() => {
     if (refreshMs <= 0) return undefined
     const refreshing = setInterval(page.reload, refreshMs)

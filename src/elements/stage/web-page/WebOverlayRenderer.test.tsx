@@ -1,6 +1,7 @@
 import { cleanup, render, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, it } from 'vitest'
 import type { ElementRendererProps } from '@/elements/layer/ElementStage'
+import { wait } from '@/lib/async/wait'
 import { fakeApi } from '@/lib/testing/fakeApi'
 import WebOverlayRenderer from './WebOverlayRenderer'
 
@@ -24,4 +25,12 @@ it('no page on stage can replace what somebody has copied', async () => {
   fakeApi({ 'GET /proxy/check-embed': () => ({ status: 200, finalUrl: 'https://shop.example.com/' }) })
   render(overlay({ _webProxyToken: 'shared' }))
   expect((await screen.findByTitle('Web overlay')).getAttribute('allow')).not.toContain('clipboard')
+})
+
+it('a page that is to reload after a part of a second does not reload all the time', async () => {
+  fakeApi({ 'GET /proxy/check-embed': () => ({ status: 200, finalUrl: 'https://shop.example.com/' }) })
+  render(overlay({ _webProxyToken: 'shared', behavior: { refresh_seconds: 0.001 } }))
+  const frame = await screen.findByTitle('Web overlay')
+  await wait(100)
+  expect(screen.getByTitle('Web overlay')).toBe(frame)
 })
