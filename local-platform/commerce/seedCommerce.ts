@@ -51,6 +51,8 @@ export interface OrderStory {
   refundedOutsideMinor?: number
   /** Where they saw the checkout on stage. */
   roomId?: string
+  /** What they filled in besides name and email, by the names of the fields. */
+  answers?: Record<string, string>
 }
 
 /** Oldest first. They are created with the same functions as real orders. */
@@ -71,10 +73,11 @@ const STORIES: readonly OrderStory[] = [
 
 /** Somebody orders from a checkout, and pays or doesn't. */
 export function playOrder(platform: Platform, elementId: string, itemId: string, story: OrderStory) {
-  const { buyer: name, road, ends, refund, refundedOutsideMinor, roomId } = story
+  const { buyer: name, road, ends, refund, refundedOutsideMinor, roomId, answers } = story
   const orders = platform.records.of(ORDERS)
   const customer = { name, email: `${name.toLowerCase().replace(' ', '.')}@example.com` }
-  const placed = placeOrder(platform, road, { elementId, customer, items: [{ id: itemId, quantity: 1 }] })
+  const items = [{ id: itemId, quantity: 1 }]
+  const placed = placeOrder(platform, road, { elementId, customer, answers, items })
   // No address, so that nobody gets mails about invented orders.
   const { id, paymentId } = orders.update(placed.id, { customerEmail: '', roomId })
   if (ends && paymentId) settlePayment(platform, paymentId, ends)

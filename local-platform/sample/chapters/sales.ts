@@ -1,5 +1,10 @@
 import { leadTemplateOf } from '@/elements/records/lead-form/leadCaptureTemplates'
-import { createCheckoutProduct, fillFromCatalog, readCheckout } from '@/elements/records/selling/checkout'
+import {
+  askingWhereTo,
+  createCheckoutProduct,
+  fillFromCatalog,
+  readCheckout,
+} from '@/elements/records/selling/checkout'
 import { productFormOf } from '@/elements/records/selling/commerce'
 import { PAYMENT_ACCOUNTS } from '../../commerce/account/paymentAccount'
 import { type Product, PRODUCTS } from '../../commerce/products/products'
@@ -87,6 +92,9 @@ const SALES: readonly Sale[] = [
   [0, 3, { buyer: 'Chiara Gruber' }],
 ]
 
+/** Where pots were sent. */
+const STREETS = ['Mill Lane', 'Harbour Road', 'Old Brewery Yard', 'Chapel Street', 'Quarry Rise']
+
 /**
  * Visitors who filled in the form on stage, with how long they had stayed and how much they had
  * asked.
@@ -127,7 +135,7 @@ export async function addSales(story: Story) {
       .of(PRODUCTS)
       .create({ ...productFormOf({ ...product, currency: 'GBP', image }), ownerId })
     const line = fillFromCatalog(createCheckoutProduct('', shop.length), { ...stored, _id: stored.id })
-    const data = readCheckout({
+    const checkout = readCheckout({
       name: product.name,
       products: [line],
       pricing: { currency: 'GBP', currencySymbol: '£', discountCodesEnabled: true },
@@ -138,7 +146,13 @@ export async function addSales(story: Story) {
     })
     const element = records
       .of(ELEMENTS)
-      .create({ ownerId, folderId, type: 'checkout', name: product.name, data: { ...data } })
+      .create({
+        ownerId,
+        folderId,
+        type: 'checkout',
+        name: product.name,
+        data: { ...askingWhereTo(checkout) },
+      })
     shop.push({ elementId: element.id, itemId: line.id })
   }
   for (const [index, [daysAgo, product, more]] of SALES.entries()) {
@@ -146,7 +160,8 @@ export async function addSales(story: Story) {
     const { elementId = '', itemId = '' } = shop[product] ?? {}
     const buyer = event?.participants[5 + index]?.name ?? ''
     const roomId = event?.roomId
-    playOrder(platform, elementId, itemId, { buyer, road: 'stripe', ends: 'paid', roomId, ...more })
+    const answers = { shipping_address: `${3 + 4 * index} ${STREETS[index % STREETS.length]}, Thistlemoor` }
+    playOrder(platform, elementId, itemId, { buyer, road: 'stripe', ends: 'paid', roomId, answers, ...more })
   }
 
   story.goTo(59)

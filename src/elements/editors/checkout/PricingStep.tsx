@@ -2,11 +2,11 @@ import { Plus } from 'lucide-react'
 import { Button } from '@/components/ui/Button'
 import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
-import type { CheckoutDiscountCode, ShippingOption } from '../../records/selling/checkout'
+import { askingWhereTo, type CheckoutDiscountCode, type ShippingOption } from '../../records/selling/checkout'
 import { AmountField } from '../../selling/AmountField'
 import { NumberField, SelectField, SettingToggleRow } from '../shared/controls'
 import { EntryCard } from '../shared/EntryCard'
-import { askingWhereTo, currencyOf, patchEntry, type StepProps } from './checkoutDraft'
+import { currencyOf, patchEntry, type StepProps } from './checkoutDraft'
 
 const NEW_CODE: CheckoutDiscountCode = { code: '', enabled: true, type: 'percent', value: 10, minPurchase: 0 }
 

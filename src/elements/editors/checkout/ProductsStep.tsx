@@ -4,7 +4,12 @@ import { ErrorText } from '@/components/ui/ErrorText'
 import { TextField } from '@/components/ui/TextField'
 import { useTranslation } from '@/lib/language/translate'
 import { formatMoney } from '@/lib/money'
-import { type CheckoutProduct, createCheckoutProduct, fillFromCatalog } from '../../records/selling/checkout'
+import {
+  askingWhereTo,
+  type CheckoutProduct,
+  createCheckoutProduct,
+  fillFromCatalog,
+} from '../../records/selling/checkout'
 import type { CommerceProduct } from '../../records/selling/commerce'
 import { AmountField } from '../../selling/AmountField'
 import { CURRENCY_OPTIONS, PRODUCT_TYPE_OPTIONS } from '../../selling/productLabels'
@@ -15,13 +20,7 @@ import { EntryCard } from '../shared/EntryCard'
 import { PictureField } from '../shared/files/PictureField'
 import { RecurringFields } from '../shared/RecurringFields'
 import { translateLabels } from '../shared/translateLabels'
-import {
-  askingWhereTo,
-  currencyOf,
-  INVALID_DOWNLOAD_URL,
-  isBrokenLink,
-  type StepProps,
-} from './checkoutDraft'
+import { currencyOf, INVALID_DOWNLOAD_URL, isBrokenLink, type StepProps } from './checkoutDraft'
 
 const OWN_PRODUCT = 'own'
 

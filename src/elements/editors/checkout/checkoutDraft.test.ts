@@ -1,11 +1,6 @@
 import { expect, it } from 'vitest'
-import {
-  asSoldNow,
-  askingWhereTo,
-  findCheckoutFault,
-  LACKS_PAYPAL_EMAIL,
-  readCheckoutDraft,
-} from './checkoutDraft'
+import { askingWhereTo } from '../../records/selling/checkout'
+import { asSoldNow, findCheckoutFault, LACKS_PAYPAL_EMAIL, readCheckoutDraft } from './checkoutDraft'
 
 const NO_WAY_TO_PAY = 'Turn on at least one way to pay.'
 const [byHand, payPal] = ['manual', 'paypal'].map((type) => ({ type, enabled: true, config: {} }))

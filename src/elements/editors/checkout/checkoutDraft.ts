@@ -49,28 +49,6 @@ export const MIXED_CURRENCIES = text('All products of a checkout need the same c
 export const hasMixedCurrencies = (draft: CheckoutPayload): boolean =>
   draft.products.some(({ currency }) => currency !== currencyOf(draft))
 
-const SHIPPING_ADDRESS = {
-  id: 'shipping_address',
-  name: 'shipping_address',
-  label: text('Shipping Address'),
-  type: 'textarea',
-  required: true,
-}
-
-/**
- * Adds a field for the shipping address if anything is shipped and no other text field can hold it.
- * Call this only when shipping has changed: the host may remove the field.
- */
-export function askingWhereTo(draft: CheckoutPayload): CheckoutPayload {
-  const isSent = draft.pricing.shippingEnabled || draft.products.some(({ type }) => type === 'physical')
-  const others = draft.formFields.filter(({ id }) => id !== SHIPPING_ADDRESS.id)
-  const isAsked = others.some(
-    ({ name, type }) => !['name', 'email'].includes(name) && ['text', 'textarea'].includes(type),
-  )
-  const address = { ...SHIPPING_ADDRESS, displayOrder: others.length }
-  return { ...draft, formFields: isSent && !isAsked ? [...others, address] : others }
-}
-
 /** Whether something was typed that is no web address. */
 export const isBrokenLink = (address = ''): boolean => address.trim() !== '' && !isWebAddress(address)
 

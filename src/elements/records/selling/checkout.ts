@@ -153,6 +153,14 @@ const FORM_FIELDS = [
   { id: 'name', name: 'name', label: text('Full Name'), type: 'text', required: true },
 ]
 
+const SHIPPING_ADDRESS = {
+  id: 'shipping_address',
+  name: 'shipping_address',
+  label: text('Shipping Address'),
+  type: 'textarea',
+  required: true,
+}
+
 /** A field in either spelling. */
 const fieldOf = (source: unknown, name: string) => firstField(recordOf(source), name, toSnakeCase(name))
 
@@ -246,6 +254,20 @@ export function readCheckout(data: unknown): CheckoutPayload {
     })),
     automationConfig: readAutomations(fieldOf(data, 'automationConfig')),
   }
+}
+
+/**
+ * Adds a field for the shipping address if anything is shipped and no other text field can hold it.
+ * Call this only when shipping has changed: the host may remove the field.
+ */
+export function askingWhereTo(draft: CheckoutPayload): CheckoutPayload {
+  const isSent = draft.pricing.shippingEnabled || draft.products.some(({ type }) => type === 'physical')
+  const others = draft.formFields.filter(({ id }) => id !== SHIPPING_ADDRESS.id)
+  const isAsked = others.some(
+    ({ name, type }) => !['name', 'email'].includes(name) && ['text', 'textarea'].includes(type),
+  )
+  const address = { ...SHIPPING_ADDRESS, displayOrder: others.length }
+  return { ...draft, formFields: isSent && !isAsked ? [...others, address] : others }
 }
 
 /** A new line of a checkout. */
