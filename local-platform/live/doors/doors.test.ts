@@ -139,6 +139,36 @@ it('still says when a meeting was planned that nobody held last week', async () 
   expect(meeting).toMatchObject({ meetingEnded: false, planned: { scheduled_start } })
 })
 
+it('says before an empty room which webinar comes next, and when, to people whose link names only the room', async () => {
+  const token = await test.platform.signIn()
+  const { data } = (await test.platform.call('POST', '/api/rooms', { token, body: { roomName: 'Shows' } }))
+    .body
+  const room_id: string = data.id
+  const plan = async (title: string, days: number, more = {}) => {
+    const scheduled_start = new Date(Date.now() + days * DAY_MS).toISOString()
+    const body = { title, room_id, session_type: 'webinar', scheduled_start, ...more }
+    const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
+    return { id: id as string, scheduled_start }
+  }
+  const readPlan = async (name: string) =>
+    (await test.platform.call('GET', `/api/element/meeting-by-name?name=${name}`)).body.meeting.planned
+  await plan('Call with Gus', 1, { session_type: 'meeting' })
+  await plan('For Ida', 2, { invitees: ['ida@example.com'] })
+  const { id } = await plan('Called off', 3)
+  const path = `/api/entities/scheduled-meeting/${id}`
+  await test.platform.call('PUT', path, { token, body: { status: 'cancelled' } })
+  const next = await plan('Autumn show', 4, { require_registration: true })
+  await plan('Winter show', 5)
+  const { scheduled_start } = next
+  expect(await readPlan(room_id)).toMatchObject({
+    scheduled_start,
+    title: 'Autumn show',
+    registerFor: next.id,
+  })
+  test.platform.records.of(ROOMS).update(room_id, { requirePassword: true })
+  expect(Object.keys(await readPlan(room_id))).toEqual(['scheduled_start', 'duration_minutes'])
+})
+
 it('tells people with an earlier invitation that the meeting is now in another room', async () => {
   const token = await test.platform.signIn()
   const [from, to] = ['demo', 'show'].map(

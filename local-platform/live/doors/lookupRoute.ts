@@ -23,6 +23,7 @@ import {
   readSchedule,
   titleOf,
 } from '../../events/eventSettings'
+import { findNextShow } from '../../events/schedule/showOfRoom'
 import { openSpeakerLink, speakerLinkOf } from '../../events/speakers/speakers'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import { badRequest } from '../../ground/refusal'
@@ -377,6 +378,27 @@ function findMissed({ platform }: LivePlatform, record: Stored<Room>, link: Meet
     .filter(({ status }) => status === 'scheduled')
 }
 
+const showStart = (session: EventRecord, startMs: number) => ({
+  scheduled_start: new Date(startMs).toISOString(),
+  duration_minutes: readSchedule(session).durationMs / 60_000,
+})
+
+/**
+ * What people read before an empty room whose link names nothing else, such as that of a co-host: its next webinar
+ * or live stream. They wait in the room all the same, because its host may open it for something else.
+ */
+function describeNextShow({ platform }: LivePlatform, record: Stored<Room>, link: MeetingLink) {
+  const namesRoomAlone = !link.webinarId && !link.appointment && (!link.title || link.title === record.name)
+  const show = namesRoomAlone && record.kind !== 'visit' && findNextShow(platform, record)
+  const startMs = show && nextStartOf(show, platform.clock.now())
+  if (!show || !startMs) return {}
+  const start = showStart(show, startMs)
+  // Anybody can guess the name of a room, and its password may be there for this event.
+  if (record.requirePassword) return { planned: start }
+  const registerFor = needsRegistration(platform, show) ? show.id : undefined
+  return { planned: { ...start, title: titleOf(show), registerFor } }
+}
+
 /**
  * When the meeting of a guest's link begins, or that it was cancelled, so that nobody waits in
  * vain.
@@ -390,12 +412,10 @@ function describePlan(live: LivePlatform, record: Stored<Room>, link: MeetingLin
   if (planned.length < meant.length && planned.length === 0) return { isCancelled: true }
   const starts = planned.flatMap((session) => {
     const startMs = nextStartOf(session, live.platform.clock.now())
-    return startMs === null ? [] : { startMs, durationMs: readSchedule(session).durationMs }
+    return startMs === null ? [] : { session, startMs }
   })
   const [next] = starts.toSorted((one, other) => one.startMs - other.startMs)
-  if (!next) return {}
-  const scheduled_start = new Date(next.startMs).toISOString()
-  return { planned: { scheduled_start, duration_minutes: next.durationMs / 60_000 } }
+  return next ? { planned: showStart(next.session, next.startMs) } : describeNextShow(live, record, link)
 }
 
 /**

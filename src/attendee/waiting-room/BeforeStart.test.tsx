@@ -11,11 +11,11 @@ vi.mock('./usePublicWebinar', async (importActual) => ({
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'hana' } }) }))
 afterEach(cleanup)
 
-const page = (role: string) => (
+const page = (role: string, planned = {}) => (
   <BeforeStart
     brand={readEventBrand(null)}
     title="Pension day"
-    meeting={{ id: 'm1', role }}
+    meeting={{ id: 'm1', role, planned }}
     webinar={null}
     address={{ webinarId: 'w1' }}
   />
@@ -30,4 +30,11 @@ it('leads a host who has registered, too, into the Studio: she would wait for he
   vi.unstubAllGlobals()
   rerender(page('guest'))
   expect(screen.queryByRole('button')).toBeNull()
+})
+
+it('tells people whose link names only a room which event comes next, and lets them register', () => {
+  render(page('guest', { scheduled_start: '2099-01-05T12:00:00Z', title: 'Autumn show', registerFor: 'w2' }))
+  screen.getByText('Autumn show')
+  screen.getByText(/January 5/)
+  expect(screen.getByRole('link', { name: 'Register' }).getAttribute('href')).toBe('/Register?webinar_id=w2')
 })

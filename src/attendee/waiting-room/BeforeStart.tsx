@@ -1,7 +1,10 @@
-import { type AnyRecord, firstText, textOf } from '@protocol/fields'
+import { type AnyRecord, firstText, recordOf, textOf } from '@protocol/fields'
+import { Button } from '@/components/ui/Button'
+import { registerPageUrl } from '@/entry/links/refusals/refusalScreens'
 import { SignInPrompt } from '@/entry/status-screens/SignInPrompt'
 import { StudioGateScreen } from '@/entry/status-screens/StudioGateScreen'
 import { useStartLabel } from '@/entry/status-screens/useStartLabel'
+import { useTranslation } from '@/lib/language/translate'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { useRoomDoor } from '@/lib/live/roomDoor'
 import { NEVER_STARTED, wasNeverStarted } from '@/public/model/event-state/eventQuestions'
@@ -17,10 +20,14 @@ interface BeforeStartProps {
 
 /** Where an attendee waits until the host starts. Nobody has to let them in then. */
 export default function BeforeStart({ brand, title, meeting, address, ...found }: BeforeStartProps) {
+  const t = useTranslation()
   useRoomDoor('nothing')
   // The host may move the start while people wait.
   const webinar = usePublicWebinar(address.webinarId, { isKeptFresh: true }).webinar ?? found.webinar
-  const startLabel = useStartLabel(webinar)
+  // The link of a co-host names only the room, whose next event may be days away.
+  const next = recordOf(meeting.planned)
+  const startLabel = useStartLabel(webinar ?? next)
+  const registerHref = webinar ? '' : registerPageUrl(textOf(next.registerFor))
   const { webinarId } = address
   // Hosts who register to see the mails get here by their link, and would wait for themselves.
   const mayRunIt = !['', 'guest'].includes(textOf(meeting.role))
@@ -29,9 +36,18 @@ export default function BeforeStart({ brand, title, meeting, address, ...found }
     <StudioGateScreen
       ownerBrand={brand.owner}
       colors={brand.colors}
-      roomName={title}
+      roomName={(!webinar && textOf(next.title)) || title}
       startLabel={startLabel}
-      footer={mayRunIt && <SignInPrompt returnTo={studio} className="text-center" />}
+      footer={
+        <>
+          {registerHref && (
+            <Button asChild size="lg">
+              <a href={registerHref}>{t('Register')}</a>
+            </Button>
+          )}
+          {mayRunIt && <SignInPrompt returnTo={studio} className="text-center" />}
+        </>
+      }
       {...(wasNeverStarted(webinar) && { reason: NEVER_STARTED, next: null })}
     />
   )

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
-import { textOf } from '@protocol/fields'
+import { recordOf, textOf } from '@protocol/fields'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { eventStateQuery } from '@/entry/event-gate/eventStateQuery'
 import { EventStatusScreen } from '@/entry/event-gate/EventStatusScreen'
@@ -45,6 +45,7 @@ export default function StudioWaitingRoom(props: StudioWaitingRoomProps) {
     // The host may move or cancel it while people wait.
     refetchInterval: 30_000,
   })
+  const plan = latest.planned ?? planned
   // The waiting room doesn't show the camera's picture, so the camera must not stay on.
   useEffect(releasePrejoinDevices, [])
   if (event && computeEventPageState(event).is_cancelled)
@@ -78,10 +79,12 @@ export default function StudioWaitingRoom(props: StudioWaitingRoomProps) {
       clinicVisit={entry.isVisitRoom}
       welcomeMessage={textOf(record.waitingRoomMessage)}
       subText={textOf(record.waitingRoomSubText)}
-      title={textOf(record.waitingRoomTitle) || sessionTitle || entry.sessionName}
+      title={
+        textOf(record.waitingRoomTitle) || sessionTitle || textOf(recordOf(plan).title) || entry.sessionName
+      }
       coverImage={textOf(record.waitingRoomCoverImage)}
       ownerBrand={entry.ownerBrand}
-      event={readEventStart(event) ? event : (latest.planned ?? planned)}
+      event={readEventStart(event) ? event : plan}
       isNotStarted={isNotStarted}
       isGuest={!entry.user}
       onAdmitted={onAdmitted}
