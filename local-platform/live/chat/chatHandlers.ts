@@ -39,7 +39,7 @@ export function chatRefusal(state: RoomState, participantId: string): string | n
   return canPresentRole(role) || state.hostControls.allowGuestChat ? null : 'disabled_by_host'
 }
 
-/** Deletes the file of a deleted message, unless another message shows it, too. */
+/** Deletes the file of a deleted message, unless another message or a record of the host shows it, too. */
 function removeFileOf({ live, room, state }: RoomCaller, kept: KeptMessage) {
   const addressOf = ({ image, file }: KeptMessage) => textOf(image || recordOf(file).url)
   const address = addressOf(kept)
@@ -47,7 +47,7 @@ function removeFileOf({ live, room, state }: RoomCaller, kept: KeptMessage) {
   const stored = address && !isElsewhere ? live.platform.files.findByUrl(address) : null
   // Somebody can send the address of another person's file. That file stays.
   const isOwn = state.personKeys[kept.userId]?.some((key) => key === stored?.chatAuthor) === true
-  if (stored?.chatRoomId === room.id && isOwn) live.platform.files.remove(stored)
+  if (stored?.chatRoomId === room.id && isOwn) removeUnlessShown(live.platform, room.ownerId, [stored])
 }
 
 /** Tells people who may read the message, or could before this change. */

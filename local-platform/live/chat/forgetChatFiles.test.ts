@@ -22,6 +22,12 @@ async function send(page: TestPage): Promise<string> {
   return image
 }
 
+async function sendAndDelete(page: TestPage): Promise<string> {
+  const address = await send(page)
+  await page.ask('meeting-state:message-delete', { messageId: address })
+  return address
+}
+
 const isThere = async (address: string) =>
   (await test.platform.call('GET', new URL(address).pathname)).status === 200
 const isGone = (address: string) => vi.waitUntil(async () => !(await isThere(address)), { timeout: 5_000 })
@@ -39,6 +45,28 @@ it('deletes the files of a chat with its session, but none that the host shows e
   await isGone(unsent)
   const next = await send(await test.host().enter())
   expect([await isThere(logo), await isThere(next)]).toEqual([true, true])
+})
+
+it('lets nobody take a file from the host’s records by deleting the message in which it was sent', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const [mistake, logo, chart] = [await send(gus), await send(gus), await send(gus)]
+  const { token } = hana.settings
+  const show = (url: string) => {
+    const body = { type: 'image', name: 'Picture', data: { url } }
+    return test.platform.call('POST', '/api/entities/element', { token, body })
+  }
+  for (const address of [logo, chart]) await show(address)
+  for (const messageId of [mistake, logo]) await gus.ask('meeting-state:message-delete', { messageId })
+  await isGone(mistake)
+  await hana.ask('meeting-state:end')
+  const next = await test.host().enter()
+  const back = await test.page('Gus', { participantId: gus.participantId }).enter()
+  const message = { id: 'again', message: '', image: chart }
+  expect(await back.ask('meeting-state:chat-message', { message })).toMatchObject({ ok: true })
+  await back.ask('meeting-state:message-delete', { messageId: 'again' })
+  await isGone(await sendAndDelete(next))
+  expect([await isThere(logo), await isThere(chart)]).toEqual([true, true])
 })
 
 it('deletes the files of a chat that a host clears', async () => {

@@ -5,8 +5,9 @@ import { stayOf } from '../../events/registrants/presence'
 import { isOfLatestMeeting } from '../../events/registrations/attendance'
 import { registrationsIn } from '../../events/registrations/registration'
 import { liveOf } from '../../live/live'
-import { deleteOrAlert, removeFile } from '../../partners/ledger/systemAlerts'
+import { deleteOrAlert } from '../../partners/ledger/systemAlerts'
 import type { Platform } from '../../platform'
+import { removeUnlessShown } from '../../services/files/removeUnlessShown'
 import { recordsByItself } from '../presets/presetRecord'
 import { ROOMS } from '../rooms/roomRecord'
 import {
@@ -29,26 +30,20 @@ export function changeRecording(
   return changed
 }
 
-/**
- * Deletes what people have sent in the recorded chat. After the session, only its recordings show
- * that.
- */
-function removeChatFiles(platform: Platform, { id, sessionId, roomId }: StoredRecording) {
+/** Deletes what people have sent in the recorded chat, unless that session goes on or another record shows it, too. */
+function removeChatFiles(platform: Platform, { id, ownerId, sessionId, roomId }: StoredRecording) {
   const { records, files } = platform
-  const addressesIn = (recordingId: string) =>
-    records
-      .of(RECORDING_WORDS)
-      .list({ recordingId })
-      .flatMap(({ messages }) => messages.flatMap(({ image, file }) => image ?? file?.url ?? []))
-  const sent = new Set(addressesIn(id))
-  const isGoingOn = liveOf(platform).rooms.byId(roomId)?.state?.sessionId === sessionId
-  if (sent.size === 0 || isGoingOn) return
-  const others = records.of(RECORDINGS).list({ sessionId })
-  const kept = new Set(others.filter((other) => other.id !== id).flatMap((other) => addressesIn(other.id)))
-  for (const address of sent) {
-    const file = kept.has(address) ? null : files.findByUrl(address)
-    if (file?.chatRoomId === roomId) removeFile(platform, file)
-  }
+  if (liveOf(platform).rooms.byId(roomId)?.state?.sessionId === sessionId) return
+  const messages = records
+    .of(RECORDING_WORDS)
+    .list({ recordingId: id })
+    .flatMap((words) => words.messages)
+  const sent = messages.flatMap(({ image, file }) => files.findByUrl(image ?? file?.url ?? '') ?? [])
+  removeUnlessShown(
+    platform,
+    ownerId ?? '',
+    sent.filter(({ chatRoomId }) => chatRoomId === roomId),
+  )
 }
 
 /** Deletes a recording with its words and its files. */

@@ -74,10 +74,12 @@ it('contains the pictures and files that were sent, also without a word, and tak
   // What no recording shows is deleted by now.
   await vi.waitUntil(async () => !(await fetch(unsent)).ok)
   expect(await isThere()).toBe(true)
-  await test.platform.call('DELETE', `/api/recording/${recording?.id}`, {
-    token: await test.platform.signIn(),
-  })
+  const token = await test.platform.signIn()
+  // The host uses the offer elsewhere.
+  await test.platform.call('POST', '/api/entities/element', { token, body: { type: 'file', data: { url } } })
+  await test.platform.call('DELETE', `/api/recording/${recording?.id}`, { token })
   expect(await isThere()).toBe(false)
+  expect((await fetch(url)).ok).toBe(true)
 })
 
 it('shows people with its link nothing that hosts have written among themselves after their guest', async () => {
