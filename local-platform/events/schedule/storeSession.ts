@@ -355,14 +355,15 @@ const invitedAddresses = ({ invitees }: AnyRecord) =>
 
 /**
  * Ends the links of a patient whose appointment is given to another one. Otherwise both would come
- * to the same visit.
+ * to the same visit. Others who stay invited, such as an interpreter, keep theirs.
  */
 function endFormerLinks(platform: Platform, before: EventRecord, after: AnyRecord): AnyRecord {
-  const former = new Set(invitedAddresses(before))
-  const isForAnother = former.size > 0 && !invitedAddresses(after).some((email) => former.has(email))
-  return isForAnother && isAppointment(platform, before)
-    ? { linkVersion: numberOf(before.linkVersion) + 1 }
-    : {}
+  const [former, invited] = [invitedAddresses(before), invitedAddresses(after)]
+  const staying = former.filter((email) => invited.includes(email))
+  if (staying.length === former.length || !isAppointment(platform, before)) return {}
+  return staying.length > 0
+    ? { givenAt: platform.clock.isoNow() }
+    : { linkVersion: numberOf(before.linkVersion) + 1 }
 }
 
 /**

@@ -17,7 +17,7 @@ import type { RoomCaller } from '../socket/roomCaller'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { currentHandoffOf, isActive, listPatients } from './handoffs'
 import { isForVisits } from './isForPatients'
-import { hasLostAppointment } from './visitDoor'
+import { mayHaveLostAppointment } from './visitDoor'
 
 /**
  * The visit of the patient whom the doctor sees now, and of people who came along. A sitting may have
@@ -87,7 +87,7 @@ function isOfSameAppointment(
 ): boolean {
   const { [one]: ofOne, [other]: ofOther } = attendance
   if (!ofOne?.appointmentId || ofOne.appointmentId !== ofOther?.appointmentId) return false
-  return hasLostAppointment(platform, ofOne) === hasLostAppointment(platform, ofOther)
+  return mayHaveLostAppointment(platform, ofOne) === mayHaveLostAppointment(platform, ofOther)
 }
 
 /**

@@ -1414,21 +1414,28 @@ it.each([
   expect((await bob.snapshot()).body.snapshot.annotation.strokes).toHaveLength(drawings)
 })
 
-it.each(PLACES)(
-  'shows nothing of a patient’s visit to the one who is given their appointment while an interpreter stays, in %s',
-  async (place) => {
+it.each(
+  PLACES.flatMap((place) => [
+    [place, 'the link in their mail'] as const,
+    [place, 'its copied link'] as const,
+  ]),
+)(
+  'shows nothing of a patient’s visit to the one who is given their appointment while an interpreter stays, in %s by %s',
+  async (place, link) => {
     await moveTo(place)
     const { doctor, seePatient } = await openConsultingHours()
     const token = await test.platform.signIn('dorian@example.com')
-    const inviteOf = async (email: string) => {
-      const [mail] = await readMessages(test.platform, email)
-      return new URL(/http\S+/.exec(mail?.text ?? '')![0]).hash.replace('#visitInvite=', '')
-    }
     const path = '/api/entities/scheduled-meeting'
     const invitees = (name: string) => [{ email: `${name}@x.example` }, { email: 'inga@x.example' }]
     const plan = { room_id: room, scheduled_start: new Date().toISOString() }
     const body = { ...plan, title: 'For Pia', invitees: invitees('pia') }
     const { id } = (await test.platform.call('POST', path, { token, body })).body
+    const inviteOf = async (email: string) => {
+      const [mail] = await readMessages(test.platform, email)
+      const mailed = /http\S+/.exec(mail?.text ?? '')![0]
+      const { meetingLink } = (await test.platform.call('GET', `${path}/${id}`, { token })).body
+      return new URL(link === 'its copied link' ? meetingLink : mailed).hash.replace('#visitInvite=', '')
+    }
     const pia = await seePatient('Pia', undefined, await inviteOf('pia@x.example'))
     await seePatient('Inga', undefined, await inviteOf('inga@x.example'))
     await test.moveClock(5 * 60_000)

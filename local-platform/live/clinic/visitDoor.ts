@@ -1,5 +1,6 @@
 import { listOf, numberOf, recordOf, textOf } from '@protocol/fields'
 import { text } from '@/lib/language/text'
+import { toInstant } from '@/public/model/eventFields'
 import type { Caller } from '../../accounts/users/callers'
 import {
   appointmentIdOf,
@@ -55,13 +56,19 @@ const isForOthers = (
   (invitee !== undefined &&
     !listOf(session.invitees).some((one) => inviteeMarkOf(platform, textOf(recordOf(one).email)) === invitee))
 
-/** Whether somebody who has come by an appointment's mail is invited no more: another patient has theirs. */
-export function hasLostAppointment(
+/**
+ * Whether an appointment may have been given to another patient since somebody came for it. A link that
+ * was copied doesn't say who is invited.
+ */
+export function mayHaveLostAppointment(
   platform: Platform,
-  { appointmentId = '', invitee }: Pick<RoomAttendance, 'appointmentId' | 'invitee'>,
+  { appointmentId = '', invitee, stays }: Pick<RoomAttendance, 'appointmentId' | 'invitee' | 'stays'>,
 ): boolean {
   const session = findAppointment(platform, appointmentId)
-  return session !== null && isForOthers(platform, session, { linkVersion: linkVersionOf(session), invitee })
+  if (!session) return false
+  return invitee === undefined
+    ? (stays[0]?.from.at ?? 0) < (toInstant(session.givenAt) ?? 0)
+    : isForOthers(platform, session, { linkVersion: linkVersionOf(session), invitee })
 }
 
 const linkVersionOf = (session: EventRecord) => numberOf(session.linkVersion)

@@ -13,7 +13,7 @@ const BY_KIND = {
   contract: 'signedAt',
   event: 'capacityRemaining ownSessionId recurringRuleId templateEventId userId isGlobalDefault',
   'scheduled-meeting': `status currentStatus startedAt startedInRoomId startedFor endedAt runStarts heldInRoomId earlierEndedAt earlierRuns
-    beforeStart replayKeptSince earlierRoomIds movedAt earlierTitles linkVersion knownPlan recurringRuleId
+    beforeStart replayKeptSince earlierRoomIds movedAt earlierTitles linkVersion givenAt knownPlan recurringRuleId
     seriesStart capacityRemaining registrantCount awaitingApprovalCount registration startLink registrationLink roomKey
     calendarDelivery undeliveredTo retryCalendarInvites inviteEmailResults ownRoomId isClassic
     viewerRole viewerManagementRole callerIsOwner`,
