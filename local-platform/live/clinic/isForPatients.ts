@@ -78,6 +78,21 @@ export function isInClass(platform: Records, room: Pick<LiveRoom, 'id' | 'ownerI
 }
 
 /**
+ * From when on the stage is about a patient whom the present people follow; null if they follow none. In a doctor's
+ * personal room, people of a class or a webinar may follow one, too. During a class, that may be anybody who was let in
+ * without a registration, but what the class had on stage before is for all of it.
+ */
+export function formerPatientSince(platform: Platform, room: LiveRoom): number | null {
+  const { talks, currentVisit, attendance = {}, eventId } = room.state ?? {}
+  const before = talks?.at(-2)
+  if (room.isForPatients() || (before && before.since === currentVisit?.since)) return 0
+  if (!before || !isInClass(platform, room)) return null
+  const known = before.people.flatMap((person) => attendance[person] ?? [])
+  if (known.some(({ pages }) => eventOfGuest(platform, room, pages.at(-1) ?? '') === eventId)) return null
+  return Math.min(...known.map(({ stays }) => stays[0]?.from.at ?? 0))
+}
+
+/**
  * The event for which the guest has come who has been in a meeting for longest: null for none, undefined
  * if no guest is there. In a doctor's room, somebody without an event may be a patient.
  */

@@ -303,6 +303,23 @@ it.each(['whose people have left early', 'to which nobody has come yet'])(
   },
 )
 
+it('shows the people of a class its slides, but nothing that somebody saw whom the doctor let in before without a registration', async () => {
+  await moveTo('a doctor’s personal room')
+  const scheduledMeetingId = await planCourse('meeting')
+  const { doctor, lobby, seePatient } = await openConsultingHours({ scheduledMeetingId })
+  const element = { id: 'slides', type: 'image', data: {} }
+  await doctor.ask('meeting-state:element-add', { element, stageScope: '' })
+  const pia = await seePatient('Pia')
+  await showFindings(doctor)
+  await doctor.ask('meeting-state:annotation-start', { stroke: { id: 'rash', points: [{ x: 0, y: 0 }] } })
+  pia.close()
+  const student = await seeStudent(lobby, scheduledMeetingId)
+  const { activeElements, annotation, participants } = (await student.snapshot()).body.snapshot
+  expect(activeElements.map(({ id }: Any) => id)).toEqual(['slides'])
+  expect(annotation.strokes).toEqual([])
+  expect(JSON.stringify(participants)).not.toContain('Pia')
+})
+
 it('begins a class though its doctor lets in everybody who waits, and one of them is a patient', async () => {
   await moveTo('a doctor’s personal room')
   const scheduledMeetingId = await planCourse('meeting')

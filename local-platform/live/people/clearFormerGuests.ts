@@ -1,5 +1,6 @@
 import { isManagerRole } from '@protocol/roles'
 import { putOffViewer } from '../audience/seats'
+import { formerPatientSince } from '../clinic/isForPatients'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -9,7 +10,6 @@ import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { isOnAir } from '../session/kinds'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
-import { comesAfterPatient } from './companies'
 import { clearMarksOf, leaveRoom } from './leaveRoom'
 import { isConnected } from './presence'
 import { findPerson, personAt } from './recognise'
@@ -53,10 +53,10 @@ export function clearFormerGuests(live: LivePlatform, room: LiveRoom) {
   const { state } = room
   if (!state) return
   // The next guest must neither read the name of one whose place is kept, nor be met by one who has closed the page.
-  const isPatients = room.isForPatients() || comesAfterPatient(state)
+  const isAfterPatient = formerPatientSince(live.platform, room) !== null
   for (const participant of room.participants.values()) {
     if (participant.standing || isConnected(participant)) continue
-    if (isPatients || participant.isPageClosed) leaveRoom(live, room, participant, 'connection_lost')
+    if (isAfterPatient || participant.isPageClosed) leaveRoom(live, room, participant, 'connection_lost')
     else clearMarksOf(room, state, participant.person.participantId)
   }
   tellMarks(room, state)

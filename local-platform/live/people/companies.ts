@@ -34,10 +34,6 @@ export function companyIn({ currentVisit, talks }: RoomState): Company | undefin
   return currentVisit && currentVisit.since >= (talk?.since ?? 0) ? currentVisit : talk
 }
 
-/** Whether the people who have come last follow a patient: a class or a webinar may, in a doctor's personal room. */
-export const comesAfterPatient = ({ currentVisit, talks }: RoomState): boolean =>
-  currentVisit !== undefined && talks?.at(-2)?.since === currentVisit.since
-
 /**
  * How the session is called for somebody who is or was there, and for what is kept of the present company. `sessionName` may
  * be meant for those who come next.

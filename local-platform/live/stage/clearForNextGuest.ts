@@ -3,8 +3,9 @@ import { endFormerShares } from '../../contracts/live/contractShareHandlers'
 import { assistantOf } from '../assistant/RoomAssistant'
 import { freeKeptAssignments } from '../breakouts/breakoutAssignments'
 import { featureComment } from '../chat/featureComment'
+import { formerPatientSince } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
-import { comesAfterPatient, isOfCompany } from '../people/companies'
+import { isOfCompany } from '../people/companies'
 import { personAt } from '../people/recognise'
 import { formerGuests } from '../people/talks'
 import { takeQuestionsOff } from '../questions/takeQuestionsOff'
@@ -25,7 +26,8 @@ export type IsFormer = (participantId: string) => boolean
 export function clearForNextGuest(live: LivePlatform, room: LiveRoom) {
   const { state } = room
   if (!state) return
-  const isClinic = room.isForPatients() || comesAfterPatient(state)
+  const patientSince = formerPatientSince(live.platform, room)
+  const isClinic = patientSince !== null
   const former = formerGuests(room)
   const isGone: IsFormer = (id) => {
     const author = personAt(state, id)
@@ -38,7 +40,7 @@ export function clearForNextGuest(live: LivePlatform, room: LiveRoom) {
   endFormerShares(live.platform, room, isFormer)
   clearFormerVotes(live, room, state, isFormer)
   clearFormerSpins(room, state)
-  if (isClinic) clearFormerElements(live, room, state)
+  if (isClinic) clearFormerElements(live, room, state, patientSince)
   clearFormerDrawings(room, state, isFormer)
   const featured = state.messages.find(({ id }) => id === state.featuredMessageId)
   if (featured && isFormer(featured.userId)) featureComment({ live, room, state }, null)

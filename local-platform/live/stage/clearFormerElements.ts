@@ -80,55 +80,60 @@ export function datedOverlays(
   return { ...sent, data: { ...sent.data, overlays } }
 }
 
+/** Whether something was shown to earlier patients, by the time at which it came on stage. */
+type WasSeen = (shownAt?: number | null) => boolean
+
 /** The overlays with those hidden that earlier patients have seen: the doctor can show them again. */
-function withoutFormerOverlays(element: StageElement, seenUntil: number): StageElement {
+function withoutFormerOverlays(element: StageElement, wasSeen: WasSeen): StageElement {
   const overlays = overlaysIn(element).map((overlay) =>
-    numberOf(overlay._since) < seenUntil ? { ...overlay, isVisible: false } : overlay,
+    wasSeen(numberOf(overlay._since)) ? { ...overlay, isVisible: false } : overlay,
   )
   return { ...element, data: { ...element.data, overlays } }
 }
 
 /** Takes the words off a scene that earlier patients have seen, such as a name in a lower third. */
-function clearFormerScene(room: LiveRoom, state: RoomState, seenUntil: number) {
+function clearFormerScene(room: LiveRoom, state: RoomState, wasSeen: WasSeen) {
   const { activeSceneId, activeSceneSince, activeLayout, activeSceneBackgroundUrl } = state
   const wordless = state.activeSceneCanvasItems.filter((item) => {
     const { text, title } = recordOf(item)
     return !text && !title
   })
-  if (wordless.length === state.activeSceneCanvasItems.length || (activeSceneSince ?? 0) >= seenUntil) return
+  if (wordless.length === state.activeSceneCanvasItems.length || !wasSeen(activeSceneSince)) return
   const scene = { activeSceneId, activeSceneSince, activeLayout, activeSceneBackgroundUrl }
   showScene(room, state, { ...scene, activeSceneCanvasItems: wordless })
 }
 
 /**
  * Takes off the stage what earlier patients were shown, also on the doctor's shared screen. What the
- * doctor has put there since is for the next one.
+ * doctor has put there since is for the next one. `patientSince` is as `formerPatientSince` says.
  */
-export function clearFormerElements(live: LivePlatform, room: LiveRoom, state: RoomState) {
+export function clearFormerElements(
+  live: LivePlatform,
+  room: LiveRoom,
+  state: RoomState,
+  patientSince: number,
+) {
   const former = listFormerStays(live, room, state)
   const seenUntil = Math.max(0, ...former.map(({ leftAt }) => leftAt))
+  const wasSeen: WasSeen = (shownAt) => patientSince <= (shownAt ?? 0) && (shownAt ?? 0) < seenUntil
   const isForFamily = haveMetFormer(live, room, former)
   const mayStay = (element: StageElement) =>
     (FOR_EVERY_PATIENT.includes(element.type) && !isWrittenFor(live, element, former)) ||
     (element.type === 'contract' && isForFamily)
-  clearFormerScene(room, state, seenUntil)
+  clearFormerScene(room, state, wasSeen)
   for (const [scope, stage] of Object.entries(state.stages)) {
     const on = { scope, stage }
     for (const element of stage.elements) {
-      const { id, type, _shownAt = 0 } = element
+      const { id, type, _shownAt } = element
       if (type === STREAM_OVERLAYS_ELEMENT_TYPE)
-        showOnStage(room, on, withoutFormerOverlays(element, seenUntil))
-      else if (!mayStay(element) && _shownAt < seenUntil) {
+        showOnStage(room, on, withoutFormerOverlays(element, wasSeen))
+      else if (!mayStay(element) && wasSeen(_shownAt)) {
         takeOffStage(room, on, (one) => one.id === id, { elementId: id })
         pauseRuns({ live, room, state }, [element])
       }
     }
     const { isSharing, presenterId, startedAt } = stage.screenShare
-    if (
-      isSharing &&
-      (startedAt ?? 0) < seenUntil &&
-      !isOfCompany(state, personAt(state, presenterId ?? undefined))
-    )
+    if (isSharing && wasSeen(startedAt) && !isOfCompany(state, personAt(state, presenterId ?? undefined)))
       setShare(room, on, { ...emptySurface().screenShare, hasEndedForNext: true })
   }
 }
