@@ -25,8 +25,8 @@ export interface LivePlatform {
   peopleChanged: Signal<[LiveRoom]>
   /** A doctor sees the next patient, who has just come in: what was there before them ends with the last visit. */
   nextPatientCame: Signal<[LiveRoom, Participant]>
-  /** A patient has come whose visit isn't to be recorded by itself, as the one before was. */
-  unrecordedPatientCame: Signal<[LiveRoom, Participant]>
+  /** A visit isn't to be recorded by itself any more. It may be that of the next patient, who has just come in. */
+  visitIsUnrecorded: Signal<[LiveRoom, Participant?]>
   /** Hosts see their next guest, who must not get what earlier guests have left. */
   nextTalkBegins: Signal<[LiveRoom]>
   /** A webinar is over for its audience. Its hosts may stay, and are among themselves. */
@@ -83,7 +83,7 @@ export function liveOf(platform: Platform): LivePlatform {
     messageRewritten: createSignal(),
     peopleChanged: createSignal(),
     nextPatientCame: createSignal(),
-    unrecordedPatientCame: createSignal(),
+    visitIsUnrecorded: createSignal(),
     nextTalkBegins: createSignal(),
     webinarEnded: createSignal(),
     showIsClosed: createSignal(),

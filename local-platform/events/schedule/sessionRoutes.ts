@@ -10,10 +10,10 @@ import { MB, upTo } from '../../ground/http/bodyLimits'
 import { sendList } from '../../ground/http/sendList'
 import { badRequest, forbidden, Refusal } from '../../ground/refusal'
 import { noneOf } from '../../ground/storage/conditions'
-import { controlsForPresent } from '../../live/clinic/followAppointment'
+import { followChangedEvent } from '../../live/clinic/followAppointment'
 import { liveOf } from '../../live/live'
 import { companyIn } from '../../live/people/companies'
-import { changeRunning, shutDoor } from '../../live/people/controlHandlers'
+import { shutDoor } from '../../live/people/controlHandlers'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { renameSession } from '../../live/session/sessionName'
 import type { Platform } from '../../platform'
@@ -250,8 +250,7 @@ export function announceSession(
       if (isHeldIn(room) && mayRename(room)) renameSession(room, titleOf(before), titleOf(saved))
       // Changes the running room at once, because the Studio has no switches for these. A host may turn
       // the chat off because somebody is disturbing it.
-      const changes = controlsForPresent(platform, room, saved.id, rights)
-      if (Object.keys(changes).length > 0) changeRunning(liveOf(platform), (one) => one === room, changes)
+      followChangedEvent(liveOf(platform), room, saved.id, rights)
     }
   }
   const { session, told, inviteEmailResults } = sendInvitations(platform, before, saved, { retries })

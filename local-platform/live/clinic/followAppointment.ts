@@ -51,7 +51,7 @@ export function followAppointment(
   const recordsSince = nextMoment(live, state)
   changeRunning(live, (one) => one === room, { recordsByItself: isAsked, recordsSince })
   if (!recordsByItself(platform.records, record, { recordsByItself: isAsked }))
-    live.unrecordedPatientCame.emit(room, patient)
+    live.visitIsUnrecorded.emit(room, patient)
 }
 
 /** Whether patients are here for an appointment. It may have been given to another one since. */
@@ -83,4 +83,22 @@ export function controlsForPresent(
     ...(mayRecord && recordsByItself !== undefined && { recordsByItself }),
     ...(mayRecord && recordsByItself && { recordingOff: false }),
   }
+}
+
+/** Switches in a running room what a colleague has changed in an event. */
+export function followChangedEvent(
+  live: LivePlatform,
+  room: LiveRoom,
+  eventId: string,
+  changed: Partial<HostControls>,
+) {
+  const { platform, rooms } = live
+  const changes = controlsForPresent(platform, room, eventId, changed)
+  if (Object.keys(changes).length === 0) return
+  changeRunning(live, (one) => one === room, changes)
+  const record = rooms.find(room.id)?.record
+  const isSwitchedOff =
+    changes.recordsByItself === false && !!record && !recordsByItself(platform.records, record, changes)
+  // In other rooms, a host stops the recording.
+  if (isSwitchedOff && room.isForPatients()) live.visitIsUnrecorded.emit(room)
 }

@@ -658,6 +658,31 @@ it.each(PLACES)(
 )
 
 it.each(PLACES)(
+  'ends a patient’s recording when a colleague switches it off in their appointment, in %s',
+  async (place) => {
+    await moveTo(place)
+    const browsers = fakeBrowsers()
+    const { scheduledMeetingId, invite } = await planRecorded('For Pia', true)
+    const { doctor, seePatient } = await openConsultingHours({ scheduledMeetingId })
+    const { token } = doctor.settings
+    const record = (action: string, more: object = {}) =>
+      test.platform.call('POST', `/api/recording/${action}`, { token, body: { meetingId: room, ...more } })
+    await seePatient('Pia', undefined, invite)
+    await record('start')
+    await record('ready', { readyToken: browsers[0]?.readyToken })
+    const change = async (body: object) => {
+      await test.platform.call('PUT', `/api/entities/scheduled-meeting/${scheduledMeetingId}`, {
+        token,
+        body,
+      })
+      return (await doctor.snapshot()).body.snapshot.recording.isRecording
+    }
+    expect(await change({ title: 'For Pia and Peter' })).toBe(true)
+    expect(await change({ auto_record: false })).toBe(false)
+  },
+)
+
+it.each(PLACES)(
   'names in a patient’s recording nobody who was cut off before, and is let in again after them, in %s',
   async (place) => {
     await moveTo(place)

@@ -34,9 +34,9 @@ export class Recorder {
     events.on('room.ending', ({ data }) => void this.#recordings.get(String(data.roomId))?.stop())
     events.on('room.event-changed', ({ data }) => this.#followEvent(String(data.roomId)))
     events.on('platform.reset', () => void this.#stopAll())
-    const { rooms, nextPatientCame, unrecordedPatientCame, nextTalkBegins } = liveOf(platform)
+    const { rooms, nextPatientCame, visitIsUnrecorded, nextTalkBegins } = liveOf(platform)
     nextPatientCame.subscribe((room, patient) => this.of(room)?.beginNextVisit(patient))
-    unrecordedPatientCame.subscribe((room, patient) => this.#endBefore(room, patient))
+    visitIsUnrecorded.subscribe((room, nextPatient) => this.#endForVisit(room, nextPatient))
     nextTalkBegins.subscribe((room) => this.of(room)?.beginNextTalk())
     rooms.followChanges((room) => this.of(room)?.followAudience())
     for (const room of rooms.all()) {
@@ -78,11 +78,11 @@ export class Recorder {
   #stopAll = (failure?: string) =>
     Promise.all([...this.#recordings.values()].map((recording) => recording.stop(failure)))
 
-  /** Ends the recording of the last visit, and tells the doctor that this one isn't recorded. */
-  #endBefore(room: LiveRoom, patient: Participant) {
+  /** Ends the recording, also that of the visit before, and tells the doctor that this visit isn't recorded. */
+  #endForVisit(room: LiveRoom, nextPatient?: Participant) {
     const recording = this.of(room)
     if (!recording || recording.at === 'saving' || !room.state) return
-    recording.beginNextVisit(patient)
+    if (nextPatient) recording.beginNextVisit(nextPatient)
     const at = this.#platform.clock.now()
     room.state.recordingFailure = { at, message: UNRECORDED_MESSAGE, isPlanned: true }
     void recording.stop()
