@@ -83,8 +83,10 @@ function needUnlockedGuard(platform: Platform, link: SignerLink) {
   return guards.find({ link: fresh.link }) ?? guards.create({ ...fresh, ownerId: link.copy.ownerId })
 }
 
-const isCodeOpen = ({ code, codeSentAt, codeUsedAt = Infinity }: LinkGuard, now: number) =>
-  code !== null && now < codeSentAt + CODE_LIFE_SECONDS * 1000 && now < codeUsedAt + REPEATED_FOR_MS
+const codeEndsAt = ({ codeSentAt, codeUsedAt = Infinity }: LinkGuard) =>
+  Math.min(codeSentAt + CODE_LIFE_SECONDS * 1000, codeUsedAt + REPEATED_FOR_MS)
+
+const isCodeOpen = (guard: LinkGuard, now: number) => guard.code !== null && now < codeEndsAt(guard)
 
 /** "g•••@example.com": enough to know which mailbox to open. */
 export const maskAddress = (email: string | null) => email?.replace(/^(.)[^@]*/u, '$1•••') ?? ''
@@ -124,7 +126,7 @@ export function sentCodeOf(platform: Platform, link: SignerLink): SignerIntro['s
   if (!guard || !isCodeOpen(guard, now) || isLocked(platform, link)) return undefined
   const sentAgo = Math.floor((now - guard.codeSentAt) / 1000)
   return {
-    expiresInSeconds: CODE_LIFE_SECONDS - sentAgo,
+    expiresInSeconds: Math.ceil((codeEndsAt(guard) - now) / 1000),
     resendAfterSeconds: Math.max(0, RESEND_AFTER_SECONDS - sentAgo),
   }
 }

@@ -211,6 +211,7 @@ it("opens the document only with the link's own code, and locks out people who g
   expect(await codeOf(recipient.getRecipientView(copyId, opened))).toBe('passed')
   const used = await readSixDigits(platform, signer.email)
   expect(await codeOf(recipient.verifyCode(copyId, used, link)), 'the answer was lost').toBe('passed')
+  expect((await readSentCode())?.expiresInSeconds).toBeLessThanOrEqual(60)
   await moveClock(18 * MINUTE_MS)
   expect(await readSentCode()).toBeUndefined()
   expect(await codeOf(recipient.verifyCode(copyId, used, link))).toBe('code_expired')
