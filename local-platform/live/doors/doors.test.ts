@@ -128,6 +128,28 @@ it('does not tell a tab that was in one meeting that the next one of its link is
   ])
 })
 
+it.each(['Lunch', 'a call of no event'])(
+  'tells guests who are days early when they are expected, while the hosts are in %s',
+  async (held) => {
+    const token = await test.platform.signIn()
+    const plan = async (title: string, startMs: number) => {
+      const scheduled_start = new Date(startMs).toISOString()
+      const body = { title, room_id: 'demo', session_type: 'meeting', scheduled_start }
+      const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body }))
+        .body
+      return { id, planned: { scheduled_start } }
+    }
+    const lunch = await plan('Lunch', Date.now())
+    const { planned } = await plan('Review', Date.now() + DAY_MS)
+    await test.host({ join: held === 'Lunch' ? { scheduledMeetingId: lunch.id } : {} }).enter()
+    const lookUp = async (title: string) =>
+      (await test.platform.call('GET', `/api/element/meeting-by-name?name=demo&eventName=${title}`)).body
+        .meeting
+    expect(await lookUp('Review')).toMatchObject({ isOtherLive: true, planned })
+    expect(await lookUp('Lunch')).not.toHaveProperty('planned')
+  },
+)
+
 it('still says when a meeting was planned that nobody held last week', async () => {
   const scheduled_start = new Date(Date.now() + HOUR_MS).toISOString()
   const body = { title: 'Lost call', room_id: 'demo', session_type: 'meeting', scheduled_start }

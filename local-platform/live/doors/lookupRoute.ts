@@ -430,15 +430,21 @@ function isForLater(live: LivePlatform, record: Stored<Room>, link: MeetingLink,
   return meant.length > 0 && meant.every((session) => isAhead(session) && !wasHeldSince(session))
 }
 
-/** Whether the room holds another event than the one of a guest's link. */
+/**
+ * Whether the hosts are in another meeting than the one of a guest's link. A call without an event may be any that is
+ * due.
+ */
 function isOtherHeld(
   live: LivePlatform,
   record: Stored<Room>,
   { state }: LiveRoom,
   link: MeetingLink,
 ): boolean {
-  const meant = state?.eventId ? listMeant(live, record, link) : []
-  return meant.length > 0 && meant.every(({ id }) => id !== state?.eventId)
+  const meant = state ? listMeant(live, record, link) : []
+  const now = live.platform.clock.now()
+  const isHeld = (session: EventRecord) =>
+    state?.eventId ? session.id === state.eventId : isDue(session, now)
+  return meant.length > 0 && !meant.some(isHeld)
 }
 
 /** Whether somebody runs the webinar of their link once its host has opened it. Until then they wait, as guests do. */
@@ -503,7 +509,8 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
     const isOfEvent =
       query.text('r') !== '' || (link.webinarId !== '' && link.webinarId === room.state?.eventId)
     const mayBePatient = !standing && !isOfEvent && isInClass(platform, room)
-    const mayReadPlan = !standing && !authRequired && room.state === null
+    const isOtherLive = !standing && isOtherHeld(live, record, room, link)
+    const mayReadPlan = !standing && !authRequired && (room.state === null || isOtherLive)
     return {
       ...(isPlainLink && isNewcomer && !isElsewhere && leadAudienceOn(live, record, room, link)),
       ...(isElsewhere && leadSpeakerOn(live, query)),
@@ -540,7 +547,7 @@ export function lookupRoute(api: FastifyInstance, live: LivePlatform) {
         isStillIn,
         isLocked: !standing && !isStillIn && controls?.meetingLocked === true,
         ...(mayReadPlan && describePlan(live, record, link)),
-        ...(!standing && isOtherHeld(live, record, room, link) && { isOtherLive: true }),
+        ...(isOtherLive && { isOtherLive }),
         ...(standing &&
           findMeetingTitle(live, record, room, { accountUserId: caller?.user.id ?? null, standing }, query)),
         ...(standing && { doctorWithPatient: doctorWithPatient(platform, room, caller) }),

@@ -173,6 +173,19 @@ it('lets a refused guest ask again, once in a while', async () => {
   expect(await host.denyAll()).toMatchObject({ ok: false, message: 'No guests are waiting right now.' })
 })
 
+it('has people who are early for another meeting wait on when the host ends this one', async () => {
+  const token = await room.platform.signIn()
+  const scheduled_start = new Date().toISOString()
+  const body = { title: 'Coaching', session_type: 'meeting', room_id: meetingId, scheduled_start }
+  const planned = await room.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })
+  const hana = await room.host('Hana', { room: meetingId, scheduledMeetingId: planned.body.id }).enters()
+  const [gus, pia] = [guestComes('Gus'), guestComes('Pia')]
+  pia.describe({ odName: 'Pia', isGuest: true, isLater: true })
+  await Promise.all([gus.becomes('waiting'), pia.becomes('waiting')])
+  await hana.client.actions.emitMeetingEnd(null)
+  await Promise.all([gus.becomes('closed'), pia.becomes('waiting-for-session')])
+})
+
 it('keeps a colleague waiting who comes by a link for guests, as the door of the room does', async () => {
   const host = await hostManages()
   const colleague = guestComes('Ada', {}, await room.platform.signIn())

@@ -54,6 +54,8 @@ export interface GuestPerson {
    * room's door isn't told of it either, and would send back whom the waiting room has let pass.
    */
   isGuest?: boolean
+  /** What they come for is hours or days away: the session that runs now may end without them. */
+  isLater?: boolean
 }
 
 type JoinPayload = WaitingRoomRequests['join-waiting-room']['payload']

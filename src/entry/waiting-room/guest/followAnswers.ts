@@ -68,7 +68,7 @@ export function followAnswers(connection: GuestConnection): () => void {
     else store.set({ isRoomUnknown: true })
   })
 
-  socket.on('waiting-room-session-pending', (notice) => {
+  const waitForNext = (notice: { meetingId: string }) => {
     if (!isOurs(notice) || !isWaiting()) return
     noteAnswer()
     const { status, isBetweenSessions } = store.get()
@@ -79,7 +79,8 @@ export function followAnswers(connection: GuestConnection): () => void {
     })
     joinAgainAfter(sessionRetryMs, SESSION_RETRY_MS.spread)
     sessionRetryMs = Math.min(sessionRetryMs * 1.5, SESSION_RETRY_MS.most)
-  })
+  }
+  socket.on('waiting-room-session-pending', waitForNext)
   socket.on('waiting-room-join-complete', (notice) => {
     if (!isOurs(notice) || !isWaiting()) return
     noteAnswer()
@@ -105,6 +106,7 @@ export function followAnswers(connection: GuestConnection): () => void {
     }
   })
   socket.on('waiting-room-closed', (notice) => {
+    if (connection.person().isLater) return waitForNext(notice)
     if (!isOurs(notice) || !isWaiting()) return
     patience.stop()
     rejoin.stop()

@@ -28,16 +28,21 @@ const page = (status: string, { clinicVisit = false, isGuest = false } = {}) => 
   />
 )
 
-it('tells patients when their visit begins', () => {
-  const { rerender } = render(page('scheduled', { clinicVisit: true }))
-  expect(screen.getByText(/^Scheduled start: January 5/)).toBeDefined()
-  // The doctor sees others today.
-  guestStatus = 'waiting'
-  rerender(page('scheduled', { clinicVisit: true }))
-  expect(screen.getByText(/^Scheduled start: January 5/)).toBeDefined()
-  expect(screen.queryByText('You will be let in to your visit soon')).toBeNull()
-  guestStatus = 'waiting-for-session'
-})
+it.each([true, false])(
+  'tells people who are days early when they are expected (patients: %s)',
+  (clinicVisit) => {
+    const { rerender } = render(page('scheduled', { clinicVisit }))
+    expect(screen.getByText(/January 5/)).toBeDefined()
+    // The host sees others today.
+    guestStatus = 'waiting'
+    rerender(page('scheduled', { clinicVisit }))
+    expect(screen.getByText(/^Scheduled start: January 5/)).toBeDefined()
+    expect(screen.queryByText(/let (you )?in .*soon/)).toBeNull()
+    rerender(page('live', { clinicVisit }))
+    expect(screen.getByText(/let (you )?in .*soon/)).toBeDefined()
+    guestStatus = 'waiting-for-session'
+  },
+)
 
 it('tells whoever waits for an event that its host has ended it', () => {
   const { rerender } = render(page('scheduled'))

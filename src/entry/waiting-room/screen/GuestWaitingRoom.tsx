@@ -6,7 +6,12 @@ import { useTranslation } from '@/lib/language/translate'
 import { lazyPage } from '@/lib/lazy/lazyPage'
 import { cn } from '@/lib/look/classNames'
 import { useMinuteBoundaryClock } from '@/lib/time/useMinuteBoundaryClock'
-import { isEventEnded, NEVER_STARTED, wasNeverStarted } from '@/public/model/event-state/eventQuestions'
+import {
+  isEventEnded,
+  isEventLive,
+  NEVER_STARTED,
+  wasNeverStarted,
+} from '@/public/model/event-state/eventQuestions'
 import { readEventStart } from '@/public/model/event-state/readEventStart'
 import { type EventLike, toInstant } from '@/public/model/eventFields'
 import { preloadMediaEngine } from '@/realtime/media/loadMediaEngine'
@@ -55,6 +60,8 @@ export interface GuestWaitingRoomProps {
   isNotStarted?: boolean
   /** The scheduled event that the guest comes for. */
   event?: EventLike
+  /** It was looked up before anybody was in the room: a session that runs since may be the guest's, though it is early. */
+  isPlanOfEmptyRoom?: boolean
   /**
    * This may be the host, who came signed out or by a link for guests and would wait for herself.
    */
@@ -73,7 +80,10 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
   const { meetingId, odId, odName, odEmail, webinarId, registrationToken, warmHandoff } = props
   const { ownerBrand = null, clinicVisit = false, cameraOn, micOn } = props
   const t = useTranslation()
-  const person = { odName, odEmail, warmHandoff, isGuest: props.isGuest }
+  const startMs = toInstant(readEventStart(props.event)) ?? 0
+  const now = useMinuteBoundaryClock().getTime()
+  const isLater = !props.isPlanOfEmptyRoom && startMs > now + HOUR_MS && !isEventLive(props.event)
+  const person = { odName, odEmail, warmHandoff, isGuest: props.isGuest, isLater }
   const guest = useWaitingRoomGuest({ meetingId, odId, webinarId, registrationToken, ...person })
   useOwnerBrandTitle(ownerBrand)
 
@@ -105,10 +115,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
   const isOverForGood = calm.status === 'waiting-for-session' && !clinicVisit && isEventEnded(props.event)
   const status = isOverForGood ? 'closed' : calm.status
   const startLabel = useStartLabel(props.event)
-  const startMs = toInstant(readEventStart(props.event)) ?? 0
-  const now = useMinuteBoundaryClock().getTime()
-  const isVisitLater = clinicVisit && startMs > now + HOUR_MS
-  const notice = describeWaiting({ ...guest, status, clinicVisit, isVisitLater, isSpecialist: !!warmHandoff })
+  const notice = describeWaiting({ ...guest, status, clinicVisit, isLater, isSpecialist: !!warmHandoff })
   const refusal = status === 'denied' ? registrationRefusalScreen(guest.deniedCode) : null
   if (refusal) {
     const registerHref = isRegistrationLinkScreen(refusal) ? registerPageUrl(webinarId) : ''
@@ -165,7 +172,7 @@ export function GuestWaitingRoom(props: GuestWaitingRoomProps) {
               )}
               <div className="flex flex-col items-start gap-4">
                 <WaitingStatus notice={notice} />
-                {(status === 'waiting-for-session' || isVisitLater) && startLabel && (
+                {(status === 'waiting-for-session' || isLater) && startLabel && (
                   <p className="text-sm text-muted-foreground tabular-nums">
                     {t('Scheduled start')}: {startLabel}
                   </p>

@@ -10,8 +10,8 @@ export interface WaitingFacts {
   deniedReason: string | null
   registrationEmailsEnabled: boolean | null
   clinicVisit: boolean
-  /** The patient's appointment is hours or days away. */
-  isVisitLater: boolean
+  /** What the guest comes for is hours or days away. */
+  isLater: boolean
   /** A specialist who was called into another person's visit. */
   isSpecialist: boolean
 }
@@ -65,10 +65,16 @@ const BEFORE_VISIT = {
   reason: text("Your visit hasn't started yet"),
   next: text("Connected · once it starts, you'll be let in"),
 }
+/** The hosts are in the room, and see others. */
+const BEFORE_APPOINTMENT = {
+  title: PLEASE_WAIT,
+  reason: text("The host hasn't started this session yet"),
+  next: text('Connected · once it starts, the host will let you in'),
+}
 const BEFORE_OTHERS_VISIT = { ...BEFORE_VISIT, reason: text("The visit hasn't started yet") }
 
-function describeLobby({ hostOnline, clinicVisit, isVisitLater, isSpecialist }: WaitingFacts): WaitingNotice {
-  if (isVisitLater) return { mood: 'waiting', ...BEFORE_VISIT }
+function describeLobby({ hostOnline, clinicVisit, isLater, isSpecialist }: WaitingFacts): WaitingNotice {
+  if (isLater) return { mood: 'waiting', ...(clinicVisit ? BEFORE_VISIT : BEFORE_APPOINTMENT) }
   if (clinicVisit) {
     return {
       mood: 'waiting',

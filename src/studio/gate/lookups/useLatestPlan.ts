@@ -10,7 +10,10 @@ import { visitQuery } from './useEntryLookups'
 /** How often pages ask what has become of the plan: hosts move a meeting, or call it off, while people wait. */
 const CHECK_MS = 30_000
 
-/** The present plan of a patient's visit, or of a meeting whose link names only its title. */
+/**
+ * The present plan of a patient's visit, or of a meeting whose link names only its title. It is undefined until the
+ * platform has answered, and null once that meeting has begun.
+ */
 export function useLatestPlan({ webinarId, room, user, isVisitRoom }: StudioEntry, address: StudioAddress) {
   const { data: meeting } = useQuery({
     ...LOOKUP_POLICY,
@@ -31,5 +34,10 @@ export function useLatestPlan({ webinarId, room, user, isVisitRoom }: StudioEntr
   let closedBecause: EntryGateState | null = isMoved ? 'event-moved' : null
   if (latest?.isCancelled) closedBecause = 'event-cancelled'
   if (visit?.closedBecause) closedBecause = visit.closedBecause
-  return { planned: visit?.planned ?? latest?.planned, closedBecause, isVisitOpen: visit?.valid === true }
+  return {
+    planned: visit?.planned ?? latest?.planned,
+    isNotStarted: latest?.isNotStarted,
+    closedBecause,
+    isVisitOpen: visit?.valid === true,
+  }
 }

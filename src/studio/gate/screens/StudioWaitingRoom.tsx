@@ -45,7 +45,8 @@ export default function StudioWaitingRoom(props: StudioWaitingRoomProps) {
     // The host may move or cancel it while people wait.
     refetchInterval: 30_000,
   })
-  const plan = latest.planned ?? planned
+  const plan = latest.planned === undefined ? planned : latest.planned
+  const hasOwnEvent = readEventStart(event) !== ''
   // The waiting room doesn't show the camera's picture, so the camera must not stay on.
   useEffect(releasePrejoinDevices, [])
   if (event && computeEventPageState(event).is_cancelled)
@@ -84,7 +85,8 @@ export default function StudioWaitingRoom(props: StudioWaitingRoomProps) {
       }
       coverImage={textOf(record.waitingRoomCoverImage)}
       ownerBrand={entry.ownerBrand}
-      event={readEventStart(event) ? event : plan}
+      event={hasOwnEvent ? event : plan}
+      isPlanOfEmptyRoom={!hasOwnEvent && !entry.isVisitRoom && (latest.isNotStarted ?? isNotStarted)}
       isNotStarted={isNotStarted}
       isGuest={!entry.user}
       onAdmitted={onAdmitted}
