@@ -40,14 +40,9 @@ export interface HostSignDialogProps {
   onConfirmed: () => void
 }
 
-function Footer({
-  signing,
-  group = [],
-  canSubmit = true,
-  onClose,
-}: HostSignDialogProps & { signing: HostSigning }) {
+function Footer({ signing, canSubmit = true, onClose }: HostSignDialogProps & { signing: HostSigning }) {
   const t = useTranslation()
-  const { phase, loaded, others, progress } = useLive(signing.state)
+  const { phase, loaded, others, copyCount, progress } = useLive(signing.state)
   if (phase.at === 'signed')
     return (
       <Button type="button" size="lg" onClick={onClose}>
@@ -60,7 +55,7 @@ function Footer({
     .flatMap(({ recipients }) => recipients.filter(isSignerRole).map(({ name }) => name))
     .join(', ')
   const isSigning = phase.at === 'signing'
-  const firstLabel = group.length > 1 ? t('Sign all {count} copies', { count: group.length }) : t('Sign')
+  const firstLabel = copyCount > 1 ? t('Sign all {count} copies', { count: copyCount }) : t('Sign')
   const label = failure?.kind === 'unconfirmed' || signing.hasSignedFirst ? t('Try again') : firstLabel
   return (
     <>
@@ -95,17 +90,9 @@ function Footer({
   )
 }
 
-function Review({
-  signing,
-  loaded,
-  group,
-}: {
-  signing: HostSigning
-  loaded: HostCopy
-  group: readonly HostSignCopy[]
-}) {
+function Review({ signing, loaded }: { signing: HostSigning; loaded: HostCopy }) {
   const t = useTranslation()
-  const { form, others } = useLive(signing.state)
+  const { form, others, copyCount } = useLive(signing.state)
   const { view } = loaded
   return (
     <div className="grid items-start gap-6 lg:grid-cols-[minmax(0,1fr)_30rem]">
@@ -113,10 +100,10 @@ function Review({
         <HostSignDocument loaded={loaded} form={form} />
       </div>
       <div className="grid min-w-0 gap-5">
-        {group.length > 1 && (
+        {copyCount > 1 && (
           <>
             <Alert severity="info" role="note">
-              {t('You sign once, and your signature goes on all {count} copies.', { count: group.length })}
+              {t('You sign once, and your signature goes on all {count} copies.', { count: copyCount })}
             </Alert>
             <OthersEntries copies={others} />
           </>
@@ -157,9 +144,8 @@ function Signed({ lostDefaults }: { lostDefaults: boolean }) {
 export function HostSignDialog(props: HostSignDialogProps) {
   const { copy, canSubmit = true } = props
   const t = useTranslation()
-  // As it was when the dialog opened: the caller's list shrinks while its copies are signed.
-  const [group] = useState(props.group ?? [])
-  const [signing] = useState(() => new HostSigning(props.adapters, copy, props.attempt, group))
+  // With the group as it was when the dialog opened: the caller's list shrinks while its copies are signed.
+  const [signing] = useState(() => new HostSigning(props.adapters, copy, props.attempt, props.group))
   const { phase, loaded } = useLive(signing.state)
   useEffect(() => {
     void signing.load()
@@ -178,7 +164,7 @@ export function HostSignDialog(props: HostSignDialogProps) {
       isLocked={phase.at === 'signing'}
       onDismiss={props.onClose}
       onSubmit={() => canSubmit && void signing.sign()}
-      footer={<Footer {...props} group={group} signing={signing} />}
+      footer={<Footer {...props} signing={signing} />}
     >
       {phase.at === 'loading' && (
         <output className="flex items-center justify-center gap-2 py-12 text-muted-foreground">
@@ -193,7 +179,7 @@ export function HostSignDialog(props: HostSignDialogProps) {
       {phase.at === 'signed' ? (
         <Signed lostDefaults={phase.lostDefaults} />
       ) : (
-        loaded && <Review signing={signing} loaded={loaded} group={group} />
+        loaded && <Review signing={signing} loaded={loaded} />
       )}
     </ContractDialog>
   )

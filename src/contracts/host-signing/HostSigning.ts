@@ -6,7 +6,7 @@ import { contractErrorCode, refuseUnless } from '../core/client/errors'
 import { kindsOf } from '../signing/dialog/signingForm'
 import type { HostSignAttempt, HostSignCopy, HostSignForm, HostSignPlan } from './hostSignAttempt'
 import { isFatalCode, type HostCopy, loadHostSigning, readOthers } from './loadHostSigning'
-import { planSignature } from './planSignature'
+import { planSignature, termsOf } from './planSignature'
 import { emptyHostForm, hostFieldsOf, rememberForm } from './prefill'
 import { saveDefaults } from './saveDefaults'
 import { type GroupProgress, type HostSignApi, signCopy, signGroup, type SigningRun } from './signCopies'
@@ -21,6 +21,8 @@ interface HostSigningState {
   loaded: HostCopy | null
   /** The other copies that are still to be signed, as they are shown. */
   others: readonly ContractHostSignView[]
+  /** On how many copies the signature goes. */
+  copyCount: number
   form: HostSignForm
   /** The kinds of mark that become the user's defaults afterwards. */
   kindsToKeep: readonly SavedSignatureKind[]
@@ -33,6 +35,7 @@ export class HostSigning {
     phase: { at: 'loading' },
     loaded: null,
     others: [],
+    copyCount: 1,
     form: emptyHostForm(''),
     kindsToKeep: [],
     progress: null,
@@ -41,7 +44,7 @@ export class HostSigning {
   readonly #api: HostSignApi
   readonly #copy: HostSignCopy
   readonly #attempt: HostSignAttempt
-  readonly #others: readonly HostSignCopy[]
+  #others: readonly HostSignCopy[]
 
   /** The group may name the copy itself as well. */
   constructor(
@@ -74,7 +77,10 @@ export class HostSigning {
         loadHostSigning(this.#api, this.#copy, this.#attempt, signal),
         this.#readUnsigned(signal),
       ])
-      if (!signal.aborted) this.state.patch({ ...opened, others, phase: { at: 'ready' } })
+      if (signal.aborted) return
+      const sameOthers = this.#leaveOutAmended(opened.loaded.view, others)
+      const copyCount = this.#others.length + 1
+      this.state.patch({ ...opened, others: sameOthers, copyCount, phase: { at: 'ready' } })
     } catch (error) {
       if (!signal.aborted)
         this.state.patch({ phase: { at: 'failed', code: contractErrorCode(error) || 'load_failed' } })
@@ -111,6 +117,14 @@ export class HostSigning {
       if (!signal.aborted) this.state.patch({ others: unsigned, phase })
       return false
     }
+  }
+
+  /** Copies with other terms, such as an amendment for one client, need a signature of their own. */
+  #leaveOutAmended(view: ContractHostSignView, others: readonly ContractHostSignView[]) {
+    const terms = termsOf(view)
+    const amended = new Set(others.filter((one) => termsOf(one) !== terms).map(({ id }) => id))
+    this.#others = this.#others.filter(({ id }) => !amended.has(id))
+    return others.filter(({ id }) => !amended.has(id))
   }
 
   #readUnsigned(signal: AbortSignal) {

@@ -128,16 +128,24 @@ it('signs a whole group once, through lost answers and a dialog that is opened a
   expect(new Set(signHostCopy.mock.calls.map(([, { requestKey }]) => requestKey)).size).toBe(3)
 })
 
-it('never signs a copy of the group whose terms have changed', async () => {
-  const group = await sendCopies(3)
-  await clients.manager.amendHostCopy(group[1].id, 1, 'The fee is doubled.', [], freshKey())
-  const signing = await open(group[0], {}, { group })
-  signing.change({ legalName: 'Hana', marks: typed('Hana'), consent: true })
-  await signing.sign()
-  expect(signing.state.get().phase).toEqual({ at: 'failed', code: 'group_blocked' })
-  expect(await signedNamesOn(group)).toEqual([['Hana'], [], ['Hana']])
-  expect((await open(group[1])).state.get().phase).toEqual({ at: 'failed', code: 'revision_changed' })
-})
+it.each([
+  ['opened', 'signed', 2],
+  ['read', 'failed', 3],
+])(
+  'never signs a copy of the group that was amended before the dialog was %s',
+  async (when, at, copyCount) => {
+    const group = await sendCopies(3)
+    const amend = () => clients.manager.amendHostCopy(group[1].id, 1, 'The fee is doubled.', [], freshKey())
+    if (when === 'opened') await amend()
+    const signing = await open(group[0], {}, { group })
+    if (when === 'read') await amend()
+    signing.change({ legalName: 'Hana', marks: typed('Hana'), consent: true })
+    await signing.sign()
+    expect(signing.state.get()).toMatchObject({ phase: { at }, copyCount })
+    expect(await signedNamesOn(group)).toEqual([['Hana'], [], ['Hana']])
+    expect((await open(group[1])).state.get().phase).toEqual({ at: 'failed', code: 'revision_changed' })
+  },
+)
 
 it('signs no copy on which somebody has written more than the host was shown, until they are shown it', async () => {
   const group = await sendCopies(3)

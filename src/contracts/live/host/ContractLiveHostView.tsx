@@ -42,8 +42,7 @@ const PREPARING = text('Everyone has signed this copy. Its final PDF is being pr
 
 type Launch = ReturnType<typeof useHostLaunch>
 
-const countSignable = ({ copies = [] }: Launch) =>
-  copies.filter(({ eligibility }) => eligibility?.canSign).length
+const listSignable = ({ copies = [] }: Launch) => copies.filter(({ eligibility }) => eligibility?.canSign)
 
 /** Whether the copy is completed while an earlier document stands in for its signed PDF. */
 const isFinalPending = (copy: HostRow | undefined, shown: LiveCopyDocument | undefined) =>
@@ -59,7 +58,11 @@ function describeMissingDocument({ copies, failure }: Launch): string {
 /** What there is to say about the host's own signature and the signed PDF; empty when nothing. */
 function describeSigning(t: Translate, launch: Launch): string {
   const { copies, copy, shown } = launch
-  const count = countSignable(launch)
+  const signable = listSignable(launch)
+  const count = signable.length
+  // A copy that was amended for one client is signed by itself.
+  const isOneText = new Set(signable.map(({ revision }) => revision)).size === 1
+  if (count > 1 && !isOneText) return t('{count} copies need your signature.', { count })
   if (count > 1) return t('{count} copies need your signature. You sign once for all of them.', { count })
   if (count === 1) return t('1 copy needs your signature.')
   if (isFinalPending(copy, shown)) return t(PREPARING)
@@ -115,7 +118,7 @@ function HostActions({
           {t('Download signed PDF')}
         </Button>
       )}
-      {copy && countSignable(launch) > 0 && (
+      {copy && listSignable(launch).length > 0 && (
         <Button disabled={isBusy || !shown} onClick={() => void sign(copy)}>
           <PenLine aria-hidden />
           {t('Sign')}
