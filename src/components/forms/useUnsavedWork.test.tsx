@@ -33,8 +33,11 @@ function Page() {
       <button onClick={() => void navigate('/Login', { replace: true })}>page</button>
       <button onClick={() => setQuery({ tab: 'rooms' })}>sidebar</button>
       <button onClick={() => setQuery({ tab: 'contracts', action: 'invite' })}>action</button>
+      <button onClick={() => setQuery({ tab: 'contracts', platformTab: 'users' })}>staff tab</button>
       <button onClick={() => void askToLeave(signOut)}>sign out</button>
-      {location.pathname === '/Dashboard' && query.get('tab') === 'contracts' && <Editor />}
+      {location.pathname === '/Dashboard' &&
+        query.get('tab') === 'contracts' &&
+        !query.has('platformTab') && <Editor />}
     </>
   )
 }
@@ -68,6 +71,11 @@ test.each([
   ['a link', () => press('link'), () => address() === '/Agency'],
   ['a page that takes the place of this one', () => press('page'), () => address() === '/Login'],
   ['another section', () => press('sidebar'), () => address() === '/Dashboard?tab=rooms'],
+  [
+    'another tab of the staff console',
+    () => press('staff tab'),
+    () => address() === `${OWN}&platformTab=users`,
+  ],
   ['Back', () => history.back(), () => address() === '/Dashboard?tab=orders'],
   ['signing out', () => press('sign out'), () => signOut.mock.calls.length === 1],
   ['the cross', () => press('cross'), () => !isOpen()],

@@ -28,12 +28,14 @@ export async function askToLeave(go: () => void): Promise<void> {
   if (mayLeave) chosen()
 }
 
-/**
- * The part of an address that decides which screen shows: the path and, in the console, the tab. A
- * change of any other parameter stays on the screen.
- */
-const placeOf = ({ pathname, search }: Pick<URL, 'pathname' | 'search'>): string =>
-  `${pathname}?${new URLSearchParams(search).get('tab') ?? ''}`
+/** Beside the path, these parameters decide which screen shows: in the console, and in its staff's part. */
+const SCREEN_PARAMETERS = ['tab', 'platformTab', 'platformUser']
+
+/** The part of an address that decides which screen shows. A change of any other parameter stays on the screen. */
+function placeOf({ pathname, search }: Pick<URL, 'pathname' | 'search'>): string {
+  const query = new URLSearchParams(search)
+  return [pathname, ...SCREEN_PARAMETERS.map((name) => query.get(name) ?? '')].join('?')
+}
 
 /** The router's number for this entry of the browser's history; null for a jump within the page. */
 function positionOf(state: unknown): number | null {
