@@ -102,6 +102,7 @@ it.each([
 it.each([
   ['draft', /until the linked session is published, too/],
   ['cancelled', /the linked session has been cancelled/],
+  ['completed', /the linked session is over/],
 ])('says before it is published that nobody can register for a session that is %s', (status, words) => {
   const values = campaignToFormState({ id: '1', linked_meeting_id: 'm1' } as Campaign)
   const sessions = [{ id: 'm1', title: 'Porcelain', status }]

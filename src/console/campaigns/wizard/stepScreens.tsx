@@ -252,6 +252,9 @@ export function ReviewStep(step: WithSessions) {
   const { values, set, sessions } = step
   const t = useTranslation()
   const session = sessions.find(({ id }) => id === values.linked_meeting_id)
+  // A copied campaign still names the session of the first one.
+  const isOver =
+    session && session.status !== 'cancelled' && isSessionOver(session) && values.format !== 'evergreen'
   return (
     <>
       <FactList
@@ -290,6 +293,11 @@ export function ReviewStep(step: WithSessions) {
       {session?.status === 'cancelled' && (
         <Alert severity="warning">
           {t('Nobody can register, because the linked session has been cancelled.')}
+        </Alert>
+      )}
+      {isOver && (
+        <Alert severity="warning">
+          {t('Nobody can register, because the linked session is over. Link the next one in the Event step.')}
         </Alert>
       )}
       <OtherTimeNotice {...step} />
