@@ -1,12 +1,10 @@
 import { listOf } from '@protocol/fields'
-import { noneOf, oneOf } from '../../ground/storage/conditions'
-import type { Stored } from '../../ground/storage/records'
+import { noneOf } from '../../ground/storage/conditions'
 import { formerRegistrationOf } from '../../live/doors/formerRegistration'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
-import { findRoomRecord, roomKeyOf } from '../../live/rooms/roomRecords'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
 import { kindOfEvent } from '../../live/session/kinds'
 import type { Platform } from '../../platform'
-import type { Room } from '../../workspace/rooms/roomRecord'
 import {
   appointmentIdOf,
   type EventRecord,
@@ -15,15 +13,7 @@ import {
   startingWithin,
   STILL_TO_COME,
 } from '../eventRecords'
-import {
-  isDue,
-  isForInvited,
-  isForOne,
-  needsRegistration,
-  nextStartOf,
-  readSchedule,
-  titleOf,
-} from '../eventSettings'
+import { isDue, isForOne, needsRegistration, nextStartOf, readSchedule, titleOf } from '../eventSettings'
 import {
   findRegistration,
   hasSeat,
@@ -102,21 +92,6 @@ export function findShowOfRoom(
     .filter(({ next, startMs }) => now < startMs + readSchedule(next).durationMs && startMs < now + AROUND_MS)
     .toSorted((one, other) => one.startMs - other.startMs)
   return shows.findLast(({ startMs }) => startMs <= now + earlyMs) ?? shows[0] ?? null
-}
-
-const MAX_AHEAD = 20
-
-/** The next webinar or live stream of a room to which anybody may come, however far ahead it is. */
-export function findNextShow(platform: Platform, room: Stored<Room>): EventRecord | undefined {
-  const now = platform.clock.now()
-  const startOf = (session: EventRecord) => nextStartOf(session, now) ?? 0
-  const place = { ownerId: room.ownerId, roomId: oneOf([room.id, roomKeyOf(room)]) }
-  const shows = { ...STILL_TO_COME, ...place, sessionType: noneOf(['meeting']) }
-  const soonest = { orderBy: 'scheduledStart', limit: MAX_AHEAD } as const
-  return startingWithin({ from: now - AROUND_MS })
-    .flatMap((time) => sessionsIn(platform).list({ ...shows, ...time }, soonest))
-    .filter((session) => !isForInvited(platform, session) && (startOf(session) > now || isDue(session, now)))
-    .toSorted((one, other) => startOf(one) - startOf(other))[0]
 }
 
 /** What is planned in a room about now. */

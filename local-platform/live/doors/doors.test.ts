@@ -161,7 +161,7 @@ it('still says when a meeting was planned that nobody held last week', async () 
   expect(meeting).toMatchObject({ meetingEnded: false, planned: { scheduled_start } })
 })
 
-it('says before an empty room which webinar comes next, and when, to people whose link names only the room', async () => {
+it('says before an empty room which webinar comes next, and when, to people who want to watch by a link of the room', async () => {
   const token = await test.platform.signIn()
   const { data } = (await test.platform.call('POST', '/api/rooms', { token, body: { roomName: 'Shows' } }))
     .body
@@ -173,22 +173,22 @@ it('says before an empty room which webinar comes next, and when, to people whos
     return { id: id as string, scheduled_start }
   }
   const readPlan = async (name: string) =>
-    (await test.platform.call('GET', `/api/element/meeting-by-name?name=${name}`)).body.meeting.planned
+    (await test.platform.call('GET', `/api/element/meeting-by-name?name=${name}`)).body.meeting
   await plan('Call with Gus', 1, { session_type: 'meeting' })
   await plan('For Ida', 2, { invitees: ['ida@example.com'] })
+  await plan('Secret show', 2, { visibility: 'private' })
   const { id } = await plan('Called off', 3)
   const path = `/api/entities/scheduled-meeting/${id}`
   await test.platform.call('PUT', path, { token, body: { status: 'cancelled' } })
   const next = await plan('Autumn show', 4, { require_registration: true })
   await plan('Winter show', 5)
   const { scheduled_start } = next
-  expect(await readPlan(room_id)).toMatchObject({
-    scheduled_start,
-    title: 'Autumn show',
-    registerFor: next.id,
-  })
+  const { nextShow, planned } = await readPlan(room_id)
+  expect(nextShow).toMatchObject({ scheduled_start, title: 'Autumn show', registerFor: next.id })
+  expect(planned, 'who comes for a call does not read that it begins in four days').toBeUndefined()
   test.platform.records.of(ROOMS).update(room_id, { requirePassword: true })
-  expect(Object.keys(await readPlan(room_id))).toEqual(['scheduled_start', 'duration_minutes'])
+  const { nextShow: start } = await readPlan(room_id)
+  expect(Object.keys(start)).toEqual(['scheduled_start', 'duration_minutes'])
 })
 
 it('tells people with an earlier invitation that the meeting is now in another room', async () => {

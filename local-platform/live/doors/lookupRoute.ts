@@ -23,7 +23,6 @@ import {
   readSchedule,
   titleOf,
 } from '../../events/eventSettings'
-import { findNextShow } from '../../events/schedule/showOfRoom'
 import { openSpeakerLink, speakerLinkOf } from '../../events/speakers/speakers'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import { badRequest } from '../../ground/refusal'
@@ -52,6 +51,7 @@ import { chooseMeetingType, isOnAir, isRehearsal, plannedKindOf } from '../sessi
 import { type AdmissionGrant, readGrant } from './admissionGrants'
 import { isGrantGood } from './isGrantGood'
 import { isMeetingElsewhere } from './isMeetingElsewhere'
+import { describeNextShow, showStart } from './nextShow'
 import { grantIn } from './tokenRoutes'
 
 /** All that a visitor learns of a room's record. A setting that their pages need is added here. */
@@ -378,27 +378,6 @@ function findMissed({ platform }: LivePlatform, record: Stored<Room>, link: Meet
     .filter(({ status }) => status === 'scheduled')
 }
 
-const showStart = (session: EventRecord, startMs: number) => ({
-  scheduled_start: new Date(startMs).toISOString(),
-  duration_minutes: readSchedule(session).durationMs / 60_000,
-})
-
-/**
- * What people read before an empty room whose link names nothing else, such as that of a co-host: its next webinar
- * or live stream. They wait in the room all the same, because its host may open it for something else.
- */
-function describeNextShow({ platform }: LivePlatform, record: Stored<Room>, link: MeetingLink) {
-  const namesRoomAlone = !link.webinarId && !link.appointment && (!link.title || link.title === record.name)
-  const show = namesRoomAlone && record.kind !== 'visit' && findNextShow(platform, record)
-  const startMs = show && nextStartOf(show, platform.clock.now())
-  if (!show || !startMs) return {}
-  const start = showStart(show, startMs)
-  // Anybody can guess the name of a room, and its password may be there for this event.
-  if (record.requirePassword) return { planned: start }
-  const registerFor = needsRegistration(platform, show) ? show.id : undefined
-  return { planned: { ...start, title: titleOf(show), registerFor } }
-}
-
 /**
  * When the meeting of a guest's link begins, or that it was cancelled, so that nobody waits in
  * vain.
@@ -415,7 +394,9 @@ function describePlan(live: LivePlatform, record: Stored<Room>, link: MeetingLin
     return startMs === null ? [] : { session, startMs }
   })
   const [next] = starts.toSorted((one, other) => one.startMs - other.startMs)
-  return next ? { planned: showStart(next.session, next.startMs) } : describeNextShow(live, record, link)
+  if (next) return { planned: showStart(next.session, next.startMs) }
+  const namesRoomAlone = !link.webinarId && !link.appointment && (!link.title || link.title === record.name)
+  return namesRoomAlone && record.kind !== 'visit' ? describeNextShow(live.platform, record) : {}
 }
 
 /**

@@ -11,11 +11,11 @@ vi.mock('./usePublicWebinar', async (importActual) => ({
 vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => ({ user: { id: 'hana' } }) }))
 afterEach(cleanup)
 
-const page = (role: string, planned = {}) => (
+const page = (role: string, nextShow = {}) => (
   <BeforeStart
     brand={readEventBrand(null)}
     title="Pension day"
-    meeting={{ id: 'm1', role, planned }}
+    meeting={{ id: 'm1', role, nextShow }}
     webinar={null}
     address={{ webinarId: 'w1' }}
   />

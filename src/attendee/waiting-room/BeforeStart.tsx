@@ -25,7 +25,7 @@ export default function BeforeStart({ brand, title, meeting, address, ...found }
   // The host may move the start while people wait.
   const webinar = usePublicWebinar(address.webinarId, { isKeptFresh: true }).webinar ?? found.webinar
   // The link of a co-host names only the room, whose next event may be days away.
-  const next = recordOf(meeting.planned)
+  const next = recordOf(meeting.nextShow ?? meeting.planned)
   const startLabel = useStartLabel(webinar ?? next)
   const registerHref = webinar ? '' : registerPageUrl(textOf(next.registerFor))
   const { webinarId } = address

@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query'
 import { useEffect, useState } from 'react'
-import { recordOf, textOf } from '@protocol/fields'
+import { textOf } from '@protocol/fields'
 import { isWebinarLikeSessionType } from '@protocol/roles'
 import { eventStateQuery } from '@/entry/event-gate/eventStateQuery'
 import { EventStatusScreen } from '@/entry/event-gate/EventStatusScreen'
@@ -80,9 +80,7 @@ export default function StudioWaitingRoom(props: StudioWaitingRoomProps) {
       clinicVisit={entry.isVisitRoom}
       welcomeMessage={textOf(record.waitingRoomMessage)}
       subText={textOf(record.waitingRoomSubText)}
-      title={
-        textOf(record.waitingRoomTitle) || sessionTitle || textOf(recordOf(plan).title) || entry.sessionName
-      }
+      title={textOf(record.waitingRoomTitle) || sessionTitle || entry.sessionName}
       coverImage={textOf(record.waitingRoomCoverImage)}
       ownerBrand={entry.ownerBrand}
       event={hasOwnEvent ? event : plan}
