@@ -60,6 +60,17 @@ it('sends announcements to people who wait, but not to people who were turned aw
   expect(await mallory.all('meeting-state:broadcast-message')).toEqual([])
 })
 
+it('has people who wait ask again when the room is deleted, and tells them that it is gone', async () => {
+  await test.host({ room }).enter()
+  const gus = await wait(test.page('Gus', { room }))
+  await gus.next('waiting-room-join-complete')
+  const token = await test.platform.signIn()
+  await test.platform.call('DELETE', `/api/rooms/${roomOf(room).id}`, { token })
+  await gus.next('waiting-room-session-pending')
+  await wait(gus)
+  await gus.next('waiting-room-join-failed')
+})
+
 it('tells guests of a host whose account was closed that the room is off, unless a colleague can still open it', async () => {
   const { records } = test.platform
   const { ownerId } = roomOf(room)

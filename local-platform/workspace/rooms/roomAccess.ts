@@ -8,6 +8,7 @@ import { type Match, noneOf, oneOf } from '../../ground/storage/conditions'
 import type { Stored } from '../../ground/storage/records'
 import { liveOf } from '../../live/live'
 import { endSession } from '../../live/session/runSession'
+import { closeWaitingRoom } from '../../live/waiting-room/reviewWaitingRoom'
 import type { Platform } from '../../platform'
 import { ENTITY_RULES, entityKind } from '../entities/entityRules'
 import { keepFormerAddress } from './formerAddresses'
@@ -87,7 +88,11 @@ export function removeRoom(platform: Platform, room: Stored<Room>): void {
   const { records, events } = platform
   const live = liveOf(platform)
   const open = live.rooms.byId(id)
-  if (open) endSession(live, open)
+  if (open) {
+    endSession(live, open)
+    // They ask again, and read that the room is gone.
+    closeWaitingRoom(open, 'waiting-room-session-pending')
+  }
   records.transaction(() => {
     const members = records.of(TEAM_MEMBERS)
     // The last change of a former colleague's place says when they left.
