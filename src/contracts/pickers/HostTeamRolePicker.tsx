@@ -1,7 +1,7 @@
 import { useTranslation } from '@/lib/language/translate'
 import { NativeSelectField } from '../controls/labeledFields'
 import { type AssignableRole, assigneeOf, type TeamAssignments } from './teamAssignments'
-import { memberLabel, useTeamMembers } from './useTeamMembers'
+import { describeMissingMember, memberLabel, useTeamMembers } from './useTeamMembers'
 
 const NONE = 'none'
 
@@ -20,7 +20,8 @@ export function HostTeamRolePicker(props: HostTeamRolePickerProps) {
   const { roles = [], value = {}, onChange, disabled, allowNone, excludedUserIds = [] } = props
   const t = useTranslation()
   const teamRoles = roles.filter(({ kind }) => kind === 'team')
-  const { members, loading } = useTeamMembers(teamRoles.length > 0)
+  const team = useTeamMembers(teamRoles.length > 0)
+  const { members, loading } = team
   if (teamRoles.length === 0) return null
 
   const assign = ({ roleId, memberUserId }: AssignableRole, chosen: string) => {
@@ -44,6 +45,7 @@ export function HostTeamRolePicker(props: HostTeamRolePickerProps) {
           <NativeSelectField
             key={role.roleId}
             label={t('{role} · signed by', { role: role.name || t('Host team') })}
+            error={describeMissingMember(team, assignee, t)}
             value={assignee ?? NONE}
             disabled={disabled || loading}
             onChange={(chosen) => assign(role, chosen)}

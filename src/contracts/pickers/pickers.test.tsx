@@ -6,6 +6,7 @@ import { MINUTE_MS } from '@protocol/durations'
 import { createContractDraft } from '../core/document/contractDraft'
 import { ContractSettingsPanel } from '../editor/settings/ContractSettingsPanel'
 import { endOfDayIn, readExpiryInput } from './expiryTimes'
+import { HostTeamRolePicker } from './HostTeamRolePicker'
 import { useTeamMembers } from './useTeamMembers'
 
 const { auth, requestJson } = vi.hoisted(() => ({ auth: { user: { id: 'hana' } }, requestJson: vi.fn() }))
@@ -58,6 +59,22 @@ it('offers a colleague who has joined since the page was opened', async () => {
   expect(result.current).toMatchObject({ loading: false, members: [{ name: 'Nora' }] })
   await waitFor(() => expect(result.current.members[0]?.name).toBe('Omar'))
   vi.useRealTimers()
+})
+
+it('says that the member whom a template names has left the team', async () => {
+  auth.user = { id: 'jan' }
+  requestJson.mockResolvedValueOnce(teamOf('Nora'))
+  const show = (memberUserId: string) => (
+    <HostTeamRolePicker
+      roles={[{ roleId: 'teacher', name: 'Teacher', kind: 'team', memberUserId }]}
+      onChange={() => {}}
+    />
+  )
+  const { rerender } = render(show('c'.repeat(24)), { wrapper })
+  await screen.findByText(/can no longer sign for your team/)
+  rerender(show('a'.repeat(24)))
+  expect(screen.queryByText(/can no longer sign/)).toBeNull()
+  cleanup()
 })
 
 it('stores days in a template, and a date in a copy that was sent', () => {

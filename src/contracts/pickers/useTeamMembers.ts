@@ -54,3 +54,15 @@ export function useTeamMembers(enabled = true) {
   })
   return { members, loading, failed }
 }
+
+/** What to say under a role whose chosen member isn't in the team any more, or is suspended. */
+export const describeMissingMember = (
+  { members, loading, failed }: ReturnType<typeof useTeamMembers>,
+  userId: string | null,
+  t: Translate,
+): string | false =>
+  Boolean(userId) &&
+  !loading &&
+  !failed &&
+  !members.some((member) => member.userId === userId) &&
+  t('Whoever was chosen can no longer sign for your team. Choose somebody else.')

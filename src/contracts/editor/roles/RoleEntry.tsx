@@ -9,7 +9,7 @@ import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { NativeSelectField } from '../../controls/labeledFields'
 import { NativeSelect } from '../../controls/NativeSelect'
-import { memberLabel, type useTeamMembers } from '../../pickers/useTeamMembers'
+import { describeMissingMember, memberLabel, type useTeamMembers } from '../../pickers/useTeamMembers'
 import { CommitInput } from '../CommitInput'
 import type { SigningOrderProps } from './ContractSigningOrderPanel'
 import { editRole, removeRoles } from './roleEdits'
@@ -24,8 +24,9 @@ interface RoleEntryProps extends SigningOrderProps {
   onMove: (roleId: string, index: number) => void
 }
 
-function SignedBy({ role, team: { members, loading, failed }, onChange }: RoleEntryProps) {
+function SignedBy({ role, team, onChange }: RoleEntryProps) {
   const t = useTranslation()
+  const { members, loading, failed } = team
   const assigned = role.memberUserId ?? ''
   return (
     <NativeSelectField
@@ -36,6 +37,7 @@ function SignedBy({ role, team: { members, loading, failed }, onChange }: RoleEn
           "Couldn't load Settings > Team & Users. Only the workspace owner or an admin can assign Host team roles.",
         )
       }
+      error={describeMissingMember(team, assigned, t)}
       value={assigned}
       disabled={loading}
       onChange={(memberUserId) => onChange(editRole(role.roleId, { memberUserId }))}
