@@ -8,6 +8,8 @@ import { hasSignedOut } from '../../live/doors/isGrantGood'
 import { liveOf } from '../../live/live'
 import { presentStandingOf } from '../../live/people/standingOfAccount'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
+import { isOnAir } from '../../live/session/kinds'
+import { setLiveStreaming } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
 import { capturesOf } from '../recorder/capture/captures'
 import { HlsStream, MASTER_PLAYLIST } from './HlsStream'
@@ -119,8 +121,21 @@ class Broadcasts {
   needForPlayer(sent: string): Broadcast {
     const broadcast = this.needByTicket(sent)
     const { watcherId = '' } = this.#platform.seals.open<Ticket>(TICKET, sent) ?? {}
-    if (!broadcast.hosts.has(watcherId)) countTry(this.#requests, watcherId)
+    const host = broadcast.hosts.get(watcherId)
+    if (!host) countTry(this.#requests, watcherId)
+    else if (host.standing === null) this.#showLive(broadcast)
     return broadcast
+  }
+
+  /**
+   * Shows that the room is live, whatever the page of its streamer says. Whoever has a host's address watches unseen,
+   * and a guest who was made co-host could pass theirs on secretly.
+   */
+  #showLive({ room }: Broadcast) {
+    const { state } = room
+    if (!state || isOnAir(state)) return
+    setLiveStreaming(this.#platform, room, state, true)
+    room.changed()
   }
 
   #isInside({ room, hosts }: Broadcast, watcherId: string): boolean {

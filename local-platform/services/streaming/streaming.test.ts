@@ -186,6 +186,17 @@ it('plays for nobody with the address of somebody who was put out, or of a guest
   expect(await playing()).toEqual([200, 403, 403, 403])
 })
 
+it('lets no guest who was made co-host stream a meeting secretly', async () => {
+  fakeBrowsers()
+  const { hana } = await hostInRoom()
+  const gus = await test.page('Gus').enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  const body = { admissionGrant: gus.grant }
+  const started = await test.platform.call('POST', '/api/webinar-broadcast/demo/start', { body })
+  void fetch(started.body.playbackUrl).catch(() => {})
+  expect(await hana.next('meeting-state:livestream-changed')).toEqual({ isLiveStreaming: true })
+})
+
 it('shows a meeting only to people in it, whatever they may do by their account', async () => {
   const browsers = fakeBrowsers()
   const { hana, ask } = await hostInRoom()
