@@ -4,6 +4,7 @@ import type { AffiliateRecord } from '@protocol/partners/affiliateAdmin'
 import { describeFailure } from '@/components/actions/useAction'
 import { formatCentsAsUsd } from '@/components/money/moneyTexts'
 import { ReferralsStatCard } from '@/components/money/ReferralsCards'
+import { askToLeave } from '@/lib/guards/waysOut'
 import { useTranslation } from '@/lib/language/translate'
 import { AdminActionButton } from '../../kit/controls'
 import { AdminEmptyState, AdminErrorState, AdminLoadingState } from '../../kit/states'
@@ -49,7 +50,7 @@ export function AffiliateDetail({ affiliateId, onBack }: { affiliateId: string; 
   return (
     <>
       <div className="flex items-center gap-4 *:last:flex-1">
-        <AdminActionButton icon={ArrowLeft} label={t('Back')} onClick={onBack} />
+        <AdminActionButton icon={ArrowLeft} label={t('Back')} onClick={() => void askToLeave(onBack)} />
         <PanelHeading title={t('Affiliate Detail')} text={who} />
       </div>
       {query.isPending && <AdminLoadingState label={t('Loading your data…')} />}
