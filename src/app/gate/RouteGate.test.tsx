@@ -10,7 +10,7 @@ vi.mock('@/lib/session/AuthProvider', () => ({ useAuth: () => auth.state }))
 vi.mock('@/components/session/AccountDeletionScreen', () => ({
   AccountDeletionScreen: () => 'deleting the account',
 }))
-vi.mock('./PageBanners', () => ({ default: () => null }))
+vi.mock('./PageBanners', () => ({ default: () => <aside>banners</aside> }))
 vi.mock('../RouteTable', () => ({ RouteTable: () => 'the page' }))
 
 const visited: string[] = []
@@ -51,4 +51,14 @@ it('forgets what it heard about the account of the user before', async () => {
   auth.state = { ...signedIn, user: { id: 'second' } }
   rerender(gateAt('/Dashboard'))
   expect(await screen.findByText('the page')).toBeTruthy()
+})
+
+it('shows no button of this user on a stage, where something could lie over it', async () => {
+  const user = { id: 'first' }
+  auth.state = { user, isAuthenticated: false, isLoadingAuth: false, authError: { type: 'session_ended' } }
+  vi.spyOn(window, 'parent', 'get').mockReturnValue({} as Window)
+  const { container } = render(gateAt('/Dashboard'))
+  await act(() => vi.dynamicImportSettled())
+  expect(container.textContent).toBe('the page')
+  vi.restoreAllMocks()
 })

@@ -12,10 +12,11 @@ import { ACCOUNT_DELETION_STATUS_EVENT, type AccountDeletionStatus } from '@/lib
 import { useAuth } from '@/lib/session/AuthProvider'
 import { waitsForItsUser } from '@/lib/session/endSession'
 import { getUserId, type User } from '@/lib/session/user'
+import { isRefusedInFrame } from '../isRefusedInFrame'
 import { PageErrorBoundary } from '../PageErrorBoundary'
 import { RouteTable } from '../RouteTable'
 import { classifyRoutePath } from './classifyRoutePath'
-import { decideGateView } from './gateView'
+import { decideGateView, type GateView } from './gateView'
 import {
   AccountChangedScreen,
   SessionEndedScreen,
@@ -66,7 +67,9 @@ export function RouteGate() {
   const address = pathname + search + hash
   const route = classifyRoutePath(pathname, !!brand?.branding?.accountId)
   const isWaiting = authError?.type === 'account_changed' && waitsForItsUser()
-  const view = decideGateView({
+  // On a stage, none of this user's buttons may show either. The route table says what does.
+  const isRefused = isRefusedInFrame(pathname)
+  const decided = decideGateView({
     pathname,
     route,
     user,
@@ -77,8 +80,10 @@ export function RouteGate() {
     isWaiting,
     isBrandPending: !!brand?.isResolving && isCustomDomainHost(),
   })
+  const view: GateView = isRefused ? { show: 'page' } : decided
   // Public pages show banners only in the phone app, or to users who must confirm their address.
-  const hasBanners = !route.isPublicPage || isNativeApp() || Boolean(user?.awaitsProof)
+  const isBannerPage = !route.isPublicPage || isNativeApp() || Boolean(user?.awaitsProof)
+  const hasBanners = isBannerPage && !isRefused
   const loading = <LoaderScene variant="screen" />
 
   switch (view.show) {
