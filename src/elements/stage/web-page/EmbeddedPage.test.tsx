@@ -46,6 +46,10 @@ it('a proxy that is busy is tried again by itself, without a word to the host', 
   expect(state().load).toEqual({ at: 'failed', retriesByItself: true })
   await pass(1)
   expect(state()).toMatchObject({ load: { at: 'loading' }, frame: { key: 2 }, isAutomatic: true })
+  // A site can send the proxy's message, too.
+  page.hear({ type: 'halvo-web-proxy-error', status: 429, retryAfter: 0.001 })
+  await pass(999)
+  expect(state().frame?.key).toBe(2)
 })
 
 it('too many checks leave the page on stage, and a later check does not load it again', async () => {

@@ -78,7 +78,8 @@ export class EmbeddedPage {
     if (status === 401 || status === 403) this.roomToken.drop()
     const retriesByItself = status === 429 && !this.#facts.isPreview
     this.#state.patch({ load: { at: 'failed', retriesByItself } })
-    const waitMs = numberOf(retryAfter) > 0 ? numberOf(retryAfter) * 1000 : USUAL_RETRY_MS
+    // The site itself can send this message, too. One that reloads all the time would stop everybody's own page.
+    const waitMs = numberOf(retryAfter) > 0 ? Math.max(1, numberOf(retryAfter)) * 1000 : USUAL_RETRY_MS
     if (retriesByItself) after(waitMs, this.#loading.signal, this.reload)
   }
 
