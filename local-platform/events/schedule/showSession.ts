@@ -30,10 +30,10 @@ export function linksOf(platform: Platform, session: EventRecord, email?: string
   const named = type === 'webinar' ? { webinarId: session.id } : { scheduledMeetingId: session.id }
   const hash = appointmentHashOf(platform, session, email)
   // Browsers list the links that were opened: at a clinic's tablet, these would name its patients.
-  const eventName = isVisit(platform, session) ? undefined : place.eventName
+  const meeting = isVisit(platform, session) ? { eventName: undefined } : { eventId: session.id }
   return {
     start: place.roomId && origin + buildStudioUrl({ ...place, ...named }),
-    guest: place.roomId && origin + buildStudioUrl({ ...place, eventName, guest: true }) + hash,
+    guest: place.roomId && origin + buildStudioUrl({ ...place, ...meeting, guest: true }) + hash,
     registration: `${origin}/Register?webinar_id=${session.id}`,
   }
 }

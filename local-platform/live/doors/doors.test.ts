@@ -128,6 +128,35 @@ it('does not tell a tab that was in one meeting that the next one of its link is
   ])
 })
 
+it('tells each guest about their own meeting, where several in one room have one title', async () => {
+  const token = await test.platform.signIn()
+  const path = '/api/entities/scheduled-meeting'
+  const plan = async (email: string, days: number) => {
+    const scheduled_start = new Date(Date.now() + days * DAY_MS).toISOString()
+    const body = {
+      title: 'Lesson',
+      room_id: 'demo',
+      session_type: 'meeting',
+      scheduled_start,
+      invitees: [email],
+    }
+    const { id } = (await test.platform.call('POST', path, { token, body })).body
+    return { id, scheduled_start }
+  }
+  const lookUp = async (email: string) => {
+    const mails: { to: string; text: string }[] = (await test.platform.call('GET', '/local/outbox')).body
+    const mail = mails.find(({ to, text }) => to === email && text.includes('/Studio?'))
+    const query = new URLSearchParams(mail?.text.match(/\/Studio\?(\S+)/)?.[1])
+    query.set('name', 'demo')
+    return (await test.platform.call('GET', `/api/element/meeting-by-name?${query}`)).body.meeting
+  }
+  const [gus, ida] = [await plan('gus@example.com', 1), await plan('ida@example.com', 4)]
+  expect((await lookUp('gus@example.com')).planned.scheduled_start).toBe(gus.scheduled_start)
+  expect((await lookUp('ida@example.com')).planned.scheduled_start).toBe(ida.scheduled_start)
+  await test.platform.call('PUT', `${path}/${ida.id}`, { token, body: { status: 'cancelled' } })
+  expect((await lookUp('ida@example.com')).isCancelled).toBe(true)
+})
+
 it.each(['Lunch', 'a call of no event'])(
   'tells guests who are days early when they are expected, while the hosts are in %s',
   async (held) => {

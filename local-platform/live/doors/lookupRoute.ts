@@ -129,6 +129,8 @@ const calledBy = (title: string): Match<AnyRecord>[] => [{ title }, { earlierTit
 interface MeetingLink {
   webinarId: string
   title: string
+  /** The link that an invited guest was mailed names it, as many meetings may have one title. */
+  eventId: string
   /** A patient's names their appointment: in a doctor's personal room, many have one title. */
   appointment: LinkedAppointment | null
   /** What its owner has chosen where it may lead to several sessions. */
@@ -161,21 +163,25 @@ function readMeetingLink(
   return {
     webinarId: query.text('webinarId'),
     title: isGuess ? '' : title,
+    eventId: isGuess || record.kind === 'visit' ? '' : query.text('eventId'),
     pick: query.text('pick'),
     appointment: record.kind === 'visit' ? null : appointmentOfInvite(platform, room, invite),
   }
 }
 
-const meantBy = ({ title, appointment }: MeetingLink): Match<AnyRecord>[] =>
-  appointment ? [{ id: appointment.id }] : calledBy(title)
+function meantBy({ title, eventId, appointment }: MeetingLink): Match<AnyRecord>[] {
+  const id = appointment?.id ?? eventId
+  return id ? [{ id }] : calledBy(title)
+}
 
 /**
- * Finds the planned meetings that a guest's link names, mostly by their title. Empty for a room's own link,
- * which contains the room's name.
+ * Finds the planned meetings that a guest's link names; a copied one has only their title. Empty for a room's own
+ * link, which contains the room's name.
  */
 function namedIn(record: Stored<Room>, link: MeetingLink): Match<AnyRecord>[] {
-  const { title, appointment } = link
-  if (!appointment && (!title || title === record.name || record.kind === 'visit')) return []
+  const { title, eventId, appointment } = link
+  const isOfRoom = !title || title === record.name || record.kind === 'visit'
+  if (isOfRoom && !appointment && !eventId) return []
   const place = { ownerId: record.ownerId, roomId: oneOf([record.id, roomKeyOf(record)]) }
   return meantBy(link).map((named) => ({ ...place, ...named }))
 }

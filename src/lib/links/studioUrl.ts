@@ -13,6 +13,8 @@ export interface StudioUrlOptions {
   type?: Text
   name?: Text
   eventName?: Text
+  /** Says which of several meetings with one title a guest is invited to. */
+  eventId?: Text
   template?: Text
   webinarId?: Text
   scheduledMeetingId?: Text
@@ -26,9 +28,18 @@ export function buildStudioUrl(options: StudioUrlOptions = {}): string {
     roomId ? ['roomId', roomId] : ['room', toText(options.roomSlug)],
     ['guest', options.guest ? 'true' : ''],
     ['host', options.host ? 'true' : ''],
-    ...(['roomKey', 'type', 'name', 'eventName', 'template', 'webinarId', 'scheduledMeetingId'] as const).map(
-      (key) => [key, toText(options[key])],
-    ),
+    ...(
+      [
+        'roomKey',
+        'type',
+        'name',
+        'eventName',
+        'eventId',
+        'template',
+        'webinarId',
+        'scheduledMeetingId',
+      ] as const
+    ).map((key) => [key, toText(options[key])]),
   ]
   const query = new URLSearchParams(entries.filter(([, value]) => value))
   return query.size > 0 ? `/Studio?${query}` : '/Studio'

@@ -10,6 +10,7 @@ export interface StudioAddress {
   sessionType: string
   webinarId: string
   eventName: string
+  eventId: string
   registrationToken: string
   name: string
   email: string
@@ -45,6 +46,7 @@ export function readStudioAddress(search: string, roomInPath = ''): StudioAddres
     sessionType: first('type'),
     webinarId: first('webinarId', 'webinar_id', 'scheduledMeetingId'),
     eventName: first('eventName'),
+    eventId: first('eventId'),
     registrationToken: first('r'),
     name: first('name'),
     email: first('email'),

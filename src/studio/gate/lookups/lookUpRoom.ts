@@ -65,12 +65,12 @@ export function readStudioRoom(requestedRoom: string, record: AnyRecord = {}): S
 }
 
 function queryOf(address: StudioAddress): URLSearchParams {
-  const { requestedRoom, webinarId, isRoomId, registrationToken, eventName, pick } = address
+  const { requestedRoom, webinarId, isRoomId, registrationToken, eventName, eventId, pick } = address
   const asked = {
     webinarId,
     byId: isRoomId ? '1' : '',
     r: registrationToken,
-    ...(webinarId ? {} : { eventName, pick }),
+    ...(webinarId ? {} : { eventName, eventId, pick }),
   }
   const filled = Object.entries(asked).filter(([, value]) => value)
   return new URLSearchParams([['name', requestedRoom || webinarId], ...filled])
