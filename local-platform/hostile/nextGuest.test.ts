@@ -1,8 +1,9 @@
-import { expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { contractMarksIdOf } from '@protocol/contracts/live'
 import { saveTestTemplate } from '../contracts/testing/sendTestContract'
 import { startLiveTest } from '../live/startLiveTest'
 import type { Any, PageSettings, TestPage } from '../live/TestPage'
+import { fakeBrowsers } from '../services/recorder/testing/fakeBrowsers'
 import { readMessages } from '../testMailbox'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 import { askEveryEvent, askEveryRoute, isWordIn } from './askEverything'
@@ -14,6 +15,7 @@ import { filledWith, protocolEvents } from './junk'
  * earlier guest, whose page is still open, see the next one's.
  */
 const test = startLiveTest()
+afterEach(() => vi.unstubAllEnvs())
 
 /** They would put people out, or take away what was left before. */
 const NOT_SENT =
@@ -340,6 +342,22 @@ it('keeps a former guest’s co-hosts from outside away from the next one', asyn
   await bea.ask('meeting-state:chat-message', { message: { id: 'b', message: 'quandahl' }, delivery: {} })
   expect(isWordIn('quandahl', watching.everHeard)).toBe(false)
   expect((await present.askDoor()).status).toBe(403)
+})
+
+it('puts the next guest into no show that a guest who was made co-host has claimed or left behind', async () => {
+  fakeBrowsers()
+  const hana = await test.host().enter()
+  const stream = (body: object) => test.platform.call('POST', '/api/webinar-broadcast/demo/start', { body })
+  for (const name of ['Ada', 'Bea', 'Cem']) {
+    const guest = await visit(name)
+    await hana.ask('meeting-state:cohost-set', { participantId: guest.participantId, isCohost: true })
+    if (name === 'Bea') expect(await stream({ admissionGrant: guest.grant })).toMatchObject({ status: 200 })
+    await guest.ask('meeting-state:livestream-update', { isLiveStreaming: true })
+    const { isLiveStreaming, talkSince } = (await hana.snapshot()).body.snapshot
+    expect([name, isLiveStreaming, !!talkSince]).toEqual([name, name === 'Bea', name !== 'Ada'])
+    await test.moveClock(600_000)
+    await guest.ask('meeting-state:leave', { leftOnPurpose: true })
+  }
 })
 
 it('makes an earlier guest ask again at the door while the next one is there', async () => {

@@ -131,9 +131,11 @@ export const sessionHandlers: Handlers = {
 
   'meeting-state:livestream-update': ({ isLiveStreaming }, caller) => {
     needManager(caller)
-    const { state, room, live } = caller
-    // A page speaks for its own destinations only; another host's may still be on air.
-    const isOnAir = isLiveStreaming === true || !!state.converters?.length || !!state.hasOwnStream
+    const { state, room, live, participant } = caller
+    // A page speaks for its own destinations only; another host's may still be on air. A show goes on when its guests
+    // change: a guest who was made co-host, and only claims one, would be in one recording with the next.
+    const isClaimed = isLiveStreaming === true && participant.standing !== null
+    const isOnAir = isClaimed || !!state.converters?.length || !!state.hasOwnStream
     const eventBefore = state.eventId
     if (isOnAir && state.sessionType === 'livestream') bringLaunchedEvent(caller)
     setLiveStreaming(live.platform, room, state, isOnAir)

@@ -181,6 +181,15 @@ class Broadcasts {
     await broadcast.feed?.settled
   }
 
+  /**
+   * Whether a meeting's stream was started by a guest alone, who was made co-host and has gone: its address plays for
+   * nobody now. A show has an audience, and goes on.
+   */
+  isLeftBehind({ id, state }: LiveRoom, leaverId: string): boolean {
+    const { hosts } = this.#byRoom.get(id) ?? {}
+    return state?.sessionType === 'meeting' && hosts?.size === 1 && hosts.get(leaverId)?.standing === null
+  }
+
   stop(roomId: string): void {
     const broadcast = this.#byRoom.get(roomId)
     this.#byRoom.delete(roomId)

@@ -8,9 +8,11 @@ import { noteShared } from '../../ground/http/limitUnfinished'
 import { forbidden, notFound, Refusal } from '../../ground/refusal'
 import { isClosedToAudience } from '../../live/clinic/isForPatients'
 import { liveOf } from '../../live/live'
+import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { RoomState } from '../../live/rooms/roomState'
 import { isWebinarOver } from '../../live/session/kinds'
 import { holdStarted } from '../../live/session/nextEvent'
+import { setLiveStreaming } from '../../live/session/tellSession'
 import type { Platform } from '../../platform'
 import { isKeptOutside } from '../../workspace/rooms/pastMeetings'
 import { needBrowser } from '../recorder/capture/captures'
@@ -141,13 +143,22 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
     }
   })
 
-  api.post('/webinar-broadcast/:room/stop', (request: RoomRequest) => {
-    const { room } = find(request)
+  function end(room: LiveRoom) {
     broadcasts.stop(room.id)
     if (room.state) room.state.hasOwnStream = false
     room.changed()
     room.tell('meeting-state:streams-ended', { converterIds: [], ownStream: true }, { to: 'managers' })
+  }
+
+  api.post('/webinar-broadcast/:room/stop', (request: RoomRequest) => {
+    end(find(request).room)
     return { success: true }
+  })
+  platform.events.on('participant.left', ({ data }) => {
+    const room = liveOf(platform).rooms.byId(textOf(data.roomId))
+    if (!room?.state || !broadcasts.isLeftBehind(room, textOf(data.participantId))) return
+    end(room)
+    setLiveStreaming(platform, room, room.state, !!room.state.converters?.length)
   })
 
   api.post('/webinar-broadcast/:room/layout', (request: RoomRequest) =>
