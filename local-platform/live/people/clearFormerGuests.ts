@@ -4,8 +4,9 @@ import { formerPatientSince } from '../clinic/isForPatients'
 import { forgetFormerGuests } from '../doors/forgetAbsentGuests'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
+import type { Participant } from '../rooms/participant'
 import { marksForOthers } from '../rooms/personForOthers'
-import { isDoorShut } from '../rooms/rights'
+import { isDoorShut, maySend } from '../rooms/rights'
 import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { isOnAir } from '../session/kinds'
@@ -54,8 +55,11 @@ export function clearFormerGuests(live: LivePlatform, room: LiveRoom) {
   if (!state) return
   // The next guest must neither read the name of one whose place is kept, nor be met by one who has closed the page.
   const isAfterPatient = formerPatientSince(live.platform, room) !== null
+  // Presenters of a webinar go on in it.
+  const isPresenter = ({ person }: Participant) =>
+    state.sessionType !== 'meeting' && !isAfterPatient && maySend(state, person.participantId)
   for (const participant of room.participants.values()) {
-    if (participant.standing || isConnected(participant)) continue
+    if (participant.standing || isConnected(participant) || isPresenter(participant)) continue
     if (isAfterPatient || participant.isPageClosed) leaveRoom(live, room, participant, 'connection_lost')
     else clearMarksOf(room, state, participant.person.participantId)
   }

@@ -54,6 +54,19 @@ it.each([
   expect(seen).toMatchObject({ sessionType: 'webinar', isLaunchedStream: sessionType === 'livestream' })
 })
 
+it('keeps the spotlight on a presenter whose connection is lost just when the show begins', async () => {
+  const hana = await test.host().enter()
+  const greta = await test.page('Greta').enter()
+  const { participantId } = greta
+  await hana.ask('meeting-state:role-assign', { participantId, role: 'presenter' })
+  await hana.ask('meeting-state:spotlight', { participantId, action: 'spotlight' })
+  greta.cut()
+  await hana.next('meeting-state:participant-connection')
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const { spotlightedParticipants } = (await (await greta.enter()).snapshot()).body.snapshot
+  expect(spotlightedParticipants).toMatchObject([{ participantId }])
+})
+
 it('lets everybody into a live stream that is not planned, or is on air on other platforms', async () => {
   const { platform, host } = test
   const token = await platform.signIn()
