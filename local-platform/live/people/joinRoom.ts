@@ -35,7 +35,7 @@ import { identifyEntrant } from './identifyEntrant'
 import { noteKeys } from './idsOfPeople'
 import { leaveRoom } from './leaveRoom'
 import { personKeysOf } from './personKey'
-import { attendanceOf, isIdOfAnother, recognise } from './recognise'
+import { attendanceOf, isIdOfAnother, recognise, wasCutOff } from './recognise'
 import { removeClosedPages, removeOtherPages } from './removeOtherPages'
 import { noteArrival } from './stays'
 import { nextMoment } from './talks'
@@ -72,6 +72,7 @@ export function joinRoom(
     throw new Denied('door_changed')
   }
   const person = recognise(live, room, state, newcomer)
+  const comer = { person, linkedTo, wasCutOff: wasCutOff(state, person, live.platform.clock.now()) }
   removeOtherPages(live, state, entrant, payload, person)
   const talkBefore = state.talks?.at(-1)
   const companyBefore = companyIn(state)
@@ -122,7 +123,7 @@ export function joinRoom(
   }
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)
-  if (!standing) callForGuest(live, room, state, { person, linkedTo, appointmentId }, companyBefore)
+  if (!standing) callForGuest(live, room, state, { ...comer, appointmentId }, companyBefore)
   else if (beginsTalk) callNewCompany(live, room, state)
   room.subscribe(participant)
   // Somebody else may have become the host, because the one before has had to make room for this guest.

@@ -655,6 +655,18 @@ it('calls the meeting, its recordings and its history as the host has named it w
   expect(data).toMatchObject({ meetingName: 'Ada’s divorce · Cem’s debts', isOfSeveral: true })
 })
 
+it('calls nobody’s meeting as the host has called it while the client before was cut off for a moment', async () => {
+  const hana = await test.host().enter()
+  const nameFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.sessionName
+  const ada = await visit('Ada')
+  ada.cut()
+  await hana.next('meeting-state:participant-connection')
+  await hana.ask('meeting-state:session-update', { sessionName: 'Ada’s divorce' })
+  expect(await nameFor(await ada.enter())).toBe('demo')
+  await leave(ada)
+  expect(await nameFor(await visit('Bea'))).toBe('demo')
+})
+
 it('calls a meeting of several after the room once its people have been there, as somebody else may come', async () => {
   const token = await test.platform.signIn()
   const invitees = ['ann', 'art', 'eva'].map((name) => ({ email: `${name}@example.com` }))

@@ -82,6 +82,8 @@ export function renameSession(room: LiveRoom | null, nameBefore: string, name: s
 
 interface Comer {
   person: PersonId
+  /** As the function of that name says. */
+  wasCutOff: boolean
   /** The title in their link. */
   linkedTo: string
   appointmentId?: string
@@ -182,6 +184,8 @@ export function callForGuest(
     const planned = takeNextName(room, state)
     return callNewCompany(live, room, state, (isForOthers ? undefined : planned) ?? byDefault())
   }
+  // Nobody knows whether hosts have meanwhile named the session for them or for the next guest.
+  if (comer.wasCutOff) state.nextName = undefined
   const event = sessionsIn(live.platform).get(state.eventId ?? '')
   const hasEventCome = event?.id !== company.eventId && (state.eventSince ?? 0) > company.since
   const isFirstOfEvent = event !== null && hasEventCome && !before.people.includes(comer.person)
