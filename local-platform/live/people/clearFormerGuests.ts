@@ -11,6 +11,11 @@ import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { isOnAir } from '../session/kinds'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
+<<<<<<< ours
+=======
+import { comesAfterPatient } from './companies'
+import { shutDoor } from './controlHandlers'
+>>>>>>> theirs
 import { clearMarksOf, leaveRoom } from './leaveRoom'
 import { isConnected } from './presence'
 import { findPerson, personAt } from './recognise'
@@ -67,6 +72,9 @@ export function clearFormerGuests(live: LivePlatform, room: LiveRoom) {
   endWatchingOfFormerGuests(live, room, state)
   clearForNextGuest(live, room)
   if (state.sessionType !== 'meeting') return
+  // A former guest who has switched it off as co-host could walk in on the next one.
+  if (state.hadLobby) shutDoor(live, (one) => one === room)
+  state.hadLobby = undefined
   // Somebody who was co-host of their own talk is a guest when they come back into the next one.
   const former = formerGuests(room)
   for (const id of Object.keys(state.owners))

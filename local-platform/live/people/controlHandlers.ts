@@ -85,6 +85,10 @@ export function changeControls(
   { presentersToo = false } = {},
 ) {
   const { state, room, participant } = caller
+  if ('waitingRoomEnabled' in changes) {
+    const isByGuest = participant.standing === null
+    state.hadLobby = isByGuest ? (state.hadLobby ?? state.hostControls.waitingRoomEnabled) : undefined
+  }
   if (changes.muteAll) {
     state.mutedAllBy = caller.id
     muteUntilLifted(state, othersIn(caller))

@@ -196,6 +196,8 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   offAirSince?: number
   /** Whether a host has started the platform's own stream, and nobody has ended it; absent until then. */
   hasOwnStream?: boolean
+  /** Whether the host's people had the waiting room on, since a guest who was made co-host has switched it. */
+  hadLobby?: boolean
   prompter: Record<string, unknown> | null
   breakouts: BreakoutSession | null
   /** Where people sat who have gone, by participant id: they come back to it. Absent until one has gone. */
