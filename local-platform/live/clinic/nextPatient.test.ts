@@ -1905,3 +1905,18 @@ it('goes on with a patient who is back by the same mail, and types only her firs
   expect(await readsIn(await seePatient('Maria', 'laptop', invite))).toEqual(['My rash is back'])
   expect(await readsIn(await seePatient('Peter Lopez', 'laptop', invite))).toEqual([])
 })
+
+it.each(PLACES)(
+  'makes a patient knock whose phone wakes up minutes later, while doctors may speak about the next one, in %s',
+  async (place) => {
+    await moveTo(place)
+    const { doctor, seePatient } = await openConsultingHours()
+    const pia = await seePatient('Pia')
+    pia.cut()
+    await doctor.next('meeting-state:participant-connection')
+    await test.moveClock(2 * 60_000)
+    expect((await pia.askDoor()).status).toBe(200)
+    await test.moveClock(20 * 60_000)
+    expect((await pia.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+  },
+)

@@ -1,7 +1,9 @@
 import type { Platform } from '../../platform'
 import { attendeeIdOf } from '../audience/admissionTokens'
+import { managesDoor } from '../clinic/visitDoor'
 import { type Stay, staysOf } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
+import type { Participant } from '../rooms/participant'
 import { isDoorShut } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import { isEventOverForAll } from '../session/eventProgress'
@@ -31,17 +33,17 @@ export const hasMissedEntry = ({ clock }: Platform, { state }: LiveRoom, letInAt
 /**
  * Whether a guest has been away for too long to come back through a shut door without knocking.
  * Hosts let in one guest after the other, and an earlier one's laptop could wake up in the next
- * talk. So guests may be away for as long as they were together with each of those who are there
- * now.
+ * talk, or while the hosts speak about somebody. So guests may be away for as long as they were
+ * together with each of the guests who are there now, or else with each of the hosts.
  */
 function isAwayForLong(platform: Platform, room: LiveRoom, participantId: string): boolean {
   const { state } = room
-  // A clinic's visits have no talks, and rules of their own.
-  if (state?.sessionType !== 'meeting' || !state.talks || !isDoorShut(state)) return false
-  // Without a host, nobody could let them in.
-  if (![...room.participants.values()].some((participant) => runsRoom(state, participant))) return false
-  const guests = [...room.participants.values()].filter(({ standing }) => !standing)
-  if (guests.length === 0 || room.audience.seats.has(attendeeIdOf(platform, participantId))) return false
+  if (state?.sessionType !== 'meeting' || !isDoorShut(state)) return false
+  const present = [...room.participants.values()]
+  const mayLetIn = (one: Participant) =>
+    managesDoor(platform, room, { standing: one.standing, runsRoom: runsRoom(state, one) })
+  if (!present.some(mayLetIn)) return false
+  if (room.audience.seats.has(attendeeIdOf(platform, participantId))) return false
   const stays = staysOf(state, participantId)
   // Somebody who has only watched has no stays. They may be away no longer than for a broken
   // connection.
@@ -51,8 +53,13 @@ function isAwayForLong(platform: Platform, room: LiveRoom, participantId: string
   }
   const ends = stays.flatMap(({ to }) => to?.at ?? [])
   if (ends.length < stays.length) return false
-  const together = guests.map(({ person }) => timeTogether(stays, staysOf(state, person.participantId)))
-  return platform.clock.now() - Math.max(...ends) > Math.max(BROKEN_LINK_MS, Math.min(...together))
+  const awayMs = platform.clock.now() - Math.max(...ends)
+  // By then, a doctor may have the next patient's findings on stage.
+  if (room.isForPatients()) return awayMs > BROKEN_LINK_MS
+  const guests = present.filter(({ standing }) => !standing)
+  const others = guests.length > 0 ? guests : present
+  const together = others.map(({ person }) => timeTogether(stays, staysOf(state, person.participantId)))
+  return awayMs > Math.max(BROKEN_LINK_MS, Math.min(...together))
 }
 
 /**
