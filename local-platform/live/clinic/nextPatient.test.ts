@@ -1920,3 +1920,17 @@ it.each(PLACES)(
     expect((await pia.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
   },
 )
+
+it('goes on with a patient who reloads the page after a colleague has opened the next appointment', async () => {
+  await moveTo('a doctor’s personal room')
+  const { doctor, seePatient } = await openConsultingHours()
+  const pia = await seePatient('Pia', undefined, (await planAppointment('For Pia')).invite)
+  const { scheduledMeetingId } = await planAppointment('For Otto')
+  const token = await test.platform.signIn('klara@example.com')
+  await test.page('Klara', { room, token, join: { scheduledMeetingId } }).enter()
+  await test.moveClock(10_000)
+  await pia.closeTab()
+  await doctor.next('meeting-state:participant-connection')
+  await test.moveClock(35_000)
+  await pia.enter()
+})

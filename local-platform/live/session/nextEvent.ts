@@ -188,6 +188,9 @@ export function holdMeetingOfLink(
 function findDue(live: LivePlatform, room: LiveRoom, state: RoomState): [Claim, EventTurn] | null {
   const { platform } = live
   const now = platform.clock.now()
+  const guests = guestsWithHosts(room)
+  // Whoever reloads the page is back in a moment. Once their place has ended, this is asked again.
+  if (guests.length > 0 && !guests.some(isConnected)) return null
   // Attendees in the Viewer have no call to finish. Otherwise anybody could watch, and keep a
   // webinar's audience outside for good.
   const [joined] = listJoined(live, room)
