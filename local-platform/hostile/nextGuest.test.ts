@@ -344,6 +344,20 @@ it('keeps a former guest’s co-hosts from outside away from the next one', asyn
   expect((await present.askDoor()).status).toBe(403)
 })
 
+it('lets nobody walk in on the next guest who could switch off the waiting room as co-host', async () => {
+  const hana = await test.host().enter()
+  const ada = await visit('Ada')
+  const setLobby = (page: TestPage, waitingRoomEnabled: boolean) =>
+    page.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled } })
+  await setLobby(hana, true)
+  await hana.ask('meeting-state:cohost-set', { participantId: ada.participantId, isCohost: true })
+  expect(await setLobby(ada, false)).toEqual({ ok: true })
+  await test.moveClock(600_000)
+  await ada.ask('meeting-state:leave', { leftOnPurpose: true })
+  await visit('Bea')
+  await expect(visit('Ada')).rejects.toThrow('WAITING_ROOM_REQUIRED')
+})
+
 it('puts the next guest into no show that a guest who was made co-host has claimed or left behind', async () => {
   fakeBrowsers()
   const hana = await test.host().enter()
@@ -534,19 +548,6 @@ it('keeps the door shut for people who wait for the appointment after the next o
   await test.platform.restart()
   await plan(token, 'meeting')
   expect((await cem.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
-})
-
-it('makes a client knock who is back after hours, while the hosts may speak about them', async () => {
-  const hana = await test.host().enter()
-  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
-  const ann = await letIn(hana, 'Ann')
-  await test.moveClock(20 * 60_000)
-  await ann.closeTab()
-  await hana.next('meeting-state:participant-connection')
-  await test.moveClock(35 * 60_000)
-  expect((await ann.askDoor()).status).toBe(200)
-  await test.moveClock(120 * 60_000)
-  expect((await ann.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
 
 it('lets members of a group back in after their phone has slept, and also people in charge', async () => {

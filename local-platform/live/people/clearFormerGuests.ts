@@ -11,11 +11,7 @@ import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { isOnAir } from '../session/kinds'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
-<<<<<<< ours
-=======
-import { comesAfterPatient } from './companies'
 import { shutDoor } from './controlHandlers'
->>>>>>> theirs
 import { clearMarksOf, leaveRoom } from './leaveRoom'
 import { isConnected } from './presence'
 import { findPerson, personAt } from './recognise'
