@@ -80,7 +80,9 @@ function Agreement({
       footer={<Button onClick={onClose}>{t('Close')}</Button>}
       onDismiss={onClose}
     >
-      {t('It may already be signed, waiting for another signer, or need a renewed link.')}
+      {answer?.reason === 'signer_has_left'
+        ? t(describeContractFailure(answer.reason).sentence)
+        : t('It may already be signed, waiting for another signer, or need a renewed link.')}
     </ContractDialog>
   )
 }

@@ -102,6 +102,18 @@ it('tells whoever opens their invitation without a connection nothing about the 
   await screen.findByText(/It may already be signed/)
 })
 
+it('tells whoever opens their invitation that a colleague who has yet to sign has left', async () => {
+  const getHostSignEligibility = vi.fn().mockResolvedValue({ canSign: false, reason: 'signer_has_left' })
+  const api = { getHostSignEligibility } as Partial<ContractManagerApi> as ContractManagerApi
+  render(
+    <MemoryRouter initialEntries={[`/?contractAction=sign&contractCopy=${ONE}`]}>
+      <EmailSigningView api={api} />
+    </MemoryRouter>,
+    { wrapper: WithQueries },
+  )
+  await screen.findByText(/has left your team, so it can’t be completed/)
+})
+
 it('leaves a signature confirmed when the page reads everything again', async () => {
   const getHostSignEligibility = vi.fn().mockResolvedValue({ canSign: false, reason: 'already_signed' })
   getHostSignEligibility.mockResolvedValueOnce({ canSign: true, revision: 1, reason: null })
