@@ -4,6 +4,7 @@ import { Field } from '@/components/ui/Field'
 import { FIELD_CLASSES } from '@/components/ui/fieldClasses'
 import { Input } from '@/components/ui/Input'
 import { Textarea } from '@/components/ui/Textarea'
+import { askedInputType } from '@/lib/forms/askedInputType'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import type { LeadCaptureField } from '../../records/lead-form/leadCaptureTemplates'
@@ -101,7 +102,7 @@ export function LeadCaptureFieldInput({ field, size, answer, error, onChange }: 
           <Input
             {...own}
             {...shared}
-            type={type === 'phone' ? 'tel' : type}
+            type={askedInputType(type)}
             autoComplete={name === 'name' ? name : AUTOCOMPLETE[type]}
             placeholder={placeholder}
             maxLength={320}

@@ -1,5 +1,6 @@
 import type { ChangeEvent, ComponentProps, ReactNode } from 'react'
 import { FIELD_CLASSES } from '@/components/ui/fieldClasses'
+import { askedInputType } from '@/lib/forms/askedInputType'
 import { cn } from '@/lib/look/classNames'
 import type { RegistrationQuestion } from '../../model/page/registrationQuestions'
 import { SMS_REMINDER_CONSENT_TEXT } from '../../model/page/smsReminders'
@@ -67,12 +68,6 @@ export function RegistrationTextField({
   )
 }
 
-/** A type such as "hidden" or "submit" would not be a field at all. */
-const INPUT_TYPES = new Map([
-  ['phone', 'tel'],
-  ...['tel', 'email', 'url', 'number', 'date', 'time'].map((type) => [type, type] as const),
-])
-
 /** One of the host's questions. The drop-down is the browser's own, which phones show best. */
 export function QuestionField({ question }: { question: RegistrationQuestion }) {
   const { t, flow, values } = useShownForm()
@@ -90,7 +85,7 @@ export function QuestionField({ question }: { question: RegistrationQuestion }) 
     type === 'textarea' ? (
       <textarea {...control} rows={3} placeholder={placeholder || label} />
     ) : (
-      <input {...control} type={INPUT_TYPES.get(type) ?? 'text'} placeholder={placeholder || label} />
+      <input {...control} type={askedInputType(type)} placeholder={placeholder || label} />
     )
   return (
     <Labeled id={control.id} label={label} required={required}>

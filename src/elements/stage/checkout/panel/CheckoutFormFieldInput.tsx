@@ -4,6 +4,7 @@ import { Field, type FieldAttributes } from '@/components/ui/Field'
 import { FIELD_CLASSES } from '@/components/ui/fieldClasses'
 import { Input } from '@/components/ui/Input'
 import { Textarea } from '@/components/ui/Textarea'
+import { askedInputType } from '@/lib/forms/askedInputType'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import type { CheckoutFormField } from '../../../records/selling/checkout'
@@ -46,7 +47,14 @@ export function CheckoutFormFieldInput({ field, answer, fault, onAnswer }: Check
     const typed = { ...attributes, required, value: textOf(answer), onChange }
     if (type === 'textarea') return <Textarea {...typed} placeholder={placeholder} maxLength={2000} />
     if (type !== 'select')
-      return <Input {...typed} type={type} placeholder={placeholder} autoComplete={AUTOFILLED.get(name)} />
+      return (
+        <Input
+          {...typed}
+          type={askedInputType(type)}
+          placeholder={placeholder}
+          autoComplete={AUTOFILLED.get(name)}
+        />
+      )
     return (
       <select {...typed} className={cn(FIELD_CLASSES, 'h-9 px-2 *:bg-popover pointer-coarse:min-h-11')}>
         <option value="">{t('Select...')}</option>
