@@ -11,8 +11,10 @@ export interface SessionBroadcast {
 }
 
 const REMEMBERED_IDS = 200
+/** More would cover the page's controls. */
+const MOST_SHOWN = 3
 
-/** The announcements that this page has received and not yet dismissed, oldest first. */
+/** The latest announcements that this page has received and not yet dismissed, oldest first. */
 class Announcements implements Live<readonly SessionBroadcast[]> {
   readonly #shown = createLive<readonly SessionBroadcast[]>([])
   /** A host who tries again sends the same id, perhaps after the first card was dismissed. */
@@ -30,7 +32,8 @@ class Announcements implements Live<readonly SessionBroadcast[]> {
     if (!text || this.#seenIds.includes(messageId)) return
     this.#seenIds = [...this.#seenIds, messageId].slice(-REMEMBERED_IDS)
     const senderRole = textOf(fields.senderRole) || 'host'
-    this.#shown.update((shown) => [...shown, { messageId, text, senderRole, timestamp }])
+    const broadcast = { messageId, text, senderRole, timestamp }
+    this.#shown.update((shown) => [...shown, broadcast].slice(-MOST_SHOWN))
   }
 
   readonly dismiss = (messageId: string): void =>

@@ -38,7 +38,9 @@ function SessionAnnouncementCard({ broadcast, onDismiss }: CardProps) {
           <Badge variant="secondary">{describeRoomRole(t, senderRole)}</Badge>
           <NoticeTime at={timestamp} />
         </p>
-        <p className="mt-0.5 text-base font-medium whitespace-pre-line wrap-anywhere">{text}</p>
+        <p className="mt-0.5 max-h-48 overflow-y-auto text-base font-medium whitespace-pre-line wrap-anywhere">
+          {text}
+        </p>
       </div>
       <Button
         variant="ghost"

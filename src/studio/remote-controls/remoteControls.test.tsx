@@ -125,11 +125,17 @@ test("a co-host's camera comes back with all others, but not once they have swit
   expect(media.get().isCameraOn).toBe(false)
 })
 
-test('an announcement that is sent again shows once', () => {
+test('an announcement that is sent again shows once, and only the latest three show', () => {
   const { studio, host } = enter()
   const notice = { message: 'Break', target: 'everyone', messageId: 'a', sentAt: 1, senderName: 'Hana' }
   for (const messageId of ['a', 'a', 'b']) host.onBroadcastMessage({ ...notice, messageId })
   expect(announcementsOf(studio).get()).toMatchObject([{ messageId: 'a' }, { messageId: 'b' }])
+  for (const messageId of ['c', 'd']) host.onBroadcastMessage({ ...notice, messageId })
+  expect(announcementsOf(studio).get()).toMatchObject([
+    { messageId: 'b' },
+    { messageId: 'c' },
+    { messageId: 'd' },
+  ])
 })
 
 test('a host reads who has reported whom, and why', () => {
