@@ -288,7 +288,7 @@ export const auctionHandlers: Handlers = {
       setBidder(caller, run, row, (held) => readTerms(sent.terms, held))
       const after = withdrawBlockedLead(platform, run)
       if (after !== run) publishRun(platform, after)
-      tellOfStanding(platform, run.roomId, after === run ? row.user_id : undefined)
+      tellOfStanding(platform, run.roomId, row.user_id)
     },
   ),
 

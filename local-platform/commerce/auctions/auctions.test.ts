@@ -247,6 +247,7 @@ describe('bidding', () => {
     await bid(gus, 900_000)
     const { user_id: userId } = (await standing(gus)).own
     await ask(hana, 'set-bidder', { userId, terms: { status: 'blocked' } })
+    await gus.next('auction:standing-changed')
     expect(await session(eve)).toMatchObject({ highest_bid: 100 })
     await ask(hana, 'end')
     expect([(await standing(gus)).hasWon, (await standing(eve)).hasWon]).toEqual([false, true])
