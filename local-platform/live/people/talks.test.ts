@@ -658,13 +658,19 @@ it('calls the meeting, its recordings and its history as the host has named it w
 it('calls nobody’s meeting as the host has called it while the client before was cut off for a moment', async () => {
   const hana = await test.host().enter()
   const nameFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.sessionName
-  const ada = await visit('Ada')
-  ada.cut()
-  await hana.next('meeting-state:participant-connection')
-  await hana.ask('meeting-state:session-update', { sessionName: 'Ada’s divorce' })
+  const cutOff = async (name: string) => {
+    const client = await visit(name)
+    client.cut()
+    await hana.next('meeting-state:participant-connection')
+    await hana.ask('meeting-state:session-update', { sessionName: `${name}’s divorce` })
+    return client
+  }
+  const ada = await cutOff('Ada')
   expect(await nameFor(await ada.enter())).toBe('demo')
   await leave(ada)
-  expect(await nameFor(await visit('Bea'))).toBe('demo')
+  // Bea doesn't come back.
+  await cutOff('Bea')
+  expect(await nameFor(await visit('Cem'))).toBe('demo')
 })
 
 it('calls a meeting of several after the room once its people have been there, as somebody else may come', async () => {

@@ -10,7 +10,7 @@ import type { LivePlatform } from '../live'
 import { changeCompany, type Company, companyIn, companySince, nameFor } from '../people/companies'
 import { isConnected } from '../people/presence'
 import { personAt, type PersonId } from '../people/recognise'
-import { hasTakenPart, isBetweenGuests, isForAllWhoCome } from '../people/talks'
+import { guestsWithHosts, hasTakenPart, isBetweenGuests, isForAllWhoCome } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { RoomState } from '../rooms/roomState'
 import { shortText } from '../socket/roomCaller'
@@ -45,8 +45,11 @@ const isThere = (room: LiveRoom, state: RoomState) => (one: PersonId) =>
 
 /** A host names the session: for those who are there, or else for the next ones. */
 export function callAsTyped(live: LivePlatform, room: LiveRoom, state: RoomState, name: string) {
-  if (isBetweenCompanies(live, room, state) || isNextPatientThere(live.platform, room)) {
-    state.nextName = name
+  const isBetween = isBetweenCompanies(live, room, state)
+  if (isBetween || isNextPatientThere(live.platform, room)) {
+    // While somebody may be back in a moment, nobody knows whether it is for them or for the next ones.
+    const isForNext = !isBetween || guestsWithHosts(room).length === 0
+    state.nextName = isForNext ? name : undefined
     state.nextNameReadBy = companyIn(state)?.people.filter(isThere(room, state))
     show(room, state, name)
   } else {
