@@ -30,7 +30,10 @@ it.each([
   await screen.findByRole('heading', { name: heading })
   expect(sent).toHaveLength(requests)
   if (link !== GATED) return
-  fireEvent.change(screen.getByLabelText('Enter password...'), { target: { value: 'kiln' } })
+  const password = screen.getByLabelText<HTMLInputElement>('Enter password...')
+  // With "off", browsers fill in the password that the visitor has for this site.
+  expect(password.autocomplete).toBe('one-time-code')
+  fireEvent.change(password, { target: { value: 'kiln' } })
   fireEvent.click(screen.getByText('View Clip'))
   await screen.findByText('Clip Media Unavailable')
   expect(sent[1]?.body).toMatchObject({ password: 'kiln' })

@@ -10,9 +10,15 @@ export interface InputProps extends ComponentProps<'input'> {
 /** False where people use one browser after the other: it lists what earlier ones have typed. */
 export const AutofillContext = createContext(true)
 
+/**
+ * Browsers don't respect "off" for a password: into that of a room or a clip, they fill the one that somebody has for
+ * this site. They leave a field for a code alone.
+ */
+const NO_SAVED_PASSWORD = 'one-time-code'
+
 /** A one-line field. `aria-invalid` gives it the looks of a wrong one. */
-export function Input({ type, autoHeight = false, className, ...props }: InputProps) {
-  const isAutofilled = use(AutofillContext)
+export function Input({ type, autoComplete, autoHeight = false, className, ...props }: InputProps) {
+  const filledWith = use(AutofillContext) ? autoComplete : 'off'
   return (
     <input
       type={type}
@@ -24,7 +30,7 @@ export function Input({ type, autoHeight = false, className, ...props }: InputPr
         className,
       )}
       {...props}
-      {...(!isAutofilled && { autoComplete: 'off' })}
+      autoComplete={type === 'password' && filledWith === 'off' ? NO_SAVED_PASSWORD : filledWith}
     />
   )
 }
