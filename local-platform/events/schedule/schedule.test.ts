@@ -367,13 +367,20 @@ describe('sessions', () => {
     })
     const other = await platform.signIn('other@example.com')
     const hosted = async () => (await ask('GET', '/api/rooms/webinars', undefined, other)).body.data
-    expect(await hosted()).toMatchObject([{ id, viewerRole: 'cohost', callerIsOwner: false }])
+    const shown = { id, viewerRole: 'cohost', callerIsOwner: false, ownerName: 'Demo Host' }
+    expect(await hosted()).toMatchObject([shown])
     expect((await hosted())[0]).not.toHaveProperty('passcode')
     const roomOf = async (token?: string) =>
       (await ask('GET', `/api/element/meeting-by-name?name=${id}&webinarId=${id}`, undefined, token)).body
         .meeting
     expect(await roomOf(other)).toMatchObject({ role: 'cohost', isOfTeam: false })
     expect(await roomOf()).toMatchObject({ role: 'host', isOfTeam: true })
+    const users = platform.records.of(USERS)
+    const { id: ownerId } = users.find({ email: 'host@example.com' })!
+    users.update(ownerId, { staffBlock: 'disabled' })
+    expect(await hosted()).toEqual([])
+    users.update(ownerId, { staffBlock: undefined })
+    expect(await hosted()).toMatchObject([shown])
     await change(id, { coHostEmails: [] })
     expect(await hosted()).toEqual([])
   })

@@ -5,6 +5,7 @@ import { text } from '@/lib/language/text'
 import { zonedDayOf } from '@/lib/time/wallClock'
 import { toInstant } from '@/public/model/eventFields'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
+import { isShutOut } from '../../accounts/invites/mailLimits'
 import { type Caller, isOwnRecord } from '../../accounts/users/callers'
 import { MB, upTo } from '../../ground/http/bodyLimits'
 import { sendList } from '../../ground/http/sendList'
@@ -344,6 +345,8 @@ function listHostedWebinars(platform: Platform, request: EntityRequest, reply: F
   const invited = webinarRolesOf(platform, caller.user).flatMap(({ sessionId, role }) => {
     const session = sessions.get(sessionId)
     if (!session || session.status === 'draft' || managed.has(sessionId)) return []
+    // Nobody can refuse an invitation. Those of somebody who only annoys people end with their account's.
+    if (isShutOut(platform, session.ownerId)) return []
     return { ...showToSpeaker(platform, caller, session), viewerRole: role, callerIsOwner: false }
   })
   return sendList(reply, { pieces, read, more: invited, isData: true })

@@ -3,6 +3,8 @@ import { buildStudioUrl } from '@/lib/links/studioUrl'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { readWebinarSetting, writeWebinarSettings } from '@/public/model/webinar/settingCopies'
 import type { Caller } from '../../accounts/users/callers'
+import { senderName } from '../../accounts/users/senderName'
+import { USERS } from '../../accounts/users/users'
 import { readField, mergeSpellings } from '../../ground/storage/spellings'
 import { appointmentHashOf } from '../../live/clinic/visitDoor'
 import { findRoomRecord, standingOf } from '../../live/rooms/roomRecords'
@@ -124,5 +126,6 @@ export function showToSpeaker(platform: Platform, caller: Caller, session: Event
     coHostMayJoinNow: lifecycleOf(platform, session) === 'live',
     startLink: links.start,
     registrationLink: links.registration,
+    ownerName: senderName(platform.records.of(USERS).get(session.ownerId ?? '')),
   }
 }

@@ -1,3 +1,4 @@
+import { invitingHostOf } from '@/dashboard/sessions/sessionRecord'
 import { sessionStartTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabel'
 import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
 import { useTranslation } from '@/lib/language/translate'
@@ -16,8 +17,8 @@ export function useDueSessions() {
     const roomAllowed = canAccessSessionRoom(session)
     const links = sessionStartLinks(session, rooms, now, { viewer: user, status, roomAllowed })
     if (!links.canOpen) return []
-    return [
-      { id, title, type, when: sessionStartTimeLabel(start, now, { t }), path: pathInApp(links.startUrl) },
-    ]
+    const host = invitingHostOf(session)
+    const when = [sessionStartTimeLabel(start, now, { t }), host && t('Hosted by {name}', { name: host })]
+    return [{ id, title, type, when: when.filter(Boolean).join(' · '), path: pathInApp(links.startUrl) }]
   })
 }

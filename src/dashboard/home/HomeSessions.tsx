@@ -58,6 +58,7 @@ function describeSession({ session, facts }: SessionProps) {
     type,
     links,
     title: read.scheduledSessionTitle(session),
+    host: read.invitingHostOf(session),
     start: read.scheduledSessionStart(session),
     note: notice && <StartNote className="w-full" notice={notice} reason={links.reason} />,
     action: startActionLabel(links, {
@@ -73,7 +74,7 @@ function describeSession({ session, facts }: SessionProps) {
 export function NextUp(props: SessionProps) {
   const { session, facts } = props
   const t = useRoomTranslation()
-  const { type, links, title, start, note, action, opens } = describeSession(props)
+  const { type, links, title, host, start, note, action, opens } = describeSession(props)
   const liveSince = read.parseSessionDate(session.series_live_since)
   // `now` moves once a minute, so the session may have started after it.
   const since = liveSince ? new Date(Math.min(+liveSince, +facts.now)) : start
@@ -97,6 +98,7 @@ export function NextUp(props: SessionProps) {
         <div className="min-w-0">
           <h3 className="line-clamp-2 text-base font-semibold wrap-anywhere">{title}</h3>
           <p className="text-sm text-muted-foreground">{whenOf(start)}</p>
+          {host && <p className="text-sm wrap-anywhere">{t('Hosted by {name}', { name: host })}</p>}
         </div>
       </div>
       <ul className="flex flex-wrap gap-x-3 gap-y-1 text-xs empty:hidden">
@@ -134,7 +136,7 @@ export function NextUp(props: SessionProps) {
 /** A session or room that is running; a press joins it. */
 export function LiveSessionCard(props: SessionProps) {
   const t = useRoomTranslation()
-  const { type, title, start, opens } = describeSession(props)
+  const { type, title, host, start, opens } = describeSession(props)
   const { series_live_since, started_at, startedAt } = props.session
   const since = read.parseSessionDate(series_live_since || started_at || startedAt) ?? start
   return (
@@ -147,7 +149,12 @@ export function LiveSessionCard(props: SessionProps) {
       <span className="min-w-0 flex-1">
         <span className="block truncate font-medium">{title}</span>
         <span className="text-xs text-success">
-          {since ? t('Started {time}', { time: formatTimeOfDay(since) }) : t('Live')}
+          {[
+            since ? t('Started {time}', { time: formatTimeOfDay(since) }) : t('Live'),
+            host && t('Hosted by {name}', { name: host }),
+          ]
+            .filter(Boolean)
+            .join(' · ')}
         </span>
       </span>
       <span aria-hidden className="home-bars flex h-7 w-24 items-center gap-0.5">
@@ -169,7 +176,7 @@ export function LiveSessionCard(props: SessionProps) {
 /** One of the next sessions. */
 export function UpcomingSessionRow(props: SessionProps) {
   const t = useRoomTranslation()
-  const { type, links, title, start, note, action, opens } = describeSession(props)
+  const { type, links, title, host, start, note, action, opens } = describeSession(props)
   const isRunning = isLive(props.session)
   const titleId = useId()
   return (
@@ -179,7 +186,11 @@ export function UpcomingSessionRow(props: SessionProps) {
         <p id={titleId} title={title} className="line-clamp-3 font-medium wrap-anywhere">
           {title}
         </p>
-        <p className="text-xs text-muted-foreground">{t(themeOfSessionType(type).label)}</p>
+        <p className="text-xs wrap-anywhere text-muted-foreground">
+          {[t(themeOfSessionType(type).label), host && t('Hosted by {name}', { name: host })]
+            .filter(Boolean)
+            .join(' · ')}
+        </p>
       </div>
       <div className="tabular-nums max-sm:flex-1 max-sm:basis-40 max-sm:pl-12 sm:text-right">
         <p>{whenOf(start)}</p>

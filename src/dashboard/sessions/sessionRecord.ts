@@ -56,6 +56,13 @@ export function scheduledSessionStatus(session: SessionRecord): SessionStatus {
   return status === 'ended' ? 'completed' : status
 }
 
+/**
+ * Who has invited the user to host or present their webinar; empty for an own session. Anybody can invite anybody, and
+ * call a webinar what they like. So lists say whose it is.
+ */
+export const invitingHostOf = (session: SessionRecord): string =>
+  session.presenterOnly === true ? firstText(session, 'ownerName') : ''
+
 /** What the session is called. */
 export const scheduledSessionTitle = (session: SessionRecord): string =>
   firstText(session, 'title', 'roomName', 'name') || text('Untitled webinar')

@@ -1,5 +1,6 @@
 import { firstText } from '@protocol/fields'
 import { getRoomName } from '@/dashboard/rooms/room'
+import { invitingHostOf } from '@/dashboard/sessions/sessionRecord'
 import { sessionStartTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabel'
 import { useTranslation } from '@/lib/language/translate'
 import { useAgenda } from '../../data/sessions'
@@ -10,7 +11,8 @@ export function useActivity() {
   const { running, nextDaySessions, now } = useAgenda()
   return [...running, ...nextDaySessions].map((session) => {
     const isLive = session.status === 'live'
-    const who = firstText(session, 'host_name') || getRoomName(session.room ?? {}, '')
+    const who =
+      invitingHostOf(session) || firstText(session, 'host_name') || getRoomName(session.room ?? {}, '')
     return {
       id: session.id,
       type: session.session_type,

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { textOf } from '@protocol/fields'
 import { Badge } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
-import { scheduledSessionType } from '@/dashboard/sessions/sessionRecord'
+import { invitingHostOf, scheduledSessionType } from '@/dashboard/sessions/sessionRecord'
 import { textField } from '@/lib/api/answers'
 import { text, type Translate, useTranslation } from '@/lib/language/translate'
 import { formatDay, formatTimeOfDay } from '@/lib/time/formats'
@@ -158,7 +158,12 @@ function Occurrences({ entry: { occurrences }, actions }: CardProps) {
 /** A webinar that no event page announces. It is managed in the schedule. */
 export function WebinarListCard({ entry, actions }: CardProps) {
   const t = useTranslation()
-  const when = [...describeStart(t, entry.startTime), describeLength(t, entry.minutes)]
+  const host = invitingHostOf(entry.raw)
+  const when = [
+    ...describeStart(t, entry.startTime),
+    describeLength(t, entry.minutes),
+    host && t('Hosted by {name}', { name: host }),
+  ]
   return (
     <li>
       <ListCard entry={entry} type="webinar" when={when.filter(Boolean).join(' · ')}>

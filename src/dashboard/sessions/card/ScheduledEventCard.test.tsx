@@ -45,6 +45,14 @@ it('tells the team the name that only they see', () => {
   expect(screen.getByTitle('Internal name').textContent).toBe('Q2 launch, second try')
 })
 
+it('says whose webinar it is to those whom somebody has invited to it', () => {
+  const webinar = { session_type: 'webinar', ownerName: 'Otto Ohm', host_name: 'Your own team' }
+  show(webinar)
+  expect(screen.queryByText(/Hosted by/)).toBeNull()
+  show({ ...webinar, presenterOnly: true })
+  expect(screen.getByText('Hosted by Otto Ohm')).toBeTruthy()
+})
+
 it('counts a single guest in the singular, which English words alike', async () => {
   const invited = { '{count} invited': '{count} invitados', '{count} invited{#one}': '{count} invitado' }
   vi.stubGlobal('fetch', async () => Response.json(invited))

@@ -6,6 +6,7 @@ import {
   Hourglass,
   Mail,
   Tag,
+  User,
   Users,
   type LucideIcon,
 } from 'lucide-react'
@@ -23,7 +24,12 @@ import { cn } from '@/lib/look/classNames'
 import { formatDateInTimeZone, formatTimeInZone, formatTimeZoneAbbreviation } from '@/lib/time/formats'
 import { getViewerTimeZone, normalizeTimeZone } from '@/lib/time/timeZones'
 import { toWallTime } from '@/lib/time/wallClock'
-import { scheduledSessionStart, scheduledSessionType, type SessionRecord } from '../sessionRecord'
+import {
+  invitingHostOf,
+  scheduledSessionStart,
+  scheduledSessionType,
+  type SessionRecord,
+} from '../sessionRecord'
 
 const Fact = ({ icon: Icon, className, children, ...props }: ComponentProps<'li'> & { icon: LucideIcon }) => (
   <li className={cn('flex min-w-0 items-center gap-1.5', className)} {...props}>
@@ -87,6 +93,7 @@ export function SessionFacts({ session, room, registered, now }: SessionFactsPro
   const isWebinar = scheduledSessionType(session) === 'webinar'
   const invited = listOf(session.invitees).length
   const count = registered.value
+  const host = invitingHostOf(session)
   const internalName = firstText(session, 'internal_name', 'internalName')
   return (
     <ul className="mt-2 flex flex-wrap gap-x-4 gap-y-1 text-xs text-muted-foreground tabular-nums">
@@ -96,6 +103,7 @@ export function SessionFacts({ session, room, registered, now }: SessionFactsPro
           {formatTimeInZone(start, zone)} {formatTimeZoneAbbreviation(start, zone)}
         </Fact>
       )}
+      {host && <Fact icon={User}>{t('Hosted by {name}', { name: host })}</Fact>}
       {internalName && (
         <Fact icon={Tag} title={t('Internal name')}>
           {internalName}
