@@ -550,6 +550,19 @@ it('keeps the door shut for people who wait for the appointment after the next o
   expect((await cem.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
 })
 
+it('makes a client knock who is back after hours, while the hosts may speak about them', async () => {
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const ann = await letIn(hana, 'Ann')
+  await test.moveClock(20 * 60_000)
+  await ann.closeTab()
+  await hana.next('meeting-state:participant-connection')
+  await test.moveClock(35 * 60_000)
+  expect((await ann.askDoor()).status).toBe(200)
+  await test.moveClock(120 * 60_000)
+  expect((await ann.askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+})
+
 it('lets members of a group back in after their phone has slept, and also people in charge', async () => {
   const hana = await test.host().enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })

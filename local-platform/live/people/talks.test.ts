@@ -670,7 +670,13 @@ it('calls nobody’s meeting as the host has called it while the client before w
   await leave(ada)
   // Bea doesn't come back.
   await cutOff('Bea')
-  expect(await nameFor(await visit('Cem'))).toBe('demo')
+  const cem = await visit('Cem')
+  expect(await nameFor(cem)).toBe('demo')
+  // Most who close the page have left.
+  await cem.closeTab()
+  await hana.next('meeting-state:participant-connection')
+  await hana.ask('meeting-state:session-update', { sessionName: 'Dan’s will' })
+  expect(await nameFor(await visit('Dan'))).toBe('Dan’s will')
 })
 
 it('calls a meeting of several after the room once its people have been there, as somebody else may come', async () => {

@@ -10,8 +10,9 @@ import type { LivePlatform } from '../live'
 import { changeCompany, type Company, companyIn, companySince, nameFor } from '../people/companies'
 import { isConnected } from '../people/presence'
 import { personAt, type PersonId } from '../people/recognise'
-import { guestsWithHosts, hasTakenPart, isBetweenGuests, isForAllWhoCome } from '../people/talks'
+import { hasTakenPart, isBetweenGuests, isForAllWhoCome } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
+import type { Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { shortText } from '../socket/roomCaller'
 import { tellSession } from './tellSession'
@@ -38,19 +39,21 @@ function isBetweenCompanies({ platform }: LivePlatform, room: LiveRoom, state: R
   return !hasAudience && (isBetweenGuests(room) || isBetweenPatients(platform, room))
 }
 
-const isThere = (room: LiveRoom, state: RoomState) => (one: PersonId) =>
-  [...room.participants.values()].some(
-    (other) => isConnected(other) && personAt(state, other.person.participantId) === one,
-  )
+const isThere =
+  (room: LiveRoom, state: RoomState, isMeant: (one: Participant) => boolean = isConnected) =>
+  (person: PersonId) =>
+    [...room.participants.values()].some(
+      (one) => isMeant(one) && personAt(state, one.person.participantId) === person,
+    )
 
 /** A host names the session: for those who are there, or else for the next ones. */
 export function callAsTyped(live: LivePlatform, room: LiveRoom, state: RoomState, name: string) {
   const isBetween = isBetweenCompanies(live, room, state)
   if (isBetween || isNextPatientThere(live.platform, room)) {
-    // While somebody may be back in a moment, nobody knows whether it is for them or for the next ones.
-    const isForNext = !isBetween || guestsWithHosts(room).length === 0
-    state.nextName = isForNext ? name : undefined
-    state.nextNameReadBy = companyIn(state)?.people.filter(isThere(room, state))
+    // It may be meant for whoever has lost the connection, and is back in a moment. Most who close the page have left.
+    const mayBeMeant = isBetween ? ({ isPageClosed }: Participant) => !isPageClosed : isConnected
+    state.nextName = name
+    state.nextNameReadBy = companyIn(state)?.people.filter(isThere(room, state, mayBeMeant))
     show(room, state, name)
   } else {
     callCompany(room, state, name)
@@ -135,8 +138,8 @@ function isForOther(live: LivePlatform, room: LiveRoom, { linkedTo, appointmentI
 }
 
 /**
- * How hosts have named the session for the company that begins now. A name that somebody has read who had stayed, and
- * has gone since, was typed for them.
+ * How hosts have named the session for the company that begins now. If somebody was still there or expected back then, and
+ * has gone since, the name was typed for them.
  */
 export function takeNextName(room: LiveRoom, state: RoomState): string | undefined {
   const { nextName, nextNameReadBy = [] } = state

@@ -144,15 +144,13 @@ export async function addSales(story: Story) {
       paymentMethods: [{ type: 'stripe', enabled: true, config: {} }],
       branding: { primaryColor: COLORS.clay, companyName: 'Thistlemoor Clay' },
     })
-    const element = records
-      .of(ELEMENTS)
-      .create({
-        ownerId,
-        folderId,
-        type: 'checkout',
-        name: product.name,
-        data: { ...askingWhereTo(checkout) },
-      })
+    const element = records.of(ELEMENTS).create({
+      ownerId,
+      folderId,
+      type: 'checkout',
+      name: product.name,
+      data: { ...askingWhereTo(checkout) },
+    })
     shop.push({ elementId: element.id, itemId: line.id })
   }
   for (const [index, [daysAgo, product, more]] of SALES.entries()) {
