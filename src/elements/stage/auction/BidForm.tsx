@@ -47,21 +47,15 @@ export function BidForm({ facts, bidding, standing, isHost, onPlaceBid, onPurcha
     return () => clearTimeout(timer)
   }, [placed])
 
-  /** Who presses as soon as the form appears means what was there before. */
-  const [isRead, setRead] = useState(false)
-  useEffect(() => {
-    const timer = setTimeout(() => setRead(true), READING_MS)
-    return () => clearTimeout(timer)
-  }, [])
-
-  const [seenMinimum, setSeenMinimum] = useState(minimum)
+  /** Null at first: who presses as soon as the form appears means what was there before. */
+  const [seenMinimum, setSeenMinimum] = useState<number | null>(null)
   useEffect(() => {
     const timer = setTimeout(() => setSeenMinimum(minimum), READING_MS)
     return () => clearTimeout(timer)
   }, [minimum])
 
   const amount = typed ?? minimum
-  const hasJustCome = !isRead && typed === null
+  const hasJustCome = seenMinimum === null && typed === null
   const bidder = { ...USUAL_BIDDER_TERMS, ...standing?.own, isHost }
   const leads = isLeading(facts, standing)
   // Without a reason the bid may have been accepted. It was, if this person now leads.
@@ -75,7 +69,7 @@ export function BidForm({ facts, bidding, standing, isHost, onPlaceBid, onPurcha
     if (centsOf(amount) < centsOf(minimum)) return { accepted: false, reason: 'minimum', amount: minimum }
     if (leads) return { accepted: false, reason: 'already_leading' }
     // The price rose just before the press, so the person meant to bid the old one.
-    const isUnread = typed === null && centsOf(seenMinimum) < centsOf(minimum)
+    const isUnread = typed === null && centsOf(seenMinimum ?? minimum) < centsOf(minimum)
     return isUnread ? { accepted: false, reason: 'outbid', amount: minimum } : null
   }
 

@@ -17,7 +17,7 @@ const CHECK_MS = 30_000
 export function useLatestPlan({ webinarId, room, user, isVisitRoom }: StudioEntry, address: StudioAddress) {
   const { data: meeting } = useQuery({
     ...LOOKUP_POLICY,
-    queryKey: ['studio-plan', address.requestedRoom, address.eventName],
+    queryKey: ['studio-plan', address.requestedRoom, address.eventName, address.eventId],
     queryFn: ({ signal }) => lookUpRoom(address, user && getAuthToken(), signal),
     enabled: !webinarId && !isVisitRoom && address.eventName !== '',
     refetchInterval: CHECK_MS,
