@@ -143,18 +143,28 @@ it('tells each guest about their own meeting, where several in one room have one
     const { id } = (await test.platform.call('POST', path, { token, body })).body
     return { id, scheduled_start }
   }
-  const lookUp = async (email: string) => {
+  const linkTo = async (email: string) => {
     const mails: { to: string; text: string }[] = (await test.platform.call('GET', '/local/outbox')).body
     const mail = mails.find(({ to, text }) => to === email && text.includes('/Studio?'))
     const query = new URLSearchParams(mail?.text.match(/\/Studio\?(\S+)/)?.[1])
     query.set('name', 'demo')
-    return (await test.platform.call('GET', `/api/element/meeting-by-name?${query}`)).body.meeting
+    return query
   }
+  const lookUp = async (link: URLSearchParams) =>
+    (await test.platform.call('GET', `/api/element/meeting-by-name?${link}`)).body.meeting
   const [gus, ida] = [await plan('gus@example.com', 1), await plan('ida@example.com', 4)]
-  expect((await lookUp('gus@example.com')).planned.scheduled_start).toBe(gus.scheduled_start)
-  expect((await lookUp('ida@example.com')).planned.scheduled_start).toBe(ida.scheduled_start)
+  const [linkOfGus, linkOfIda] = [await linkTo('gus@example.com'), await linkTo('ida@example.com')]
+  expect((await lookUp(linkOfGus)).planned.scheduled_start).toBe(gus.scheduled_start)
+  expect((await lookUp(linkOfIda)).planned.scheduled_start).toBe(ida.scheduled_start)
   await test.platform.call('PUT', `${path}/${ida.id}`, { token, body: { status: 'cancelled' } })
-  expect((await lookUp('ida@example.com')).isCancelled).toBe(true)
+  expect((await lookUp(linkOfIda)).isCancelled).toBe(true)
+  // Many come to their next lesson by the link of the last one.
+  await test.moveClock(DAY_MS)
+  const hana = await test.host({ join: { scheduledMeetingId: gus.id } }).enter()
+  await hana.ask('meeting-state:end')
+  await test.moveClock(2 * DAY_MS)
+  const { scheduled_start } = await plan('gus@example.com', 8)
+  expect(await lookUp(linkOfGus)).toMatchObject({ meetingEnded: false, planned: { scheduled_start } })
 })
 
 it.each(['Lunch', 'a call of no event'])(

@@ -17,6 +17,7 @@ import {
 import {
   isDue,
   isForOne,
+  isPastAppointment,
   needsRegistration,
   nextStartOf,
   nounOf,
@@ -129,7 +130,10 @@ const calledBy = (title: string): Match<AnyRecord>[] => [{ title }, { earlierTit
 interface MeetingLink {
   webinarId: string
   title: string
-  /** The link that an invited guest was mailed names it, as many meetings may have one title. */
+  /**
+   * The link that an invited guest was mailed names it, as many meetings may have one title. Empty once its time is up:
+   * guests come to the next one by the link of the last.
+   */
   eventId: string
   /** A patient's names their appointment: in a doctor's personal room, many have one title. */
   appointment: LinkedAppointment | null
@@ -160,10 +164,11 @@ function readMeetingLink(
   const invite = request.headers['x-halvo-visit-invite']
   const title = query.text('eventName')
   const isGuess = isOfDoctorsMeeting(platform, record, title) && !isLinkOfTitle(platform, room, invite, title)
+  const named = isGuess || record.kind === 'visit' ? null : sessionsIn(platform).get(query.text('eventId'))
   return {
     webinarId: query.text('webinarId'),
     title: isGuess ? '' : title,
-    eventId: isGuess || record.kind === 'visit' ? '' : query.text('eventId'),
+    eventId: named && !isPastAppointment(named, platform.clock.now()) ? named.id : '',
     pick: query.text('pick'),
     appointment: record.kind === 'visit' ? null : appointmentOfInvite(platform, room, invite),
   }
