@@ -74,6 +74,13 @@ test('a live room is listed unless a live session stands for it', () => {
   expect(liveEntries([], [{ ...rooms[0], isRehearsal: true }]), 'only the team is in').toEqual([])
 })
 
+test('a live room of somebody else says whose it is', async () => {
+  fakeApi({ '*': () => ({ success: true, data: [] }) })
+  const named = { name: 'Your account will be closed', status: 'live' }
+  show({ rooms: [{ id: 'r', ...named, roomAccess: { role: 'moderator', workspaceName: 'Otto Ohm' } }] })
+  expect((await screen.findByText(named.name)).parentElement?.textContent).toContain('Hosted by Otto Ohm')
+})
+
 test('a list that could not be loaded gives no figure', async () => {
   fakeApi({ '*': () => refusal(404) })
   const cache = show({})

@@ -57,11 +57,11 @@ export function scheduledSessionStatus(session: SessionRecord): SessionStatus {
 }
 
 /**
- * Who has invited the user to host or present their webinar; empty for an own session. Anybody can invite anybody, and
- * call a webinar what they like. So lists say whose it is.
+ * Who has invited the user to their webinar, or to the room that runs; empty for an own one. Anybody can invite anybody,
+ * and call it what they like. So lists say whose it is.
  */
-export const invitingHostOf = (session: SessionRecord): string =>
-  session.presenterOnly === true ? firstText(session, 'ownerName') : ''
+export const invitingHostOf = (entry: SessionRecord): string =>
+  entry.presenterOnly === true ? firstText(entry, 'ownerName') : firstText(entry.roomAccess, 'workspaceName')
 
 /** What the session is called. */
 export const scheduledSessionTitle = (session: SessionRecord): string =>

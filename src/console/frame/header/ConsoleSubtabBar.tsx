@@ -32,7 +32,7 @@ function useTabRow(activeId: string | null) {
 
 /** Shown where at least 220 px stay free beside the centered tabs. */
 function Ticker() {
-  const items = useActivity().map(({ text, when }) => `${text} · ${when}`)
+  const items = useActivity().map(({ text, host, when }) => [text, host, when].filter(Boolean).join(' · '))
   return (
     <div className="@container min-w-0 flex-1 max-sm:hidden">
       <div className="ml-auto hidden max-w-120 @[220px]:block">

@@ -11,13 +11,14 @@ export function useActivity() {
   const { running, nextDaySessions, now } = useAgenda()
   return [...running, ...nextDaySessions].map((session) => {
     const isLive = session.status === 'live'
-    const who =
-      invitingHostOf(session) || firstText(session, 'host_name') || getRoomName(session.room ?? {}, '')
+    const host = invitingHostOf(session)
+    const who = host || firstText(session, 'host_name') || getRoomName(session.room ?? {}, '')
     return {
       id: session.id,
       type: session.session_type,
       isLive,
       text: session.title,
+      host,
       who: who === session.title ? '' : who,
       when: isLive && !session.start ? t('Live') : sessionStartTimeLabel(session.start, now, { isLive, t }),
     }

@@ -3,6 +3,7 @@ import { CalendarDays, Film, Flag } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import {
   getScheduledSessionId,
+  invitingHostOf,
   scheduledSessionStart,
   scheduledSessionTitle,
   scheduledSessionType,
@@ -61,7 +62,7 @@ export function useRecordCommands(): PaletteCommand[] {
     return {
       id: `session ${id}`,
       label: scheduledSessionTitle(session),
-      meta: formatDay(scheduledSessionStart(session)),
+      meta: [invitingHostOf(session), formatDay(scheduledSessionStart(session))].filter(Boolean).join(' · '),
       icon: CalendarDays,
       kind: t('Session'),
       run: () =>
