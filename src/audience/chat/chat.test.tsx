@@ -244,6 +244,8 @@ it.each([
   ['See https://a.example/b.', 'https://a.example/b'],
   ['(www.a.example/x_(y))', 'https://www.a.example/x_(y)'],
   ['javascript:alert(1) http://[', undefined],
+  // Read from the right, it would be a page of the bank.
+  ['\u202ehttps://a.example/\u202emoc.knab//:sptth', 'https://a.example/'],
 ])('links "%s" to %s', (text, href) => {
   const { container } = render(<p>{linkifyText(text)}</p>)
   expect([container.textContent, container.querySelector('a')?.href]).toEqual([text, href])

@@ -1,7 +1,8 @@
 import { Fragment, type ReactNode } from 'react'
 import { safeLink } from '@/lib/safety/safeLink'
 
-const LINK = /\b(?:https?:\/\/|www\.)[^\s<>"]+/gi
+/** It ends before signs that turn the reading direction: with them, an address reads like that of another site. */
+const LINK = /\b(?:https?:\/\/|www\.)[^\s<>"\u202a-\u202e\u2066-\u2069]+/gi
 const PUNCTUATION = /[.,;:!?'’”…\]}]/
 
 const countOf = (text: string, sign: string) => text.split(sign).length - 1
@@ -37,6 +38,8 @@ export function linkifyText(
         <a
           key={`${keyPrefix}-link-${index}`}
           href={href}
+          // Also keeps out such a sign in front of it.
+          dir="ltr"
           target="_blank"
           rel="noreferrer noopener"
           className={linkClassName}
