@@ -161,7 +161,7 @@ export function answerOxaSync(live: LivePlatform, socket: Socket) {
     if (typeof answer !== 'function') return
     const { meetingId, timezone } = recordOf(payload)
     const caller = callerOf(live, socket, meetingId) ?? viewerSeatOf(live, socket, 'oxa:sync')
-    const room = caller?.room ?? live.rooms.all().find((one) => one.isSubscribed(socket))
+    const room = caller?.room ?? live.rooms.all().find((one) => one.isRecorder(socket))
     if (caller)
       assistantOf(live.platform, caller.room).timeZones.set(
         caller.participant,

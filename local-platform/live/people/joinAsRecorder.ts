@@ -29,6 +29,6 @@ export function joinAsRecorder(
 ) {
   const room = roomOfRecorderPass(live, recorderReadyToken)
   if (!room) throw new Denied('door_changed')
-  room.subscribeSocket(socket)
+  room.subscribeRecorder(socket)
   socket.emit('meeting-state:join-saved', { joinAttemptId })
 }

@@ -264,12 +264,12 @@ export class LiveRoom {
       else connections.socketsLeave(this.#group(name))
   }
 
-  /** Sends a connection without a place the notices for everybody, until the session ends. */
-  subscribeSocket(socket: Socket) {
-    void socket.join(this.#group('all'))
+  /** Sends the recorder, which has no place, the notices for everybody, until the session ends. */
+  subscribeRecorder(socket: Socket) {
+    void socket.join([this.#group('all'), this.#group('recorders')])
   }
 
-  isSubscribed = (socket: Socket): boolean => socket.rooms.has(this.#group('all'))
+  isRecorder = (socket: Socket): boolean => socket.rooms.has(this.#group('recorders'))
 
   /** Whether a connection belongs to this place, and not to an earlier one of the same id. */
   isSocketOf = (participant: Participant, socket: Socket): boolean =>
@@ -344,7 +344,8 @@ export class LiveRoom {
    * is a group of one.
    */
   #unsubscribe(group: string) {
-    this.#sockets.in(group).socketsLeave(['all', 'managers', 'managers by account'].map(this.#group))
+    const names = ['all', 'managers', 'managers by account', 'recorders']
+    this.#sockets.in(group).socketsLeave(names.map(this.#group))
   }
 
   #groupsAt(stageScope: string): string[] {

@@ -233,6 +233,8 @@ it('shows the audience of a planned live stream nothing of its stage while it is
     expect(presented).toBeNull()
     expect(JSON.stringify(watching.everHeard)).not.toContain('plan?')
   }
+  const { ok } = await bea.ask('oxa:sync', { meetingId: 'another' })
+  expect(ok, 'only the recorder may ask without a place').toBe(false)
   expect(JSON.stringify(await bea.snapshot())).not.toContain('plan?')
   await stream(true)
   await vera.next('meeting-state:started-at')
