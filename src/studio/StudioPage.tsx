@@ -72,7 +72,7 @@ export default function StudioPage({ entry, gate }: StudioPageProps) {
       sessionName={entry.sessionName}
       sessionType={entry.sessionType}
       eventType={entry.sessionType}
-      scheduledMeetingId={webinarId || null}
+      scheduledMeetingId={webinarId || (!isHost && entry.invitedTo) || null}
       launchScheduledMeetingId={(isHost && webinarId) || null}
       onWaitingRoomRequired={gate.onWaitingRoomRequired}
     >

@@ -106,12 +106,13 @@ const isMeeting = (session: EventRecord): boolean => kindOfEvent(session) === 'm
 
 /**
  * The ordinary meeting that is planned in a room now, and for which a guest's link was made. A patient's names the
- * appointment, as many have one title. Others only contain the title, and that of the day when the guest was invited.
+ * appointment, and one that was mailed names its meeting: many may have one title. A copied link only contains the title,
+ * and that of the day when the guest was invited.
  */
 export function findMeetingOfLink(
   platform: Platform,
   room: LiveRoom,
-  { title, appointmentId }: { title: string; appointmentId?: string },
+  { title, eventId, appointmentId }: { title: string; eventId?: string; appointmentId?: string },
 ): EventRecord | null {
   if (!title && !appointmentId) return null
   const meetings = listDue(platform, room).filter(
@@ -119,6 +120,7 @@ export function findMeetingOfLink(
   )
   if (appointmentId) return meetings.find((session) => appointmentIdOf(session) === appointmentId) ?? null
   return (
+    meetings.find(({ id }) => id === eventId) ??
     meetings.find((session) => titleOf(session) === title) ??
     meetings.find(
       (session) => listOf(session.earlierTitles).includes(title) && !isForOne(platform, session),

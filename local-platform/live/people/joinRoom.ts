@@ -53,10 +53,11 @@ export function joinRoom(
   if (room.joinsTooOften(personKeysOf(grant)[0])) throw new Denied('state_unavailable')
   const { participantId } = grant
   const linkedTo = shortText(payload.sessionName, 200)
+  const linkedEventId = shortText(payload.scheduledMeetingId, 128)
   const { state: sessionBefore } = room
   const eventBefore = sessionBefore?.eventId
   if (standing) bringEvent(live, entrant, payload)
-  else holdMeetingOfLink(live, room, { ...grant, title: linkedTo })
+  else holdMeetingOfLink(live, room, { ...grant, title: linkedTo, eventId: linkedEventId })
   const state = room.state ?? openRoomFor(live, entrant, payload)
   const isNewSession = state !== sessionBefore
   const hostBefore = state.hostId
@@ -76,7 +77,7 @@ export function joinRoom(
   removeOtherPages(live, state, entrant, payload, person)
   const talkBefore = state.talks?.at(-1)
   const companyBefore = companyIn(state)
-  const participant = enterRoom(live, entrant, payload, { before, name, person, linkedTo })
+  const participant = enterRoom(live, entrant, payload, { before, name, person, linkedTo, linkedEventId })
   // Hosts who were there already may not notice the new event. By `cameFor` they are asked again
   // before they end it.
   if (sessionBefore && state.eventId !== eventBefore) participant.cameFor = state.eventId ?? undefined

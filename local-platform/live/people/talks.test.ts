@@ -658,20 +658,20 @@ it('calls the meeting, its recordings and its history as the host has named it w
 it('calls nobody’s meeting as the host has called it while the client before was cut off for a moment', async () => {
   const hana = await test.host().enter()
   const nameFor = async (page: TestPage) => (await page.snapshot()).body.snapshot.sessionName
-  const cutOff = async (name: string, namedAfterMs: number) => {
+  const cutOff = async (name: string, { isLongGone = false } = {}) => {
     const client = await visit(name)
     expect(await nameFor(client)).toBe('demo')
     client.cut()
     await hana.next('meeting-state:participant-connection')
-    await test.moveClock(namedAfterMs)
+    if (isLongGone) await test.moveClock(60_000)
     await hana.ask('meeting-state:session-update', { sessionName: `${name}’s divorce` })
     return client
   }
-  const ada = await cutOff('Ada', 60_000)
+  const ada = await cutOff('Ada', { isLongGone: true })
   expect(await nameFor(await ada.enter())).toBe('demo')
   await leave(ada)
   // Bea doesn't come back.
-  await cutOff('Bea', 0)
+  await cutOff('Bea')
   const cem = await visit('Cem')
   expect(await nameFor(cem)).toBe('demo')
   // Most who close the page have left.

@@ -144,6 +144,8 @@ export interface Comer {
   name: string
   /** The title in their link. */
   linkedTo: string
+  /** The meeting that their link names, if it was mailed. */
+  linkedEventId: string
 }
 
 /** The planned meeting whose first guest comes now, after the people of another one. */
@@ -155,7 +157,8 @@ function findNextMeeting({ platform }: LivePlatform, room: LiveRoom, comer: Come
   const isThere = [...participants.values()].some(
     ({ person }) => personAt(state, person.participantId) === comer.person,
   )
-  const meeting = isThere ? null : findMeetingOfLink(platform, room, { title: comer.linkedTo })
+  const link = { title: comer.linkedTo, eventId: comer.linkedEventId }
+  const meeting = isThere ? null : findMeetingOfLink(platform, room, link)
   return meeting && state.talks.every(({ eventId }) => eventId !== meeting.id) ? meeting.id : null
 }
 

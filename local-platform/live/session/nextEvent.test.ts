@@ -74,38 +74,43 @@ it('takes a colleague who stays into the next event without a break, but nobody 
   for (const one of [line, own]) one.socket.disconnect()
 })
 
-it('begins the next planned meeting with its first guest, for a host who has stayed after another one', async () => {
-  const { platform, host, page, moveClock } = test
-  const planFor = (name: string, inMs: number, more: object = {}) => {
-    const scheduled_start = new Date(Date.now() + inMs)
-    const invitees = [{ email: `${name.toLowerCase()}@example.com` }]
-    return plan(`Interview: ${name}`, { scheduled_start, duration_minutes: 30, invitees, ...more })
-  }
-  const ofAda = await planFor('Ada', 0)
-  const ofBea = await planFor('Bea', 30 * MINUTE_MS, { auto_record: true })
-  const come = (name: string, { join }: typeof ofAda) =>
-    page(name, { join: { sessionName: join.sessionName } }).enter()
-  const holds = async (viewer: TestPage) => {
-    const { sessionName, hostControls } = (await viewer.snapshot()).body.snapshot
-    return [sessionName, hostControls.recordsByItself === true]
-  }
-  const hana = await host(ofAda).enter()
-  const ada = await come('Ada', ofAda)
-  // Whoever comes while others are there, or much too early, ends nobody's meeting.
-  await come('Cem', ofBea).then((cem) => cem.ask('meeting-state:leave', { leftOnPurpose: true }))
-  expect(await holds(ada)).toEqual(['Interview: Ada', false])
-  await moveClock(26 * MINUTE_MS)
-  await ada.ask('meeting-state:leave', { leftOnPurpose: true })
-  const bea = await come('Bea', ofBea)
-  expect(await holds(bea)).toEqual(['Interview: Bea', true])
-  expect(await holds(hana)).toEqual(['Interview: Bea', true])
-  const token = await platform.signIn()
-  const statusOf = async ({ join }: typeof ofAda) => {
-    const path = `/api/entities/scheduled-meeting/${join.scheduledMeetingId}`
-    return (await platform.call('GET', path, { token })).body.currentStatus
-  }
-  expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
-})
+it.each([
+  ['Interview: Ada', 'Interview: Bea'],
+  ['Lesson', 'Lesson'],
+])(
+  'begins the next planned meeting with its first guest, for a host who has stayed: %s, %s',
+  async (...titles) => {
+    const { platform, host, page, moveClock } = test
+    const planFor = (name: string, title: string, inMs: number, more: object = {}) => {
+      const scheduled_start = new Date(Date.now() + inMs)
+      const invitees = [{ email: `${name.toLowerCase()}@example.com` }]
+      return plan(title, { scheduled_start, duration_minutes: 30, invitees, ...more })
+    }
+    const ofAda = await planFor('Ada', titles[0], 0)
+    const ofBea = await planFor('Bea', titles[1], 30 * MINUTE_MS, { auto_record: true })
+    const come = (name: string, { join }: typeof ofAda) => page(name, { join }).enter()
+    const holds = async (viewer: TestPage) => {
+      const { sessionName, hostControls } = (await viewer.snapshot()).body.snapshot
+      return [sessionName, hostControls.recordsByItself === true]
+    }
+    const hana = await host(ofAda).enter()
+    const ada = await come('Ada', ofAda)
+    // Whoever comes while others are there, or much too early, ends nobody's meeting.
+    await come('Cem', ofBea).then((cem) => cem.ask('meeting-state:leave', { leftOnPurpose: true }))
+    expect(await holds(ada)).toEqual([titles[0], false])
+    await moveClock(26 * MINUTE_MS)
+    await ada.ask('meeting-state:leave', { leftOnPurpose: true })
+    const bea = await come('Bea', ofBea)
+    expect(await holds(bea)).toEqual([titles[1], true])
+    expect(await holds(hana)).toEqual([titles[1], true])
+    const token = await platform.signIn()
+    const statusOf = async ({ join }: typeof ofAda) => {
+      const path = `/api/entities/scheduled-meeting/${join.scheduledMeetingId}`
+      return (await platform.call('GET', path, { token })).body.currentStatus
+    }
+    expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
+  },
+)
 
 it('goes on with a class whose first student has left when a guest comes for the next planned meeting', async () => {
   const { platform, host, page } = test

@@ -170,7 +170,7 @@ function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, n
 export function holdMeetingOfLink(
   live: LivePlatform,
   room: LiveRoom,
-  link: { title: string; appointmentId?: string },
+  link: { title: string; eventId: string; appointmentId?: string },
 ) {
   const { state } = room
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'

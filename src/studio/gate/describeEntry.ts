@@ -29,6 +29,7 @@ export function describeEntry(way: EntryWay, user: User | null): StudioEntry {
       meetingTypeOf(address.sessionType) ?? meetingTypeOf(roomTypeOfRecord(room.record)) ?? 'meeting',
     sessionName: address.eventName || textOf(room.record.sessionName) || room.name,
     webinarId: registration?.meeting?.id || address.webinarId,
+    invitedTo: address.eventId,
     planned: way.lookup?.to === 'room' ? way.lookup.planned : null,
     registrationToken: address.registrationToken,
     isSpeaker: registration?.isSpeaker === true || room.record.willCoHost === true,

@@ -43,6 +43,8 @@ export interface StudioEntry {
   sessionName: string
   /** The scheduled meeting or webinar that the page belongs to; empty when there is none. */
   webinarId: string
+  /** The meeting to which a guest was invited by mail; empty when their link names none. */
+  invitedTo: string
   /** The next planned meeting in the room, for people who come early; null if there is none. */
   planned: EventLike
   registrationToken: string

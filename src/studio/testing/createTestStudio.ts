@@ -16,6 +16,7 @@ const GUEST: StudioEntry = {
   sessionType: 'meeting',
   sessionName: '',
   webinarId: '',
+  invitedTo: '',
   registrationToken: '',
   isVisitRoom: false,
   planned: null,
