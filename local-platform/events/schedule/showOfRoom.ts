@@ -1,4 +1,4 @@
-import { listOf } from '@protocol/fields'
+import { listOf, recordOf, textOf } from '@protocol/fields'
 import { noneOf } from '../../ground/storage/conditions'
 import { formerRegistrationOf } from '../../live/doors/formerRegistration'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
@@ -13,7 +13,15 @@ import {
   startingWithin,
   STILL_TO_COME,
 } from '../eventRecords'
-import { isDue, isForOne, needsRegistration, nextStartOf, readSchedule, titleOf } from '../eventSettings'
+import {
+  isDue,
+  isForOne,
+  isPastAppointment,
+  needsRegistration,
+  nextStartOf,
+  readSchedule,
+  titleOf,
+} from '../eventSettings'
 import {
   findRegistration,
   hasSeat,
@@ -104,6 +112,30 @@ function listDue(platform: Platform, { id, ownerId }: LiveRoom): EventRecord[] {
 
 const isMeeting = (session: EventRecord): boolean => kindOfEvent(session) === 'meeting'
 
+const guestsOf = (session: EventRecord): string[] =>
+  listOf(session.invitees).map((invitee) => textOf(recordOf(invitee).email))
+
+const MAX_OF_TITLE = 200
+
+/**
+ * The meeting for which somebody comes by the link that they were mailed for this one. Many come to their next lesson by the
+ * link of the last: it has the same title, and they are invited to it, too. Null if no such one is planned.
+ */
+export function findMeetingOfMail(platform: Platform, id: string): EventRecord | null {
+  const now = platform.clock.now()
+  const named = sessionsIn(platform).get(id)
+  if (!named || !isPastAppointment(named, now)) return named
+  const { ownerId, title } = named
+  const soonest = { orderBy: 'scheduledStart', limit: MAX_OF_TITLE } as const
+  const isOfSame = (session: EventRecord) =>
+    !isPastAppointment(session, now) && guestsOf(session).some((guest) => guestsOf(named).includes(guest))
+  return (
+    startingWithin({ from: now - AROUND_MS })
+      .flatMap((time) => sessionsIn(platform).list({ ownerId, title, ...STILL_TO_COME, ...time }, soonest))
+      .find(isOfSame) ?? null
+  )
+}
+
 /**
  * The ordinary meeting that is planned in a room now, and for which a guest's link was made. A patient's names the
  * appointment, and one that was mailed names its meeting: many may have one title. A copied link only contains the title,
@@ -112,15 +144,16 @@ const isMeeting = (session: EventRecord): boolean => kindOfEvent(session) === 'm
 export function findMeetingOfLink(
   platform: Platform,
   room: LiveRoom,
-  { title, eventId, appointmentId }: { title: string; eventId?: string; appointmentId?: string },
+  { title, eventId = '', appointmentId }: { title: string; eventId?: string; appointmentId?: string },
 ): EventRecord | null {
   if (!title && !appointmentId) return null
   const meetings = listDue(platform, room).filter(
     (session) => isMeeting(session) && !needsRegistration(platform, session),
   )
   if (appointmentId) return meetings.find((session) => appointmentIdOf(session) === appointmentId) ?? null
+  const invitedTo = findMeetingOfMail(platform, eventId)
   return (
-    meetings.find(({ id }) => id === eventId) ??
+    meetings.find(({ id }) => id === invitedTo?.id) ??
     meetings.find((session) => titleOf(session) === title) ??
     meetings.find(
       (session) => listOf(session.earlierTitles).includes(title) && !isForOne(platform, session),

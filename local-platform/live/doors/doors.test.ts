@@ -163,6 +163,7 @@ it('tells each guest about their own meeting, where several in one room have one
   const hana = await test.host({ join: { scheduledMeetingId: gus.id } }).enter()
   await hana.ask('meeting-state:end')
   await test.moveClock(2 * DAY_MS)
+  await plan('ida@example.com', 7)
   const { scheduled_start } = await plan('gus@example.com', 8)
   expect(await lookUp(linkOfGus)).toMatchObject({ meetingEnded: false, planned: { scheduled_start } })
 })

@@ -17,13 +17,13 @@ import {
 import {
   isDue,
   isForOne,
-  isPastAppointment,
   needsRegistration,
   nextStartOf,
   nounOf,
   readSchedule,
   titleOf,
 } from '../../events/eventSettings'
+import { findMeetingOfMail } from '../../events/schedule/showOfRoom'
 import { openSpeakerLink, speakerLinkOf } from '../../events/speakers/speakers'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import { badRequest } from '../../ground/refusal'
@@ -130,10 +130,7 @@ const calledBy = (title: string): Match<AnyRecord>[] => [{ title }, { earlierTit
 interface MeetingLink {
   webinarId: string
   title: string
-  /**
-   * The link that an invited guest was mailed names it, as many meetings may have one title. Empty once its time is up:
-   * guests come to the next one by the link of the last.
-   */
+  /** As `findMeetingOfMail` says. Empty for a copied link, which has only the title. */
   eventId: string
   /** A patient's names their appointment: in a doctor's personal room, many have one title. */
   appointment: LinkedAppointment | null
@@ -164,11 +161,12 @@ function readMeetingLink(
   const invite = request.headers['x-halvo-visit-invite']
   const title = query.text('eventName')
   const isGuess = isOfDoctorsMeeting(platform, record, title) && !isLinkOfTitle(platform, room, invite, title)
-  const named = isGuess || record.kind === 'visit' ? null : sessionsIn(platform).get(query.text('eventId'))
+  const invitedTo =
+    isGuess || record.kind === 'visit' ? null : findMeetingOfMail(platform, query.text('eventId'))
   return {
     webinarId: query.text('webinarId'),
     title: isGuess ? '' : title,
-    eventId: named && !isPastAppointment(named, platform.clock.now()) ? named.id : '',
+    eventId: invitedTo?.id ?? '',
     pick: query.text('pick'),
     appointment: record.kind === 'visit' ? null : appointmentOfInvite(platform, room, invite),
   }
