@@ -3,6 +3,7 @@ import { describeFailure } from '@/components/actions/useAction'
 import { createQuickRoomLaunchUrl, QUICK_LIVE_STREAM_NAME } from '@/dashboard/rooms/quickRoom'
 import { text } from '@/lib/language/translate'
 import { removeStorageItem } from '@/lib/platform/storage'
+import { isOfOwnWorkspace } from '@/lib/rooms/isOfOwnWorkspace'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import { getUserId } from '@/lib/session/user'
 import { useWorkspace } from '../access/WorkspaceProvider'
@@ -51,7 +52,8 @@ export function useLaunchSession(decide = decideLaunch): (mode: LaunchMode) => v
   }
 
   return (mode) => {
-    const step = decide(mode, { ...agenda, access })
+    const rooms = agenda.rooms.filter((room) => isOfOwnWorkspace(room, user))
+    const step = decide(mode, { ...agenda, rooms, access })
     if (!step) return
     if (step.do === 'stay') return showConsoleToast(t(step.notice), step.kind)
     closeOverlay()

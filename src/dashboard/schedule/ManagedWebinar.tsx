@@ -37,7 +37,7 @@ export default function ManagedWebinar({ scheduler, sessions, rooms }: Scheduler
   return (
     <WebinarManageDialog
       session={session}
-      rooms={roomsFor(session, { sessions, rooms })}
+      rooms={roomsFor(session, user, { sessions, rooms })}
       section={managed.section}
       startAccess={access}
       onSectionChange={(section) => setManaged({ ...managed, section })}

@@ -51,7 +51,7 @@ function OpenEditor({ scheduler, sessions, rooms, canCreatePersonalWebinar }: Sc
 
   const shared = {
     isOpen: true,
-    rooms: roomsFor(editor.session, { sessions, rooms }),
+    rooms: roomsFor(editor.session, user, { sessions, rooms }),
     currentUser: user,
     prefilledDate: editor.day,
     onSave: scheduler.save,

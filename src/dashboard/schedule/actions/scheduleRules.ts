@@ -9,6 +9,8 @@ import {
   type SessionRecord,
 } from '@/dashboard/sessions/sessionRecord'
 import { text } from '@/lib/language/translate'
+import { isOfOwnWorkspace } from '@/lib/rooms/isOfOwnWorkspace'
+import type { User } from '@/lib/session/user'
 import { formatDay, formatZonedDayTime } from '@/lib/time/formats'
 import { serverNow } from '@/lib/time/serverNow'
 import { isoToZonedLocal, normalizeZoneName, shiftDaysInZone } from '@/lib/time/wallClock'
@@ -32,13 +34,16 @@ export const describeLostDraft = (session: SessionRecord): string =>
   describeClosed(session) &&
   text('This event has ended or was cancelled, so it cannot be published. Schedule a new event to run it.')
 
-/** The rooms that a session may take place in: one that was made for another session is not offered. */
+/**
+ * The rooms that a session may take place in: none of another workspace, and none that was made for another session.
+ */
 export function roomsFor(
   session: SessionRecord | null,
+  user: User | null,
   { sessions, rooms }: { sessions: readonly SessionRecord[]; rooms: readonly Room[] },
 ): Room[] {
   const reserved = new Set(sessions.map(({ ownRoomId }) => ownRoomId).filter((id) => id !== session?.room_id))
-  return rooms.filter((room) => !reserved.has(getUnifiedRoomId(room)))
+  return rooms.filter((room) => isOfOwnWorkspace(room, user) && !reserved.has(getUnifiedRoomId(room)))
 }
 
 /** Running sessions first, then by start; one without a start comes last. */

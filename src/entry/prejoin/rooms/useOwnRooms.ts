@@ -1,5 +1,7 @@
 import { useQuery } from '@tanstack/react-query'
 import { useState } from 'react'
+import { recordOf } from '@protocol/fields'
+import { isOfOwnWorkspace } from '@/lib/rooms/isOfOwnWorkspace'
 import { getUserId, type User } from '@/lib/session/user'
 import { fetchOwnRooms, toPickedRoom } from './fetchOwnRooms'
 import { firstRoomFor } from './firstRoomFor'
@@ -13,7 +15,9 @@ export function useOwnRooms(user: User | null) {
   const query = useQuery({
     queryKey: ['prejoin-rooms', getUserId(user)],
     queryFn: async ({ signal }) =>
-      (await fetchOwnRooms({ limit: MOST_ROOMS, signal })).rooms.flatMap((room) => toPickedRoom(room) ?? []),
+      (await fetchOwnRooms({ limit: MOST_ROOMS, signal })).rooms
+        .filter((room) => isOfOwnWorkspace(recordOf(room), user))
+        .flatMap((room) => toPickedRoom(room) ?? []),
     enabled: user !== null,
     gcTime: 0,
   })
