@@ -1,5 +1,6 @@
 import { recordOf } from '@protocol/fields'
 import { hasTeamPermission } from '@protocol/teamRoles'
+import { isShutOut } from '../../accounts/invites/mailLimits'
 import { type Caller, isRoomScoped, mayActInRoom } from '../../accounts/users/callers'
 import { USERS } from '../../accounts/users/users'
 import type { Stored } from '../../ground/storage/records'
@@ -100,10 +101,16 @@ export function roomViewFor(platform: Platform, caller: Caller) {
 
 /** Rooms of which the caller is an invited co-host, without those of their own team. */
 export function showCoHostedRooms(platform: Platform, caller: Caller) {
-  return listCoHostedRooms(platform, caller.user.id)
-    .filter(({ id, ownerId }) => ownerId !== caller.accountId || !mayActInRoom(caller, id))
-    .map((room) => {
-      const shown = roomViewFor(platform, { ...caller, accountId: room.ownerId ?? '', role: 'cohost' })(room)
-      return { ...shown, roomAccess: { role: 'moderator', workspaceName: shown.ownerName } }
-    })
+  return (
+    listCoHostedRooms(platform, caller.user.id)
+      .filter(({ id, ownerId }) => ownerId !== caller.accountId || !mayActInRoom(caller, id))
+      // Nobody can refuse an invitation.
+      .filter(({ ownerId }) => !isShutOut(platform, ownerId))
+      .map((room) => {
+        const shown = roomViewFor(platform, { ...caller, accountId: room.ownerId ?? '', role: 'cohost' })(
+          room,
+        )
+        return { ...shown, roomAccess: { role: 'moderator', workspaceName: shown.ownerName } }
+      })
+  )
 }

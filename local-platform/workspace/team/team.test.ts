@@ -203,6 +203,10 @@ it('makes an account the co-host of one room at once, and an address when it ope
 
   const other = await as('other@example.com')
   expect(await other.roomNames()).toEqual(['demo'])
+  const { id: hostId } = users.find({ email: 'host@example.com' })!
+  users.update(hostId, { staffBlock: 'disabled' })
+  expect(await other.roomNames(), 'staff have stopped somebody who invited the whole world').toEqual([])
+  users.update(hostId, { staffBlock: undefined })
   expect((await other.call('POST', `${path}/cohost-invites`, { email: 'x@example.com' })).status).toBe(404)
   const hana = await test.host().enter()
   const page = await test.page('Other', { token: other.token }).enter()
