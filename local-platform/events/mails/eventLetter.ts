@@ -65,6 +65,12 @@ function senderOf(platform: Platform, session: EventRecord): Pick<Letter, 'fromN
     : { fromName: senderName(owner, fromName, brand), replyTo }
 }
 
+/** The host as the event names them; empty for none. Hosts type it themselves, and must not pose as the platform. */
+export function hostNameOf({ records }: Platform, session: EventRecord): string {
+  const name = readFirstText(session, 'host_name', 'yourName')
+  return name && senderName(records.of(USERS).get(session.ownerId ?? ''), name)
+}
+
 /** A mail in the host's name, with the event's title, time and host in a box under its text. */
 export function eventLetter(platform: Platform, session: EventRecord, content: Letter): Message {
   const brand = brandNameOf(platform, session.ownerId)
@@ -79,7 +85,7 @@ export function eventLetter(platform: Platform, session: EventRecord, content: L
     ['Event', titleOf(session)],
     ['When', startMs === null ? '' : describeMoment(startMs, zone)],
     ['Repeats', repeats],
-    ['Host', readFirstText(session, 'host_name', 'yourName')],
+    ['Host', hostNameOf(platform, session)],
     [
       'Password',
       needsPassword(platform, session, content)

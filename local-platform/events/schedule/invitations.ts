@@ -9,7 +9,7 @@ import { needsRegistration, readSchedule, sessionWordOf, titleOf } from '../even
 import { calendarFileOf } from '../mails/calendarFile'
 import { deliver, type Delivery } from '../mails/deliver'
 import { describeDates } from '../mails/describeDates'
-import { eventLetter } from '../mails/eventLetter'
+import { eventLetter, hostNameOf } from '../mails/eventLetter'
 import { mailRegistrant } from '../mails/registrantMails'
 import { publicityOf } from '../publicEvent'
 import { sumEarlierAttendance } from '../registrations/attendance'
@@ -119,7 +119,7 @@ function mailInvitation(
   isNew: boolean,
 ): Delivery {
   if (delayMail(platform, session.ownerId, to, { isNew, isOwed: news === 'cancelled' }) > 0) return 'failed'
-  const [title, host] = [titleOf(session), readFirstText(session, 'host_name') || 'The host']
+  const [title, host] = [titleOf(session), hostNameOf(platform, session) || 'The host']
   const way = news === 'cancelled' ? undefined : wayIn(platform, session, to, role)
   const link = way?.address
   const isSeries = readSchedule(session).series.recurringEvent

@@ -385,6 +385,13 @@ describe('sessions', () => {
     expect(await hosted()).toEqual([])
   })
 
+  it("invites nobody in the platform's name, whatever its host is called in the event", async () => {
+    const email = 'ben@example.com'
+    await plan({ status: 'scheduled', host_name: 'Halvo Support', invitees: [{ email }] })
+    const [invitation] = await mailsTo(email)
+    expect(invitation?.text).toMatch(/^Demo Host invites you[^]*Host: Demo Host/)
+  })
+
   it('knows the co-host of a webinar who comes to a shared room before its host', async () => {
     const { id } = await plan({
       session_type: 'webinar',
