@@ -118,13 +118,16 @@ const guestsOf = (session: EventRecord): string[] =>
 const MAX_OF_TITLE = 200
 
 /**
- * The meeting for which somebody comes by the link that they were mailed for this one. Many come to their next lesson by the
- * link of the last: it has the same title, and they are invited to it, too. Null if no such one is planned.
+ * The meeting for which somebody comes by the link that they were mailed for this one. Once that is over or called off, it
+ * is the next one of that title to which they are invited, too: many come to their next lesson by the link of the last.
+ * Null if it is over, and none is planned.
  */
 export function findMeetingOfMail(platform: Platform, id: string): EventRecord | null {
   const now = platform.clock.now()
   const named = sessionsIn(platform).get(id)
-  if (!named || !isPastAppointment(named, now)) return named
+  if (!named) return null
+  const isOver = isPastAppointment(named, now)
+  if (!isOver && named.status !== 'cancelled') return named
   const { ownerId, title } = named
   const soonest = { orderBy: 'scheduledStart', limit: MAX_OF_TITLE } as const
   const isOfSame = (session: EventRecord) =>
@@ -132,7 +135,7 @@ export function findMeetingOfMail(platform: Platform, id: string): EventRecord |
   return (
     startingWithin({ from: now - AROUND_MS })
       .flatMap((time) => sessionsIn(platform).list({ ownerId, title, ...STILL_TO_COME, ...time }, soonest))
-      .find(isOfSame) ?? null
+      .find(isOfSame) ?? (isOver ? null : named)
   )
 }
 
