@@ -11,6 +11,7 @@ interface HostTeamRolePickerProps {
   value?: TeamAssignments
   onChange: (assignments: TeamAssignments) => void
   disabled?: boolean
+  /** For copies sent by link: a role can be left out there, and its member signs each copy. */
   allowNone?: boolean
   excludedUserIds?: readonly string[]
 }
@@ -38,7 +39,11 @@ export function HostTeamRolePicker(props: HostTeamRolePickerProps) {
       <legend className="mb-1 text-sm font-semibold">
         {allowNone ? t('Co-host also signs') : t('Host team')}
       </legend>
-      <p className="text-xs text-muted-foreground">{t('These people sign once for every copy, with you.')}</p>
+      <p className="text-xs text-muted-foreground">
+        {allowNone
+          ? t('These people sign each copy that you send.')
+          : t('These people sign once for every copy, with you.')}
+      </p>
       {teamRoles.map((role) => {
         const assignee = assigneeOf(role, value)
         return (
