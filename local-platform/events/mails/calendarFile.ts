@@ -51,6 +51,8 @@ function readSeries({ zone, series }: Schedule, startMs: number) {
 
 interface Receiver {
   link?: string
+  /** What the link is for, as "Register" for somebody who has no seat yet. */
+  linkLabel?: string
   isCancelled?: boolean
   /** How many decisions about the person there were: calendars ignore a change with the number of the last one. */
   decisions?: number
@@ -62,7 +64,7 @@ interface Receiver {
  */
 export function calendarFileOf(
   session: EventRecord,
-  { link, isCancelled = false, decisions = 0 }: Receiver,
+  { link, linkLabel = 'Join', isCancelled = false, decisions = 0 }: Receiver,
 ): Attachment | null {
   const schedule = readSchedule(session)
   const { startMs, durationMs, zone } = schedule
@@ -85,7 +87,8 @@ export function calendarFileOf(
     summary: titleOf(session),
     ...(!isCancelled && { alarms: [{ type: ICalAlarmType.display, trigger: REMINDER_SECONDS }] }),
     description:
-      [readFirstText(session, 'description'), link && `Join: ${link}`].filter(Boolean).join('\n\n') || null,
+      [readFirstText(session, 'description'), link && `${linkLabel}: ${link}`].filter(Boolean).join('\n\n') ||
+      null,
     ...(link && { location: link, url: link }),
     ...(replyTo && { organizer: { name: fromName || replyTo, email: replyTo } }),
   })

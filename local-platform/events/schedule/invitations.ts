@@ -145,7 +145,12 @@ function mailInvitation(
         : ['Cancelled', 'This invitation is cancelled', `You are no longer invited to “${title}”.`],
   }[news]
   const decisions = findRegistration(platform, session.id, to)?.registrationVersion
-  const file = calendarFileOf(session, { link, isCancelled: news === 'cancelled', decisions })
+  const file = calendarFileOf(session, {
+    link,
+    linkLabel: way?.label,
+    isCancelled: news === 'cancelled',
+    decisions,
+  })
   const message = eventLetter(platform, session, {
     to,
     subject: `${subject}: ${title}`,

@@ -51,7 +51,11 @@ export function NotificationsBell() {
           aria-description={count > 0 ? unread : undefined}
           aria-haspopup="dialog"
           aria-expanded={isOpen}
-          onClick={({ currentTarget }) => setOpenBell(isOpen ? null : currentTarget)}
+          onClick={({ currentTarget }) => {
+            setOpenBell(isOpen ? null : currentTarget)
+            // What the user has just done may have ended one of them, such as an order that waited.
+            if (!isOpen) void refetch({ cancelRefetch: false })
+          }}
         >
           <span className="relative">
             <Bell aria-hidden className="size-5 md:size-4.5" />

@@ -99,7 +99,7 @@ export function TeamMembersList({ team }: { team?: readonly TeamMember[] }) {
           )
         }
       />
-      <TeamFigures members={members} />
+      <TeamFigures members={members?.filter(({ status }) => status !== 'cancelled')} />
       {slots.isError && (
         <ReadFailure
           message={t('Could not load room assignments. Retry before inviting or editing a team member.')}
