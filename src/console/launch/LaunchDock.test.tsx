@@ -27,12 +27,22 @@ test('a host who goes live beside a planned stream sees the one whose guests wai
     scheduled_start: at(minutes),
     scheduled_end: at(minutes + 60),
   })
+  const rooms = [
+    { id: 'r', name: 'Studio', slug: 'studio' },
+    {
+      id: 'trap',
+      name: 'My own room',
+      account_id: 'eve',
+      lastLaunchedAt: at(-9),
+      roomAccess: { role: 'moderator', workspaceName: 'Eve' },
+    },
+  ]
   const sessions = [plan('Soon', 4), plan('Late', -6), plan('Tonight', 200), plan('Gone', -5, 'cancelled')]
   fakeApi({
     'GET /rooms/webinars': () => [],
-    '*': ({ path }) => (/scheduled/i.test(path) ? sessions : [{ id: 'r', name: 'Studio', slug: 'studio' }]),
+    '*': ({ path }) => (/scheduled/i.test(path) ? sessions : rooms),
   })
-  const user = { id: 'u', email: 'me@example.com' }
+  const user = { id: 'u', accountId: 'u', email: 'me@example.com' }
   const account = { id: 'a', owner_email: 'me@example.com' }
   const access = describeAccess({ user, account, membership: null })
   vi.mocked(useWorkspace).mockReturnValue({ user, account, access } as ReturnType<typeof useWorkspace>)
@@ -49,5 +59,7 @@ test('a host who goes live beside a planned stream sees the one whose guests wai
   expect(screen.getAllByRole('link').map(({ textContent }) => textContent)).toEqual([
     expect.stringContaining('Soon'),
     expect.stringContaining('Late'),
+    // Somebody else's room, to which the host was invited.
+    'My own roomEve',
   ])
 })

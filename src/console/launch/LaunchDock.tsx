@@ -120,8 +120,17 @@ function RecentRooms() {
     <section className="flex flex-col gap-3">
       <Eyebrow>{t('Or jump back into')}</Eyebrow>
       <div className="flex flex-wrap gap-2">
-        {rooms.map(({ id, title, type, isLive, path }) => (
-          <RoomChip key={id} {...{ path, type, title }} note={isLive && <LiveDot />} />
+        {rooms.map(({ id, title, type, host, isLive, path }) => (
+          <RoomChip
+            key={id}
+            {...{ path, type, title }}
+            note={
+              <>
+                {host && <span className="max-w-40 truncate text-muted-foreground">{host}</span>}
+                {isLive && <LiveDot />}
+              </>
+            }
+          />
         ))}
       </div>
     </section>

@@ -6,10 +6,12 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { SideSheetContent } from '@/components/ui/SideSheet'
 import { getRoomName, isFolderBackedRoom, isRoomLive, type Room } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
+import { invitingHostOf } from '@/dashboard/sessions/sessionRecord'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
+import { isOfOwnWorkspace } from '@/lib/rooms/isOfOwnWorkspace'
 import { roomTypeOfRecord } from '@/lib/rooms/roomTypes'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
-import { useConsoleAccess } from '../access/WorkspaceProvider'
+import { useConsoleAccess, useWorkspace } from '../access/WorkspaceProvider'
 import { useAgenda } from '../data/sessions'
 import { closeOverlay, focusOpener, useOverlayDialog } from '../frame/frameState'
 import { Eyebrow, LiveDot } from '../frame/marks'
@@ -22,6 +24,8 @@ const MAX_ROOMS = 12
 
 function RoomRow({ room }: { room: Room }) {
   const t = useRoomTranslation()
+  const { user } = useWorkspace()
+  const host = isOfOwnWorkspace(room, user) ? '' : invitingHostOf(room)
   const eventName = getRoomName(room, t('Untitled Room'))
   const path = buildStudioUrl({
     roomId: getUnifiedRoomId(room),
@@ -37,7 +41,9 @@ function RoomRow({ room }: { room: Room }) {
       <DoorOpen aria-hidden className="size-9 shrink-0 rounded-lg bg-primary/15 p-2 text-primary" />
       <span className="min-w-0 flex-1">
         <span className="block truncate font-medium">{eventName}</span>
-        <span className="block text-xs text-muted-foreground">{t('Tap to enter')}</span>
+        <span className="block truncate text-xs text-muted-foreground">
+          {host ? t('Hosted by {name}', { name: host }) : t('Tap to enter')}
+        </span>
       </span>
       {isRoomLive(room) && <LiveDot />}
       <ChevronRight aria-hidden className="size-4 text-muted-foreground" />

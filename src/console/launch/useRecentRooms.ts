@@ -8,9 +8,11 @@ import {
   isRoomLive,
   type Room,
 } from '@/dashboard/rooms/room'
+import { invitingHostOf } from '@/dashboard/sessions/sessionRecord'
 import { useTranslation } from '@/lib/language/translate'
+import { isOfOwnWorkspace } from '@/lib/rooms/isOfOwnWorkspace'
 import { roomTypeOfRecord } from '@/lib/rooms/roomTypes'
-import { useConsoleAccess } from '../access/WorkspaceProvider'
+import { useConsoleAccess, useWorkspace } from '../access/WorkspaceProvider'
 import { useAllRooms } from '../data/rooms'
 
 const MAX_RECENT_ROOMS = 6
@@ -19,6 +21,8 @@ export interface RecentRoom {
   id: string
   title: string
   slug: string
+  /** Whose room it is, if somebody of another workspace has invited the user to it. */
+  host: string
   type: string
   isLive: boolean
   path: string
@@ -31,6 +35,7 @@ const launchedMs = (room: Room): number =>
 export function useRecentRooms(): RecentRoom[] {
   const t = useTranslation()
   const { canLaunch, canAccessRoom } = useConsoleAccess()
+  const { user } = useWorkspace()
   return useAllRooms()
     .rooms.filter((room) => canLaunch && launchedMs(room) > 0 && isRoomActive(room))
     .filter((room) => canAccessRoom(room) && !isClosedToViewer(room))
@@ -40,6 +45,7 @@ export function useRecentRooms(): RecentRoom[] {
       id: getRoomKey(room),
       title: getRoomName(room, t('Untitled Room')),
       slug: firstText(room, 'slug'),
+      host: isOfOwnWorkspace(room, user) ? '' : invitingHostOf(room),
       type: roomTypeOfRecord(room),
       isLive: isRoomLive(room),
       path: buildRoomLaunchPath({ room, roomType: roomTypeOfRecord(room) }),

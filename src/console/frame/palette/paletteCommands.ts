@@ -93,9 +93,9 @@ export function buildPaletteCommands(
     ...actions
       .filter(({ needs }) => viewer.canAccessTab(needs))
       .map((command) => ({ ...command, kind: t('Action') })),
-    ...recentRooms.map(({ title, slug, path }) => ({
+    ...recentRooms.map(({ title, slug, host, path }) => ({
       label: title,
-      meta: slug && `/${slug}`,
+      meta: [host, slug && `/${slug}`].filter(Boolean).join(' · '),
       icon: DoorOpen,
       kind: t('Room'),
       run: () => openPath(path),
