@@ -181,7 +181,7 @@ function generateSsl(platform: Platform, visit: PortalCaller) {
     sendSecurityNotice(platform, platform.records.of(USERS).need(ownerId), {
       subject: 'Your portal has a new domain',
       lines: [
-        `Your members now sign in and set their passwords at ${domain}.`,
+        `Your members now sign in and set new passwords at ${domain}.`,
         'If that domain is not yours, change it in the settings of your portal at once.',
       ],
     })

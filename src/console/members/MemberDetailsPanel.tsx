@@ -151,8 +151,8 @@ export function MemberDetailsPanel({
         </Block>
       )}
       {status === 'flagged' && (
-        <Alert severity="warning" title={t('Storage Flag Active')}>
-          <p>{t('This member is flagged for their storage. Ask them to free some space.')}</p>
+        <Alert severity="warning" title={t('This member is flagged')}>
+          <p>{t('If it is for their storage, ask them to free some space.')}</p>
           <Button asChild variant="outline" size="sm" className="mt-2">
             {hasPortal ? (
               <Link to={address}>{t('Send Storage Warning')}</Link>
