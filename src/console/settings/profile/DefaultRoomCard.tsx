@@ -7,6 +7,7 @@ import { NativeSelect } from '@/contracts/controls/NativeSelect'
 import { getRoomIdCandidates, getRoomName, isRoomActive } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId, isForMeetings } from '@/dashboard/rooms/unifiedRooms'
 import { authApi } from '@/lib/api/authApi'
+import { isOfOwnWorkspace } from '@/lib/rooms/isOfOwnWorkspace'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
 import type { User } from '@/lib/session/user'
 import { useRooms } from '../../data/rooms'
@@ -20,11 +21,12 @@ export function DefaultRoomCard({ user }: { user: User }) {
   const t = useRoomTranslation()
   const reloadProfile = useReloadProfile()
   const { data = [], isSuccess, isError, refetch } = useRooms()
+  const own = data.filter((room) => isOfOwnWorkspace(room, user))
   const [isSaved, showSaved] = useSavedMark()
   const { defaultRoomId, defaultRoomName } = recordOf(user.devicePreferences)
   const savedId = textOf(defaultRoomId)
-  const saved = data.find((room) => getRoomIdCandidates(room).includes(savedId))
-  const rooms = data.filter((room) => room === saved || (isRoomActive(room) && isForMeetings(room)))
+  const saved = own.find((room) => getRoomIdCandidates(room).includes(savedId))
+  const rooms = own.filter((room) => room === saved || (isRoomActive(room) && isForMeetings(room)))
   const { values, isChanged, edit, settle } = useDraft({
     roomId: saved ? getUnifiedRoomId(saved) : NO_DEFAULT_ROOM,
   })
