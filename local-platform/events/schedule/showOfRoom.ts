@@ -118,11 +118,11 @@ const guestsOf = (session: EventRecord): string[] =>
 const MAX_OF_TITLE = 200
 
 /**
- * The meeting for which somebody comes by the link that they were mailed for this one. Once that is over or called off, it
+ * The meeting for which somebody comes by the link that they got for this one. Once that is over or called off, it
  * is the next one of that title to which they are invited, too: many come to their next lesson by the link of the last.
  * Null if it is over, and none is planned.
  */
-export function findMeetingOfMail(platform: Platform, id: string): EventRecord | null {
+export function findLinkedMeeting(platform: Platform, id: string): EventRecord | null {
   const now = platform.clock.now()
   const named = sessionsIn(platform).get(id)
   if (!named) return null
@@ -141,8 +141,8 @@ export function findMeetingOfMail(platform: Platform, id: string): EventRecord |
 
 /**
  * The ordinary meeting that is planned in a room now, and for which a guest's link was made. A patient's names the
- * appointment, and one that was mailed names its meeting: many may have one title. A copied link only contains the title,
- * and that of the day when the guest was invited.
+ * appointment, and others their meeting: many may have one title. Older links only contain the title, and that of the day
+ * when the guest was invited.
  */
 export function findMeetingOfLink(
   platform: Platform,
@@ -154,7 +154,7 @@ export function findMeetingOfLink(
     (session) => isMeeting(session) && !needsRegistration(platform, session),
   )
   if (appointmentId) return meetings.find((session) => appointmentIdOf(session) === appointmentId) ?? null
-  const invitedTo = findMeetingOfMail(platform, eventId)
+  const invitedTo = findLinkedMeeting(platform, eventId)
   return (
     meetings.find(({ id }) => id === invitedTo?.id) ??
     meetings.find((session) => titleOf(session) === title) ??

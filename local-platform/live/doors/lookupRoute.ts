@@ -23,7 +23,7 @@ import {
   readSchedule,
   titleOf,
 } from '../../events/eventSettings'
-import { findMeetingOfMail } from '../../events/schedule/showOfRoom'
+import { findLinkedMeeting } from '../../events/schedule/showOfRoom'
 import { openSpeakerLink, speakerLinkOf } from '../../events/speakers/speakers'
 import { type Fields, queryOf } from '../../ground/http/fields'
 import { badRequest } from '../../ground/refusal'
@@ -130,7 +130,7 @@ const calledBy = (title: string): Match<AnyRecord>[] => [{ title }, { earlierTit
 interface MeetingLink {
   webinarId: string
   title: string
-  /** As `findMeetingOfMail` says. Empty for a copied link, which has only the title. */
+  /** As `findLinkedMeeting` says. Empty for an older link, which has only the title. */
   eventId: string
   /** A patient's names their appointment: in a doctor's personal room, many have one title. */
   appointment: LinkedAppointment | null
@@ -162,7 +162,7 @@ function readMeetingLink(
   const title = query.text('eventName')
   const isGuess = isOfDoctorsMeeting(platform, record, title) && !isLinkOfTitle(platform, room, invite, title)
   const invitedTo =
-    isGuess || record.kind === 'visit' ? null : findMeetingOfMail(platform, query.text('eventId'))
+    isGuess || record.kind === 'visit' ? null : findLinkedMeeting(platform, query.text('eventId'))
   return {
     webinarId: query.text('webinarId'),
     title: isGuess ? '' : title,
@@ -178,7 +178,7 @@ function meantBy({ title, eventId, appointment }: MeetingLink): Match<AnyRecord>
 }
 
 /**
- * Finds the planned meetings that a guest's link names; a copied one has only their title. Empty for a room's own
+ * Finds the planned meetings that a guest's link names; an older one has only their title. Empty for a room's own
  * link, which contains the room's name.
  */
 function namedIn(record: Stored<Room>, link: MeetingLink): Match<AnyRecord>[] {

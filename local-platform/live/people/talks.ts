@@ -144,7 +144,7 @@ export interface Comer {
   name: string
   /** The title in their link. */
   linkedTo: string
-  /** The meeting that their link names, if it was mailed. */
+  /** The id of the meeting in their link; empty for a room's own and for older ones. */
   linkedEventId: string
 }
 

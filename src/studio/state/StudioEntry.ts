@@ -43,7 +43,7 @@ export interface StudioEntry {
   sessionName: string
   /** The scheduled meeting or webinar that the page belongs to; empty when there is none. */
   webinarId: string
-  /** The meeting to which a guest was invited by mail; empty when their link names none. */
+  /** The id of the meeting in a guest's link; empty for a room's own and for older ones. */
   invitedTo: string
   /** The next planned meeting in the room, for people who come early; null if there is none. */
   planned: EventLike

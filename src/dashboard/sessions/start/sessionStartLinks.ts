@@ -96,12 +96,19 @@ export function sessionStartUrl(
   return roomId && buildStudioUrl({ roomId, roomKey: roomId, ...session })
 }
 
+/** The link that was stored with a meeting contains only its title, which others in the room may have, too. */
+function guestLinkOf(entry: SessionRecord): string {
+  const link = firstText(entry, 'meeting_link', 'meetingLink')
+  if (link.includes('scheduledMeetingId=')) return link
+  return link.replace(/\beventName=[^&#]*/, `$&&eventId=${getScheduledSessionId(entry)}`)
+}
+
 function shareUrlOf(entry: SessionRecord, startUrl: string): string {
   const registration = firstText(entry, 'registration_link', 'registrationLink') || registrationPathOf(entry)
   if (scheduledSessionType(entry) === 'webinar') return registration
   const needsRegistration = (entry.require_registration ?? entry.requireRegistration) === true
   const registrationLink = needsRegistration ? firstText(entry, 'start_link') || registration : ''
-  return registrationLink || firstText(entry, 'meeting_link', 'meetingLink') || startUrl
+  return registrationLink || guestLinkOf(entry) || startUrl
 }
 
 export interface StartLinks extends StartAccess {

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import { markLiveSeriesOccurrences } from '../series/markLiveSeriesOccurrences'
 import { sessionStartAccess } from './sessionStartAccess'
-import { sessionStartUrl } from './sessionStartLinks'
+import { sessionStartLinks, sessionStartUrl } from './sessionStartLinks'
 
 const cohost = { viewerRole: 'cohost', allowCoHostsStart: false, session_type: 'webinar' }
 
@@ -43,5 +43,17 @@ it.each([
     const [marked = {}] = markLiveSeriesOccurrences([series], () => room, now)
     expect('series_live_start' in marked).toBe(isMarked)
     expect(sessionStartUrl(marked, [room], now).includes('scheduledMeetingId=s')).toBe(isNamed)
+  },
+)
+
+it.each([
+  ['/Studio?roomId=r&eventName=Lesson+1#x', '/Studio?roomId=r&eventName=Lesson+1&eventId=s#x'],
+  ['/Studio?eventName=Lesson&scheduledMeetingId=s', '/Studio?eventName=Lesson&scheduledMeetingId=s'],
+  ['https://elsewhere.example/room', 'https://elsewhere.example/room'],
+])(
+  'a meeting’s stored link %s is shared as %s: another in that room may have the same title',
+  (link, shared) => {
+    const session = { id: 's', session_type: 'meeting', meeting_link: link }
+    expect(sessionStartLinks(session, [], new Date(), { viewer: { id: 'me' } }).shareUrl).toBe(shared)
   },
 )
