@@ -11,7 +11,7 @@ import type {
 import type { Platform } from '../../platform'
 import { hasSigned, isCompleted, partiesInTurn, copyStatusOf } from './copyLife'
 import type { Copy, Party, StoredCopy } from './copyRecord'
-import { findLostSigner, whyCannotSignNow } from './lostSigner'
+import { findLeaver, findLostSigner, whyCannotSignNow } from './lostSigner'
 
 /** A deleted copy is shown to nobody. */
 const listedStatusOf = (copy: Copy, now: number) => copyStatusOf(copy, now) as ListedCopyStatus
@@ -74,7 +74,7 @@ export function showCopyRow(
   groupSummary: ContractGroupSummary,
 ): ContractCopy {
   const { roomId, sessionId } = copy
-  const lostSigner = findLostSigner(platform, copy)
+  const lostSigner = findLeaver(platform, copy)
   return {
     ...showTeamCopy(copy, platform.clock.now()),
     recipients: showRecipients(copy, lostSigner && []),

@@ -606,7 +606,7 @@ it('asks no client to sign what a colleague who has left would have to complete,
     ...recipients.map(({ status }) => status),
   ])
   expect(standing).toEqual([
-    ['Signed by client', undefined, 'signed', 'ready'],
+    ['Signed by client', 'Ada Admin', 'signed', 'waiting'],
     ['Signed by Ada', undefined, 'ready', 'signed'],
     ['Open', 'Ada Admin', 'waiting', 'waiting'],
   ])

@@ -61,6 +61,7 @@ function copyActions(copy: ContractCopy, eligibility: HostSignEligibility | unde
   const isOffered: Partial<Record<RowAction, boolean>> = {
     onHostSign:
       isOpen &&
+      canBeCompleted &&
       status !== 'changes_requested' &&
       eligibility?.canSign === true &&
       eligibility.revision === revision,
