@@ -553,13 +553,17 @@ describe('digital rewards', () => {
     const adjust = async (amount: number) =>
       (await stella.send('POST', '/admin/rewards/adjust', { userId, amount, reason: 'Correction' })).status
     expect([await adjust(-250.01), await adjust(0.001), await adjust(-3.5)]).toEqual([400, 400, 200])
+    expect(await adjust(1)).toBe(200)
     expect(await orla.get('/entities/user-token-balance')).toMatchObject([
-      { userId, availableBalance: 246.5 },
+      { userId, availableBalance: 247.5 },
     ])
-    expect((await orla.get('/entities/notification?sort=-created_date'))[0]).toMatchObject({
-      title: 'Digital Rewards were taken back',
-      message: '3.5 · Correction',
-    })
+    const news: { title: string; message: string }[] = await orla.get('/entities/notification')
+    expect(news.map(({ title, message }) => `${title}: ${message}`)).toEqual(
+      expect.arrayContaining([
+        'Digital Rewards were taken back: 3.5 · Correction',
+        'You were given Digital Rewards: 1 · Correction',
+      ]),
+    )
     expect((await stella.get('/entities/user-token-balance')).length).toBeGreaterThan(1)
     expect((await orla.send('GET', '/admin/users')).status).toBe(403)
   })

@@ -55,13 +55,12 @@ function adjust(platform: Platform, { staff, body }: StaffCall) {
   const note = noteOf(body, 'reason').trim()
   if (!note) throw badRequest('Please provide a reason')
   grant(platform, user.id, 'adjustment', units, { note, staffId: staff.user.id })
-  if (units < 0)
-    notify(platform, user.id, {
-      type: 'rewards_taken_back',
-      title: text('Digital Rewards were taken back'),
-      message: `${-units} · ${note}`,
-      actionUrl: REWARDS_PATH,
-    })
+  notify(platform, user.id, {
+    type: 'rewards_adjusted',
+    title: units < 0 ? text('Digital Rewards were taken back') : text('You were given Digital Rewards'),
+    message: `${Math.abs(units)} · ${note}`,
+    actionUrl: REWARDS_PATH,
+  })
   return { entityType: 'user', entityLabel: user.email, summary: `Adjusted rewards by ${units}: ${note}` }
 }
 

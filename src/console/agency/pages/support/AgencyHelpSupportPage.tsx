@@ -24,7 +24,13 @@ const RESOURCES = [
     icon: CirclePlay,
     address: BUILD_ENV.VIDEO_TUTORIALS_URL,
   },
-  { title: text('System Status'), line: text('Check service availability'), icon: Activity, address: '' },
+  {
+    title: text('System Status'),
+    line: text('Check service availability'),
+    icon: Activity,
+    // A card of the console's support tab tells it.
+    address: '/Dashboard?tab=support',
+  },
 ]
 const RESOURCE_CARD =
   'focus-ring flex items-center gap-4 rounded-xl border bg-card p-4 text-left text-sm transition-colors hover:bg-muted'
