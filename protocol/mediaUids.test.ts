@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest'
 import {
   findScreenShareOwnerUid,
   isPersonParticipant,
+  isPlatformUid,
   isReservedServiceUid,
   isScreenShareUid,
   isServiceUid,
@@ -15,26 +16,27 @@ import {
 
 describe('bands', () => {
   test.each([
-    // uid, belongs to a service, never gets a picture
-    [1_000_000, false, false],
-    [989_999_999, false, false],
-    [990_000_000, true, true],
-    [991_000_000, true, true],
-    ['991000005', true, true],
-    [992_000_000, false, false],
-    [998_999, false, false],
-    [999_000, true, true],
-    [999_000_000, true, false],
-    [999_990_001, true, true],
-    [999_990_021, true, false],
-    [999_999_999, true, true],
-    [1_001_000_000, true, true],
-    [1_990_000_000, false, false],
-    ['guest', false, false],
-    [undefined, false, false],
-  ])('%s', (uid, isService, isReserved) => {
+    // uid, belongs to a service, never gets a picture, is the platform's alone
+    [1_000_000, false, false, false],
+    [989_999_999, false, false, false],
+    [990_000_000, true, true, true],
+    [991_000_000, true, true, false],
+    ['991000005', true, true, false],
+    [992_000_000, false, false, false],
+    [998_999, false, false, false],
+    [999_000, true, true, true],
+    [999_000_000, true, false, false],
+    [999_990_001, true, true, true],
+    [999_990_021, true, false, false],
+    [999_999_999, true, true, true],
+    [1_001_000_000, true, true, false],
+    [1_990_000_000, false, false, false],
+    ['guest', false, false, false],
+    [undefined, false, false, false],
+  ])('%s', (uid, isService, isReserved, isPlatforms) => {
     expect(isServiceUid(uid)).toBe(isService)
     expect(isReservedServiceUid(uid)).toBe(isReserved)
+    expect(isPlatformUid(uid)).toBe(isPlatforms)
   })
 
   test('a companion leads back to its person, and only people have one', () => {

@@ -59,10 +59,16 @@ export function isServiceUid(uid: MaybeUid): boolean {
   return isInBand || isTranslationVoiceUid(uid) || isCompanionUid(uid)
 }
 
+/**
+ * Whether only the platform has clients with this uid. Companions, screen shares and voices are
+ * people's own: these can send anything under them.
+ */
+export const isPlatformUid = (uid: MaybeUid): boolean =>
+  isIn(Number(uid), SERVICES, LOW_SERVICES, ...RESERVED_SHARES)
+
 /** Like `isServiceUid`, but false for screen shares. These uids never get a picture. */
 export function isReservedServiceUid(uid: MaybeUid): boolean {
-  const isInBand = isIn(Number(uid), SERVICES, LOW_SERVICES, ...RESERVED_SHARES)
-  return isInBand || isTranslationVoiceUid(uid) || isCompanionUid(uid)
+  return isPlatformUid(uid) || isTranslationVoiceUid(uid) || isCompanionUid(uid)
 }
 
 interface ParticipantIdentity {

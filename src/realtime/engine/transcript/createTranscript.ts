@@ -1,4 +1,4 @@
-import { isServiceUid, isTranslationVoiceUid } from '@protocol/mediaUids'
+import { isPlatformUid } from '@protocol/mediaUids'
 import { logger } from '@/lib/logging/logger'
 import type { CaptionDraft, CaptionMessage } from '@/realtime/speech/CaptionMessage'
 import { parseSttStreamMessage } from '@/realtime/speech/messages/parseSttStreamMessage'
@@ -22,7 +22,8 @@ export function createTranscript({ inputs }: Pick<Engine, 'inputs'>) {
     flush: admission.flush.bind(admission),
     listen(binding: ClientBinding): void {
       binding.on('stream-message', (uid, payload) => {
-        if (!isServiceUid(uid) || isTranslationVoiceUid(uid)) return
+        // A message names its speaker: from a guest's client, it could put words into anybody's mouth.
+        if (!isPlatformUid(uid)) return
         const { participants, onCaptionDraft } = inputs.get()
         const caption = parseSttStreamMessage(
           payload,
