@@ -49,6 +49,15 @@ test('the owner’s name follows a new name of their account, unless they have g
   expect(await rename('Olga')).toBe('Dr. Brandt')
 })
 
+test('people from outside read who has invited them to a room, and the team isn’t invited to its own', async () => {
+  const [{ id } = { id: '' }] = await listRooms('cole')
+  await ask('host', 'POST', `/rooms/${id}/cohost-invites`, { email: 'other@example.com' })
+  const seenBy = async (person: string) => (await listRooms(person)).find((room) => room.id === id)
+  expect(await seenBy('other')).toMatchObject({ roomAccess: { invitedBy: expect.stringMatching(/./) } })
+  expect(await seenBy('cole')).not.toHaveProperty('roomAccess.invitedBy')
+  await ask('host', 'DELETE', `/rooms/${id}/cohost-invites/other@example.com`)
+})
+
 test('a new room has its address and its password at once, and an update keeps what it does not name', async () => {
   const created = await ask('host', 'POST', '/rooms', {
     roomName: 'Dashboard',

@@ -110,7 +110,9 @@ export function showCoHostedRooms(platform: Platform, caller: Caller) {
         const shown = roomViewFor(platform, { ...caller, accountId: room.ownerId ?? '', role: 'cohost' })(
           room,
         )
-        return { ...shown, roomAccess: { role: 'moderator', workspaceName: shown.ownerName } }
+        const { ownerName } = shown
+        const invitedBy = room.ownerId === caller.accountId ? undefined : ownerName
+        return { ...shown, roomAccess: { role: 'moderator', workspaceName: ownerName, invitedBy } }
       })
   )
 }

@@ -34,7 +34,7 @@ test('a host who goes live beside a planned stream sees the one whose guests wai
       name: 'My own room',
       account_id: 'eve',
       lastLaunchedAt: at(-9),
-      roomAccess: { role: 'moderator', workspaceName: 'Eve' },
+      roomAccess: { role: 'moderator', invitedBy: 'Eve' },
     },
   ]
   const sessions = [plan('Soon', 4), plan('Late', -6), plan('Tonight', 200), plan('Gone', -5, 'cancelled')]

@@ -8,10 +8,9 @@ import { getRoomName, isFolderBackedRoom, isRoomLive, type Room } from '@/dashbo
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import { invitingHostOf } from '@/dashboard/sessions/sessionRecord'
 import { buildStudioUrl } from '@/lib/links/studioUrl'
-import { isOfOwnWorkspace } from '@/lib/rooms/isOfOwnWorkspace'
 import { roomTypeOfRecord } from '@/lib/rooms/roomTypes'
 import { useRoomTranslation } from '@/lib/rooms/useRoomTranslation'
-import { useConsoleAccess, useWorkspace } from '../access/WorkspaceProvider'
+import { useConsoleAccess } from '../access/WorkspaceProvider'
 import { useAgenda } from '../data/sessions'
 import { closeOverlay, focusOpener, useOverlayDialog } from '../frame/frameState'
 import { Eyebrow, LiveDot } from '../frame/marks'
@@ -24,8 +23,7 @@ const MAX_ROOMS = 12
 
 function RoomRow({ room }: { room: Room }) {
   const t = useRoomTranslation()
-  const { user } = useWorkspace()
-  const host = isOfOwnWorkspace(room, user) ? '' : invitingHostOf(room)
+  const host = invitingHostOf(room)
   const eventName = getRoomName(room, t('Untitled Room'))
   const path = buildStudioUrl({
     roomId: getUnifiedRoomId(room),

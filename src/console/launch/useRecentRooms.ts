@@ -10,9 +10,8 @@ import {
 } from '@/dashboard/rooms/room'
 import { invitingHostOf } from '@/dashboard/sessions/sessionRecord'
 import { useTranslation } from '@/lib/language/translate'
-import { isOfOwnWorkspace } from '@/lib/rooms/isOfOwnWorkspace'
 import { roomTypeOfRecord } from '@/lib/rooms/roomTypes'
-import { useConsoleAccess, useWorkspace } from '../access/WorkspaceProvider'
+import { useConsoleAccess } from '../access/WorkspaceProvider'
 import { useAllRooms } from '../data/rooms'
 
 const MAX_RECENT_ROOMS = 6
@@ -35,7 +34,6 @@ const launchedMs = (room: Room): number =>
 export function useRecentRooms(): RecentRoom[] {
   const t = useTranslation()
   const { canLaunch, canAccessRoom } = useConsoleAccess()
-  const { user } = useWorkspace()
   return useAllRooms()
     .rooms.filter((room) => canLaunch && launchedMs(room) > 0 && isRoomActive(room))
     .filter((room) => canAccessRoom(room) && !isClosedToViewer(room))
@@ -45,7 +43,7 @@ export function useRecentRooms(): RecentRoom[] {
       id: getRoomKey(room),
       title: getRoomName(room, t('Untitled Room')),
       slug: firstText(room, 'slug'),
-      host: isOfOwnWorkspace(room, user) ? '' : invitingHostOf(room),
+      host: invitingHostOf(room),
       type: roomTypeOfRecord(room),
       isLive: isRoomLive(room),
       path: buildRoomLaunchPath({ room, roomType: roomTypeOfRecord(room) }),

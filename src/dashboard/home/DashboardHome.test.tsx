@@ -77,7 +77,7 @@ test('a live room is listed unless a live session stands for it', () => {
 test('a live room of somebody else says whose it is', async () => {
   fakeApi({ '*': () => ({ success: true, data: [] }) })
   const named = { name: 'Your account will be closed', status: 'live' }
-  show({ rooms: [{ id: 'r', ...named, roomAccess: { role: 'moderator', workspaceName: 'Otto Ohm' } }] })
+  show({ rooms: [{ id: 'r', ...named, roomAccess: { role: 'moderator', invitedBy: 'Otto Ohm' } }] })
   expect((await screen.findByText(named.name)).parentElement?.textContent).toContain('Hosted by Otto Ohm')
 })
 

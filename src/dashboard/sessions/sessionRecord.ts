@@ -61,7 +61,7 @@ export function scheduledSessionStatus(session: SessionRecord): SessionStatus {
  * and call it what they like. So lists say whose it is.
  */
 export const invitingHostOf = (entry: SessionRecord): string =>
-  entry.presenterOnly === true ? firstText(entry, 'ownerName') : firstText(entry.roomAccess, 'workspaceName')
+  entry.presenterOnly === true ? firstText(entry, 'ownerName') : firstText(entry.roomAccess, 'invitedBy')
 
 /** What the session is called. */
 export const scheduledSessionTitle = (session: SessionRecord): string =>
