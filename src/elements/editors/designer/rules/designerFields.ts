@@ -182,7 +182,12 @@ export const DESIGNER_FIELD_SCHEMAS: Record<LiveElementType, readonly DesignerEn
     HEADLINE,
     TAGLINE,
     { ...BUTTON_TEXT, max: 30 },
-    { key: 'successMessage', label: text('Thank-you message'), max: 80 },
+    {
+      key: 'successMessage',
+      label: text('Thank-you message'),
+      max: 80,
+      help: text('The form sends no emails. You find the addresses under Monetize → Leads.'),
+    },
   ],
   spin_wheel: [
     KICKER,
