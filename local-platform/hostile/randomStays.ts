@@ -631,6 +631,8 @@ export class Day {
     const claims = `/api/telehealth/warm-handoff-claims/${claimToken}/claim`
     const { handoffId, claimSecret } = (await this.#platform.call('POST', claims, { body: own })).body
     if (!claimSecret) return `nobody can claim the request for ${patient}`
+    // For another patient, she may count as somebody who wasn't there.
+    if (patient !== this.#patient) this.#mayBeginAnew(SPECIALIST)
     this.#patient = patient
     this.#given.add(SPECIALIST)
     const page = this.#open(SPECIALIST, {
@@ -790,12 +792,16 @@ export class Day {
     }
   }
 
+  /** A guest who helped to run the room has seen how it was called, though that may have been for the next one. */
+  #mayKnow(name: string, { kind, mayRead, there }: Word): boolean {
+    const isForHosts = kind === 'name' || (kind === 'knock' && !this.#isClinic)
+    return mayRead.has(name) || there.includes(name) || (isForHosts && this.#given.has(name))
+  }
+
   #judgeReading(name: string, seen: string, news: Any[] = []) {
-    for (const { text, kind, mayRead } of this.#words) {
-      const isForHosts = kind === 'name' || (kind === 'knock' && !this.#isClinic)
-      const mayKnow = mayRead.has(name) || (isForHosts && this.#given.has(name))
-      if (!mayKnow && seen.includes(text)) this.#fault(`${name} READS ${text} (${kind})`)
-    }
+    for (const word of this.#words)
+      if (seen.includes(word.text) && !this.#mayKnow(name, word))
+        this.#fault(`${name} READS ${word.text} (${word.kind})`)
     if (!this.#isClinic) return
     for (const patient of Object.keys(GUESTS)) {
       if (patient === name || this.#have(name, patient) || !seen.includes(patient)) continue
@@ -856,8 +862,9 @@ export class Day {
       const recaps = []
       for (const { id } of (await ask('recaps')) ?? []) recaps.push(await ask(`sessions/${id}`))
       const seen = JSON.stringify(recaps)
-      for (const { text, mayRead } of this.#words)
-        if (seen.includes(text) && !mayRead.has(name)) this.#fault(`${name} READS ${text} in a recap`)
+      for (const word of this.#words)
+        if (seen.includes(word.text) && !this.#mayKnow(name, word))
+          this.#fault(`${name} READS ${word.text} in a recap`)
     }
   }
 

@@ -14,7 +14,6 @@ import { runTimers } from './breakouts/breakoutTimers'
 import { attachmentRoute } from './chat/attachmentRoute'
 import { chatHandlers } from './chat/chatHandlers'
 import { forgetChatFiles } from './chat/forgetChatFiles'
-import { endLostVisits } from './clinic/beginNextVisit'
 import { patientHandlers } from './clinic/patientHandlers'
 import { endMeetingRoute } from './doors/endMeetingRoute'
 import { lookupRoute } from './doors/lookupRoute'
@@ -139,7 +138,6 @@ export const liveFamily: Family = {
       }
       restoreWaitingRoom(live, room)
       watchForMissingPatients(live, room)
-      endLostVisits(live, room)
       if (room.state?.breakouts?.status === 'active') runTimers(live, room, room.state.breakouts)
       // Nobody has stored why the host was gone. An audience takes its seats again, and may still wait.
       closeWhenEmpty(live, room, true)

@@ -8,7 +8,6 @@ import type { RoomCaller } from '../socket/roomCaller'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
 import {
   findPatientsAfter,
-  type FormerPatient,
   goOnWithout,
   isOfFormerVisit,
   noteVisit,
@@ -46,31 +45,21 @@ function returnToFormer({ live, room, state }: Pick<RoomCaller, 'live' | 'room' 
  * A patient has gone. The visit ends if somebody is still there who came after them: it may be the
  * next patient.
  */
-export function endVisitOf(live: LivePlatform, room: LiveRoom, former: FormerPatient) {
+export function endVisitOf(live: LivePlatform, room: LiveRoom, former: Participant) {
   const { platform } = live
   const { state } = room
   if (former.standing || !state?.currentVisit || !room.isForPatients()) return
   const gone = personAt(state, former.person.participantId)
-  if (isOfFormerVisit(platform, room, former)) {
+  if (isOfFormerVisit(platform, room, gone)) {
     const people = state.currentVisit.people.filter((one) => one !== gone)
     noteVisit(platform, room, state, { ...state.currentVisit, people })
     shutOutFormerPatients(platform, room, state, people)
     return
   }
-  const staying = findPatientsAfter(platform, room, former)
+  const staying = findPatientsAfter(platform, room, gone)
   const [next] = staying
   if (!next) return returnToFormer({ live, room, state }, gone)
   goOnWithout(live, room, state, gone, staying)
   beginNextVisit(live, room, next)
-  callNewCompany(live, room, state, takeNextName(room, state))
-}
-
-/** For a session that an earlier version has stored: it ended a visit only minutes after its patient had gone. */
-export function endLostVisits(live: LivePlatform, room: LiveRoom) {
-  const { state } = room
-  const { lost = [] } = (state?.currentVisit ?? {}) as { lost?: readonly PersonId[] }
-  for (const gone of lost) {
-    const participantId = state?.attendance[gone]?.pages.at(-1) ?? ''
-    live.platform.clock.after(0, () => endVisitOf(live, room, { standing: null, person: { participantId } }))
-  }
+  callNewCompany(live, room, state, takeNextName(state))
 }

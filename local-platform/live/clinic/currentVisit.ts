@@ -24,8 +24,6 @@ import { mayHaveLostAppointment } from './visitDoor'
  * several, one after the other.
  */
 export interface CurrentVisit extends Company {
-  /** The patient after whom it began, for people who had stayed. So the next to come isn't one of them. */
-  formerPatient?: PersonId
   /** The appointment by whose link the patient came. */
   appointmentId?: string
 }
@@ -154,7 +152,7 @@ export function noteVisitor(
   const person = personOf(participant)
   const others = patients.filter((other) => other !== participant)
   const staying = others.filter(isConnected).map(personOf)
-  const known = before ? [...before.people, before.formerPatient ?? []].flat() : []
+  const known = before?.people ?? []
   const isStaying = (one: PersonId) => staying.includes(one)
 
   const isCalledIn = knockOf(room, participant.person.participantId) !== undefined
@@ -186,25 +184,16 @@ export function noteVisitor(
   return before ? others.filter((one) => !isConnected(one)) : []
 }
 
-/** Somebody who has gone, or whose place is only kept. */
-export type FormerPatient = Pick<Participant, 'standing'> & {
-  person: Pick<Participant['person'], 'participantId'>
-}
-
 /**
  * Whether somebody who has gone was there for the visit before, and had only stayed until the present
  * patient came. They may have said goodbye for long.
  */
-export function isOfFormerVisit(platform: Platform, room: LiveRoom, former: FormerPatient): boolean {
+export function isOfFormerVisit(platform: Platform, room: LiveRoom, gone: PersonId): boolean {
   const { state } = room
   if (!state?.currentVisit) return false
   const { since, people } = state.currentVisit
   const [patient = ''] = people
-  const personOf = ({ person }: FormerPatient) => personAt(state, person.participantId)
-  const gone = personOf(former)
-  const present = listPatients(platform, room)
-    .filter((one) => one !== former)
-    .map(personOf)
+  const present = listPatients(platform, room).map(({ person }) => personAt(state, person.participantId))
   if (!people.includes(gone) || present.includes(gone) || !present.includes(patient)) return false
   const cameAt = (person: PersonId) => state.attendance[person]?.stays.at(-1)?.from.at ?? 0
   const hasStayed = cameAt(gone) < Math.min(since, cameAt(patient))
@@ -216,15 +205,13 @@ export function isOfFormerVisit(platform: Platform, room: LiveRoom, former: Form
  * patient, who was let in while the one before said goodbye, and comes first here. If it is a relative,
  * they only lose what was shown and drawn.
  */
-export function findPatientsAfter(platform: Platform, room: LiveRoom, former: FormerPatient): Participant[] {
+export function findPatientsAfter(platform: Platform, room: LiveRoom, gone: PersonId): Participant[] {
   const { state } = room
-  if (!state?.currentVisit) return []
-  const { people } = state.currentVisit
-  const personOf = ({ person }: FormerPatient) => personAt(state, person.participantId)
-  const gone = personOf(former)
-  if (!people.includes(gone)) return []
+  const { people = [] } = state?.currentVisit ?? {}
+  if (!state || !people.includes(gone)) return []
+  const personOf = ({ person }: Participant) => personAt(state, person.participantId)
   const cameAt = (person: PersonId) => state.attendance[person]?.stays[0]?.from.id ?? ''
-  const staying = listPatients(platform, room).filter((one) => one !== former)
+  const staying = listPatients(platform, room)
   // The patient has only closed one of their pages.
   if (staying.some((one) => personOf(one) === gone)) return []
   const isLater = (person: PersonId) =>
@@ -249,7 +236,6 @@ export function goOnWithout(
   const leftAt = state.attendance[formerPatient]?.stays.at(-1)?.to?.at ?? nextMoment(live, state)
   noteVisit(live.platform, room, state, {
     ...newCompany(state, Math.max(leftAt, companySince(room)) + 1, people),
-    formerPatient,
     // The patient may have left by mistake, and come back for this appointment.
     appointmentId: state.currentVisit?.appointmentId,
   })
@@ -258,16 +244,6 @@ export function goOnWithout(
 /** Whether a patient has gone, and the next one hasn't come. */
 export const isBetweenPatients = (platform: Platform, room: LiveRoom): boolean =>
   room.state?.currentVisit !== undefined && !listPatients(platform, room).some(isConnected)
-
-/** Whether the next patient is there, and only the place of the one before is kept. */
-export const isNextPatientThere = (platform: Platform, room: LiveRoom): boolean =>
-  room.isForPatients() &&
-  listPatients(platform, room).some(
-    (one) =>
-      !isConnected(one) &&
-      !isOfFormerVisit(platform, room, one) &&
-      findPatientsAfter(platform, room, one).length > 0,
-  )
 
 /** When the running visit began. 0 for the first one of a sitting, and where no patients come. */
 export const visitStartOf = ({ state }: LiveRoom): number => state?.currentVisit?.since ?? 0

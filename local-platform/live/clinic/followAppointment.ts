@@ -3,7 +3,7 @@ import { appointmentIdOf, type EventRecord, findAppointment, sessionsIn } from '
 import type { Platform } from '../../platform'
 import { recordsByItself } from '../../workspace/presets/presetRecord'
 import type { LivePlatform } from '../live'
-import { changeCompany, companyIn } from '../people/companies'
+import { changeCompany, companyIn, companySince } from '../people/companies'
 import { changeRunning } from '../people/controlHandlers'
 import { attendanceOf } from '../people/recognise'
 import type { RoomAttendance } from '../people/stays'
@@ -26,12 +26,7 @@ function findUnseenAppointment(platform: Platform, { eventId, attendance }: Room
  * for another one. Somebody without an appointment isn't recorded because the patient before was. What a doctor records
  * by hand goes on from patient to patient.
  */
-export function followAppointment(
-  live: LivePlatform,
-  room: LiveRoom,
-  patient: Participant,
-  { isFirstOfOpened = false } = {},
-) {
+export function followAppointment(live: LivePlatform, room: LiveRoom, patient: Participant) {
   const { platform, rooms } = live
   const { state } = room
   const record = rooms.find(room.id)?.record
@@ -44,9 +39,8 @@ export function followAppointment(
   const isRecordedByHand = state.recording.isRecording && !wasAsked
   const { recordsByItself: isAsked } = live.controlsOfEvent(eventId ?? '')
   const hasChanged = wasAsked !== (isAsked === true)
-  // The doctor may have stopped the recording of the patient before. For the first one of an appointment that they have
-  // opened, it was this one's.
-  const beginsAnew = own !== null && isAsked === true && !isFirstOfOpened
+  // The doctor may have stopped the recording of the patient before. For the first one, it was this one's.
+  const beginsAnew = own !== null && isAsked === true && companySince(room) > 0
   if (isRecordedByHand || !(hasChanged || beginsAnew)) return
   const recordsSince = nextMoment(live, state)
   changeRunning(live, (one) => one === room, { recordsByItself: isAsked, recordsSince })

@@ -1515,10 +1515,9 @@ it.each(PLACES)(
     const zed = await seePatient('Zed', undefined, next.invite)
     expect(await nameFor(zed)).not.toBe('Pia and HIV')
 
-    const hisWife = await seePatient('Zoe', undefined, next.invite)
+    await seePatient('Zoe', undefined, next.invite)
     await lose(peter)
     await rename('Zed and HIV')
-    expect(await nameFor(hisWife)).toBe('Zed and HIV')
     await test.moveClock(5 * 60_000)
     const last = await seePatient('Lea', undefined, (await planAppointment('Last')).invite)
     expect(await nameFor(last)).not.toBe('Zed and HIV')
@@ -1547,7 +1546,7 @@ it.each([false, true])(
 )
 
 it.each(['Peter’s back', ''])(
-  'calls the visit of a patient who has closed the page as before, when the doctor then calls the next one “%s”',
+  'keeps how the visit of a patient was called who has closed the page, when the doctor then types “%s” for the next one',
   async (typed) => {
     const browsers = fakeBrowsers()
     const { doctor, seePatient } = await openConsultingHours()
@@ -1570,15 +1569,16 @@ it.each(['Peter’s back', ''])(
     await doctor.next('meeting-state:participant-left')
     browsers[0]?.captures(1)
     await test.moveClock(4 * 60_000)
-    const nameOfNext = typed || 'Consultation 1'
-    await vi.waitFor(async () => expect((await peter.snapshot()).body.snapshot.sessionName).toBe(nameOfNext))
+    await vi.waitFor(async () =>
+      expect((await peter.snapshot()).body.snapshot.sessionName).toBe('Consultation 1'),
+    )
     await doctor.ask('meeting-state:end')
     const saved = test.platform.records.of(RECORDINGS).list({ sessionId }, { orderBy: 'startedAt' })
     expect(
       saved.map(({ name, participants }) => [name, participants.map((one) => one.name).toSorted()]),
     ).toEqual([
       ['Pia’s knee', ['Dorian', 'Pia']],
-      [nameOfNext, ['Dorian', 'Peter']],
+      ['Consultation 1', ['Dorian', 'Peter']],
     ])
   },
 )

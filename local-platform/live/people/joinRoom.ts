@@ -1,7 +1,6 @@
 import type { Socket } from 'socket.io'
 import type { JoinPayload } from '@protocol/room/events'
 import { cleanDisplayName } from '@/realtime/room/records/participants/displayNames'
-import { findAppointment } from '../../events/eventRecords'
 import { returnToBreakout } from '../breakouts/breakoutAssignments'
 import { beginNextVisit } from '../clinic/beginNextVisit'
 import { noteVisitor } from '../clinic/currentVisit'
@@ -119,8 +118,7 @@ export function joinRoom(
     const visitNow = companyIn(state)?.since
     if (visitBefore !== undefined && visitBefore !== visitNow) beginNextVisit(live, room, participant)
     const isFirst = visitBefore === undefined && visitNow !== undefined
-    const isFirstOfOpened = findAppointment(live.platform, appointmentId)?.id === state.eventId
-    if (isFirst) followAppointment(live, room, participant, { isFirstOfOpened })
+    if (isFirst) followAppointment(live, room, participant)
   }
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)

@@ -115,12 +115,10 @@ function mayBeBack(
   newcomer: Newcomer,
   cameAt: number,
 ): boolean {
-  const { currentVisit, attendance } = state
   const { appointmentId, personKeys } = newcomer
-  const { [person]: known } = attendance
+  const { [person]: known } = state.attendance
   if (!known) return false
-  const isOfVisit = currentVisit?.people.includes(person) || currentVisit?.formerPatient === person
-  if (isOfVisit && !!appointmentId && appointmentId === currentVisit?.appointmentId) return true
+  if (appointmentId && appointmentId === known.appointmentId) return true
   const isOwnPage = (id?: string) =>
     isOfSameMail(known, newcomer) || isSamePerson(personKeys, keysOfPage(state, id))
   if (!isOwnPage(known.pages.at(-1))) return false

@@ -558,19 +558,18 @@ it('gives each guest a recording of their own when the host leaves one running',
   expect(new Set(saved.map(({ companySince }) => companySince)).size).toBe(3)
 })
 
-it.each([
-  ['an interpreter, who stays', true],
-  ['a client, who leaves', false],
-])('names the next client’s talk as it was typed in front of %s', async (_, stays) => {
-  const hana = await test.host().enter()
-  const [ada, cora] = [await visit('Ada'), await visit('Cora')]
-  await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
-  await leave(ada)
-  await hana.ask('meeting-state:session-update', { sessionName: 'Typed' })
-  if (!stays) await leave(cora)
-  const { sessionName } = (await (await visit('Bea')).snapshot()).body.snapshot
-  expect(sessionName === 'Typed').toBe(stays)
-})
+it.each(['stays', 'leaves, too'])(
+  'gives the next client no name that was typed in front of a co-host of the one before, who %s',
+  async (then) => {
+    const hana = await test.host().enter()
+    const [ada, cora] = [await visit('Ada'), await visit('Cora')]
+    await hana.ask('meeting-state:cohost-set', { participantId: cora.participantId, isCohost: true })
+    await leave(ada)
+    await hana.ask('meeting-state:session-update', { sessionName: 'Typed' })
+    if (then !== 'stays') await leave(cora)
+    expect((await (await visit('Bea')).snapshot()).body.snapshot.sessionName).toBe('demo')
+  },
+)
 
 it('calls the meeting of a client by its title, though its host had named the session for another one who has not come', async () => {
   const token = await test.platform.signIn()
@@ -674,6 +673,7 @@ it('calls nobody’s meeting as the host has called it while the client before w
   await cutOff('Bea')
   const cem = await visit('Cem')
   expect(await nameFor(cem)).toBe('demo')
+  await test.moveClock(2 * MINUTE_MS)
   // Most who close the page have left.
   await cem.closeTab()
   await hana.next('meeting-state:participant-connection')

@@ -244,7 +244,7 @@ const isWatched = ({ state, audience }: LiveRoom) =>
   state?.sessionType !== 'meeting' || audience.present().length > 0
 
 /** Includes guests who were made co-host: what was drawn with others before is not for them. */
-const guestsIn = ({ participants }: LiveRoom) =>
+export const guestsIn = ({ participants }: LiveRoom) =>
   [...participants.values()].filter(({ standing }) => standing === null)
 
 /** Whether hosts are among themselves, and no place is kept for a guest. */

@@ -170,11 +170,6 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   guestLostAt?: number
   /** How a host has named the session for those who come next, after the last guest had gone. */
   nextName?: string
-  /**
-   * The guests who were there then as co-hosts, such as an interpreter who stays for the next one, or who might have been
-   * back in a moment.
-   */
-  nextNameReadBy?: readonly PersonId[]
   /** For an event that came into a running session: when the talk began that went on then. */
   eventSince?: number
   /** By the registration's id. */

@@ -4,15 +4,15 @@ import { isForInvited, isForOne, titleOf } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
 import type { Platform } from '../../platform'
 import { nameRunningRecording } from '../../workspace/recordings/capture/recordingLife'
-import { isBetweenPatients, isNextPatientThere } from '../clinic/currentVisit'
+import { isBetweenPatients } from '../clinic/currentVisit'
+import { listPatients } from '../clinic/handoffs'
 import { isForVisits } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { changeCompany, type Company, companyIn, companySince, nameFor } from '../people/companies'
 import { isConnected } from '../people/presence'
-import { personAt, type PersonId } from '../people/recognise'
-import { hasTakenPart, isBetweenGuests, isForAllWhoCome } from '../people/talks'
+import type { PersonId } from '../people/recognise'
+import { guestsIn, hasTakenPart, isBetweenGuests, isForAllWhoCome } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
-import type { Participant } from '../rooms/participant'
 import type { RoomState } from '../rooms/roomState'
 import { shortText } from '../socket/roomCaller'
 import { tellSession } from './tellSession'
@@ -39,21 +39,15 @@ function isBetweenCompanies({ platform }: LivePlatform, room: LiveRoom, state: R
   return !hasAudience && (isBetweenGuests(room) || isBetweenPatients(platform, room))
 }
 
-const isThere =
-  (room: LiveRoom, state: RoomState, isMeant: (one: Participant) => boolean = isConnected) =>
-  (person: PersonId) =>
-    [...room.participants.values()].some(
-      (one) => isMeant(one) && personAt(state, one.person.participantId) === person,
-    )
-
 /** A host names the session: for those who are there, or else for the next ones. */
 export function callAsTyped(live: LivePlatform, room: LiveRoom, state: RoomState, name: string) {
-  const isBetween = isBetweenCompanies(live, room, state)
-  if (isBetween || isNextPatientThere(live.platform, room)) {
-    // It may be meant for whoever has lost the connection, and is back in a moment. Most who close the page have left.
-    const mayBeMeant = isBetween ? ({ isPageClosed }: Participant) => !isPageClosed : isConnected
-    state.nextName = name
-    state.nextNameReadBy = companyIn(state)?.people.filter(isThere(room, state, mayBeMeant))
+  // The next patient may be there already, while the place of the one before is kept.
+  const isPatientLost = room.isForPatients() && !listPatients(live.platform, room).every(isConnected)
+  if (isPatientLost || isBetweenCompanies(live, room, state)) {
+    // Somebody has stayed or may be back in a moment: nobody knows whether it is for them or for the next ones. Most who
+    // have closed the page don't come back.
+    const mayBeForThem = guestsIn(room).some(({ isPageClosed }) => !isPageClosed)
+    state.nextName = mayBeForThem ? undefined : name
     show(room, state, name)
   } else {
     callCompany(room, state, name)
@@ -137,14 +131,11 @@ function isForOther(live: LivePlatform, room: LiveRoom, { linkedTo, appointmentI
   return !isLinkTo(platform, event, linkedTo) && !isOfRoom
 }
 
-/**
- * How hosts have named the session for the company that begins now. If somebody was still there or expected back then, and
- * has gone since, the name was typed for them.
- */
-export function takeNextName(room: LiveRoom, state: RoomState): string | undefined {
-  const { nextName, nextNameReadBy = [] } = state
+/** How hosts have named the session for the company that begins now. */
+export function takeNextName(state: RoomState): string | undefined {
+  const { nextName } = state
   state.nextName = undefined
-  return nextNameReadBy.every(isThere(room, state)) ? nextName : undefined
+  return nextName
 }
 
 /** Names a company that has begun: as hosts have planned for it, if they have. */
@@ -184,12 +175,8 @@ export function callForGuest(
     const isPrepared = !isForOther(live, room, comer)
     return callNewCompany(live, room, state, isPrepared ? state.sessionName : byDefault())
   }
-  if (company.since !== before.since) {
-    // What patients who were there have read was typed for them.
-    const isForOthers = room.isForPatients() && !!state.nextNameReadBy?.length
-    const planned = takeNextName(room, state)
-    return callNewCompany(live, room, state, (isForOthers ? undefined : planned) ?? byDefault())
-  }
+  if (company.since !== before.since)
+    return callNewCompany(live, room, state, takeNextName(state) ?? byDefault())
   // Nobody knows whether hosts have meanwhile named the session for them or for the next guest.
   if (comer.wasCutOff) state.nextName = undefined
   const event = sessionsIn(live.platform).get(state.eventId ?? '')
