@@ -1,4 +1,4 @@
-import { DAY_MS } from '@protocol/durations'
+import { DAY_MS, MINUTE_MS } from '@protocol/durations'
 import { utcDayOf } from '@protocol/utcDays'
 import { readLeadContact } from '@/elements/records/lead-form/readLeadContact'
 import { text } from '@/lib/language/text'
@@ -77,7 +77,9 @@ function listMeetings(asked: OxaQuestion): Answer {
   const zoneName = zone === asked.zone ? '' : ` (${zone})`
   const [first, days, something, nothing] = readSpan(question.text)
   const midnight = (day: number) => readZonedInstant(`${dayIn(question, day)}T00:00`, zone)
-  const [from, before] = [Math.max(platform.clock.now(), midnight(first)), midnight(first + days)]
+  // Whoever is late for a meeting asks, too.
+  const sinceMs = platform.clock.now() - 15 * MINUTE_MS
+  const [from, before] = [Math.max(sinceMs, midnight(first)), midnight(first + days)]
   const rule = ENTITY_RULES.get('scheduled-meeting')
   if (!rule || !mayByRole(rule, caller, 'view')) return { text: text('Your workspace role may not do this.') }
   const reach = reachOf(platform, rule, caller, 'view')
