@@ -117,7 +117,7 @@ it.each<[Partial<WebinarFacts>, string]>([
   [{}, 'Start Webinar'],
   [{ hasEnded: true }, 'Webinar ended'],
   [{ hasEnded: true, isStarted: true }, 'Webinar Live'],
-  [{ isStarted: true, isStream: true }, 'End Stream'],
+  [{ isStarted: true, isStream: true, hasWaitingRoom: true }, 'End Stream'],
   [{ isStarted: true, hasWaitingRoom: true }, 'Admit All'],
   [{ isStarted: true, change: 'ending' }, 'Ending webinar…'],
 ])('captions the webinar button for %o', (facts, caption) => {

@@ -69,9 +69,10 @@ export function describeWebinarButton({
   if (change === 'starting') return waiting(text('Starting…'), text('Starting webinar'))
   if (isLaunchPending) return waiting(text('Checking…'), text('Checking webinar status'))
   if (change === 'admitting') return waiting(text('Admitting…'), text('Admitting waiting attendees'))
+  // Its viewers come in also where the room has a waiting room.
+  if (isStarted && isStream) return { caption: text('End Stream'), label: text('End Stream'), does: 'end' }
   if (isStarted && hasWaitingRoom)
     return { caption: text('Admit All'), label: text('Admit waiting attendees'), does: 'admit' }
-  if (isStarted && isStream) return { caption: text('End Stream'), label: text('End Stream'), does: 'end' }
   if (isStarted) return { caption: text('Webinar Live'), label: text('Webinar is live'), does: 'end' }
   return {
     caption: text('Start Webinar'),
