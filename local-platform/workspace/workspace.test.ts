@@ -91,9 +91,24 @@ test.each([
   [{ roomName: 'team  STANDUP' }, 'ROOM_NAME_TAKEN'],
   [{ roomName: 'A', roomPermalink: 'DEMO' }, 'ROOM_URL_TAKEN'],
   [{ roomName: 'A', roomPermalink: 'login' }, 'ROOM_URL_TAKEN'],
+  [{ roomName: 'A', roomPermalink: 'billing' }, 'ROOM_URL_TAKEN'],
+  [{ roomName: 'A', roomPermalink: 'halvo-refunds' }, 'ROOM_URL_TAKEN'],
   [{ roomName: 'A', requirePassword: true }, 'ROOM_PASSWORD_REQUIRED'],
 ])('the room %j is refused as %s', async (room, code) => {
   expect((await ask('host', 'POST', '/rooms', room)).body.code).toBe(code)
+})
+
+test.each([
+  ['Billing', 'billing-2'],
+  ['Halvo Security', 'room'],
+])('no link opens the room "%s" as if it were the platform’s own page', async (roomName, address) => {
+  const { id, roomPermalink } = (await ask('other', 'POST', '/rooms', { roomName })).body.data
+  expect(roomPermalink).toBe(address)
+  const open = (name: string) =>
+    ask('host', 'GET', `/element/meeting-by-name?name=${encodeURIComponent(name)}`)
+  expect((await open(roomPermalink)).status).toBe(200)
+  expect((await open(roomName)).body.code).toBe('ROOM_NOT_FOUND')
+  await ask('other', 'DELETE', `/rooms/${id}`)
 })
 
 test('links to an address that a room has given up open no other workspace', async () => {

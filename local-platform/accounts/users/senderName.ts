@@ -23,12 +23,15 @@ const asRead = (name: string): string =>
     (letter) => ALIKE.get(letter) ?? letter,
   ).join('')
 
+/** Whether a name has the platform's in it, for everybody who reads it. */
+export const namesPlatform = (name: string): boolean => PRODUCT.test(asRead(name))
+
 /**
  * The sender's name for a mail that a host has written: the first of `names`, else the host's.
  * These mails come from the platform's server, so only staff may use the platform's name.
  */
 export function senderName(host: User | null, ...names: readonly (string | null | undefined)[]): string {
-  const mayBeShown = (name: string) => !!host?.adminRole || !PRODUCT.test(asRead(name))
+  const mayBeShown = (name: string) => !!host?.adminRole || !namesPlatform(name)
   const all = [...names, cleanPersonName(host?.name), host?.email].map((name) => name?.trim())
   return all.find((name) => name && mayBeShown(name)) ?? 'A host'
 }

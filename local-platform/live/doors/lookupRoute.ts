@@ -34,6 +34,7 @@ import { readField } from '../../ground/storage/spellings'
 import { whiteLabelOf } from '../../partners/agency/agencies'
 import type { Platform } from '../../platform'
 import { acceptCoHostInvite } from '../../workspace/cohosts/roomCoHosts'
+import { isOfficialName } from '../../workspace/rooms/isOfficialName'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import { isInClass, isOfClinic, mayNamePatient } from '../clinic/isForPatients'
 import {
@@ -82,7 +83,11 @@ function pickFields(room: object, names: readonly string[]) {
 function findRoom({ platform, rooms }: LivePlatform, query: Fields) {
   const name = query.text('name')
   const webinar = name === query.text('webinarId') ? sessionsIn(platform).get(name) : null
-  return rooms.find(webinar ? readFirstText(webinar, 'room_id') : name)
+  if (webinar) return rooms.find(readFirstText(webinar, 'room_id'))
+  const found = rooms.find(name)
+  // A room's own name opens it, too, and anybody can call one "Billing".
+  const isByAddress = found?.record.roomPermalink === name.trim().toLowerCase()
+  return isByAddress || !isOfficialName(name) ? found : null
 }
 
 /** Pages send a grant of each room that their tab has been in. */

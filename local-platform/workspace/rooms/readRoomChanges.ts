@@ -2,6 +2,7 @@ import { isTakenSegment } from '@protocol/addressBook'
 import { cutText, firstField, textOf, type AnyRecord } from '@protocol/fields'
 import { slugifyRoomName } from '@/lib/rooms/roomNames'
 import { roomTypeOfRecord } from '@/lib/rooms/roomTypes'
+import { namesPlatform } from '../../accounts/users/senderName'
 import type { Fields } from '../../ground/http/fields'
 import { nextNumber } from '../../ground/nextNumber'
 import { badRequest, Refusal } from '../../ground/refusal'
@@ -10,6 +11,7 @@ import { isId } from '../../ground/storage/ids'
 import { liveOf } from '../../live/live'
 import type { Platform } from '../../platform'
 import { isSomebodysFormerAddress } from './formerAddresses'
+import { isOfficialName } from './isOfficialName'
 import { type Room, ROOM_SWITCHES, ROOM_TEXTS, ROOMS } from './roomRecord'
 
 type Ground = Pick<Platform, 'records'>
@@ -49,14 +51,15 @@ export function needFreeName({ records }: Ground, ownerId: string, typed: string
 }
 
 /**
- * Whether a workspace's room may have this address: no page and no other room uses it, and it
- * doesn't look like a room's id.
+ * Whether a workspace's room may have this address: no page and no other room uses it, it doesn't
+ * look like a room's id, and it doesn't pose as a page of the platform.
  */
 export function isPermalinkFree(ground: Ground, typed: string, ownerId: string): boolean {
   const roomPermalink = typed.toLowerCase()
   const isUsable = PERMALINK.test(roomPermalink) && !isTakenSegment(roomPermalink) && !isId(roomPermalink)
   return (
     isUsable &&
+    !isOfficialName(roomPermalink) &&
     !ground.records.of(ROOMS).find({ roomPermalink }) &&
     !isSomebodysFormerAddress(ground, roomPermalink, ownerId)
   )
@@ -87,7 +90,8 @@ export function needFreePermalink(
 
 /** An address made from the name, with a number when the plain one is taken. */
 export function proposePermalink(platform: Platform, name: string, ownerId: string): string {
-  const plain = slugifyRoomName(name) || 'room'
+  const slug = slugifyRoomName(name)
+  const plain = slug && !namesPlatform(slug) ? slug : 'room'
   let permalink = plain
   const isTaken = () => !isPermalinkFree(platform, permalink, ownerId) || isHeldBySession(platform, permalink)
   for (let number = 2; isTaken(); number = nextNumber(number)) permalink = `${plain}-${number}`
