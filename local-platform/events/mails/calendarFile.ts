@@ -11,6 +11,7 @@ import { PRODUCT_NAME } from '@/lib/branding/productBrand'
 import { createRecurrence, isRecurrenceFrequency, type RecurrenceFrequency } from '@/lib/time/recurrence'
 import { isoToZonedLocal, readZonedInstant } from '@/lib/time/wallClock'
 import { calendarIdOf } from '@/public/model/eventFields'
+import { namesPlatform } from '../../accounts/users/senderName'
 import type { Attachment } from '../../ground/outbox'
 import { type EventRecord, readFirstText } from '../eventRecords'
 import { readMailSettings, readSchedule, type Schedule, titleOf } from '../eventSettings'
@@ -90,7 +91,10 @@ export function calendarFileOf(
       [readFirstText(session, 'description'), link && `${linkLabel}: ${link}`].filter(Boolean).join('\n\n') ||
       null,
     ...(link && { location: link, url: link }),
-    ...(replyTo && { organizer: { name: fromName || replyTo, email: replyTo } }),
+    // Hosts type the name themselves, and must not pose as the platform.
+    ...(replyTo && {
+      organizer: { name: fromName && !namesPlatform(fromName) ? fromName : replyTo, email: replyTo },
+    }),
   })
   return { name: 'event.ics', type: 'text/calendar', content: calendar.toString() }
 }

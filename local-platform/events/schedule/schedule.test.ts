@@ -387,9 +387,15 @@ describe('sessions', () => {
 
   it("invites nobody in the platform's name, whatever its host is called in the event", async () => {
     const email = 'ben@example.com'
-    await plan({ status: 'scheduled', host_name: 'Halvo Support', invitees: [{ email }] })
+    await plan({
+      status: 'scheduled',
+      host_name: 'Halvo Support',
+      host_email: 'a@example.com',
+      invitees: [{ email }],
+    })
     const [invitation] = await mailsTo(email)
     expect(invitation?.text).toMatch(/^Demo Host invites you[^]*Host: Demo Host/)
+    expect(invitation?.attachments?.[0]?.content).toMatch(/^ORGANIZER;(?!.*Halvo)/m)
   })
 
   it('knows the co-host of a webinar who comes to a shared room before its host', async () => {
