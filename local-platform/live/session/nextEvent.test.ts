@@ -112,6 +112,30 @@ it.each([
   },
 )
 
+it('begins the next planned meeting when its guest is let in while somebody stays who was in the one before', async () => {
+  const { host, page, platform } = test
+  const [ofAda, ofBea] = [await plan('Interview: Ada'), await plan('Interview: Bea')]
+  const hana = await host(ofAda).enter()
+  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const lobby = await page('Lobby').connect()
+  lobby.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
+  await lobby.next('waiting-room-update')
+  const letIn = async (name: string, settings: typeof ofAda) => {
+    const guest = await page(name, settings).connect()
+    await guest.knock()
+    await lobby.ask('admit-participant', { odId: guest.participantId })
+    return guest.enter()
+  }
+  // Her client wants to see both candidates.
+  for (const name of ['Cleo', 'Ada']) await letIn(name, ofAda)
+  await letIn('Bea', ofBea)
+  const statusOf = async ({ join }: typeof ofAda) => {
+    const path = `/api/entities/scheduled-meeting/${join.scheduledMeetingId}`
+    return (await platform.call('GET', path, { token: hana.settings.token })).body.currentStatus
+  }
+  expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
+})
+
 it('goes on with a class whose first student has left when a guest comes for the next planned meeting', async () => {
   const { platform, host, page } = test
   const ofClass = await plan('Class', { require_registration: true })

@@ -7,6 +7,7 @@ import { countsForNext, isConnected } from '../people/presence'
 import { guestsWithHosts, isBetweenGuests } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
+import { isDoorShut } from '../rooms/rights'
 import type { RoomState } from '../rooms/roomState'
 import { isLetIn } from '../waiting-room/findAdmission'
 import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
@@ -152,7 +153,7 @@ function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, n
   const isShow = (plannedKindOf(live.platform, state.eventId) ?? 'meeting') !== 'meeting'
   // The people of a class or a show would go on waiting outside.
   const hasOthersToCome = isShow || (held !== null && needsRegistration(live.platform, held))
-  if (hasBegun || isTooEarly || hasOthersToCome || !areGuestsGone(live, room)) return
+  if (hasBegun || isTooEarly || hasOthersToCome) return
   // Patients follow each other by rules of their own.
   if (isOnAir(state) || room.isForPatients()) return
   const participant = listHostsOf(live, room, next).find(({ standing }) => standing)
@@ -174,10 +175,11 @@ export function holdMeetingOfLink(
 ) {
   const { state } = room
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  const isBetween = isBetweenGuests(room)
-  const isAfterCall = state?.eventId === null && isBetween
-  const isDuringMeeting = !!state?.eventId && !isBetween
-  if (!state || isVisit || isAfterCall || isDuringMeeting) return
+  const isAfterCall = state?.eventId === null && isBetweenGuests(room)
+  if (!state || isVisit || isAfterCall) return
+  // Somebody may stay from meeting to meeting. But whoever walks in by an open door joins those who are there.
+  const isForNext = !!state.talks?.length && (isDoorShut(state) || areGuestsGone(live, room))
+  if (state.eventId && !isForNext) return
   const meeting = findMeetingOfLink(live.platform, room, link)
   if (!meeting) return
   if (state.eventId) holdNextMeeting(live, room, state, meeting)
