@@ -23,7 +23,12 @@ interface Drawn {
 /** Every page at a board gets all of it: a larger one would reach nobody. */
 const LONGEST_BOARD = 10_000_000
 
-const lengthOf = (mark: Mark) => JSON.stringify(mark).length
+/** Each character may be a line that pages have to lay out. Full boards of nothing else stopped them for a minute. */
+const CHARACTER_COUNTS = 50
+
+/** How much of a board a mark takes up. */
+const lengthOf = (mark: Mark) =>
+  JSON.stringify(mark).length + (mark.kind === 'text' ? mark.text.length * CHARACTER_COUNTS : 0)
 
 /** What a board shows at this moment. */
 export interface ShownBoard {

@@ -291,6 +291,19 @@ it('limits a board to what reaches every page, and has space again when somethin
   expect([draw(count), draw(count + 1), draw(count + 2)]).toEqual([true, true, false])
 })
 
+it('takes no more text than pages can show at once', () => {
+  const { records } = test.platform
+  const { id } = records.of(BOARDS).create({ roomId: '', sittingId: '', stageScope: '', ownerId: null })
+  const write = (index: number) => {
+    const text = '\n'.repeat(2_000)
+    const mark: Mark = { id: `m${index}`, kind: 'text', color: [1, 2, 3], size: 1, at: [0, 0], text }
+    return changeBoard(records, id, { put: mark })
+  }
+  const taken = Array.from({ length: 200 }, (_, index) => write(index)).filter(Boolean)
+  expect(taken.length).toBeGreaterThan(50)
+  expect(taken.length).toBeLessThan(150)
+})
+
 it('sends the whole board to everybody, but not to people who ask for it all the time', async () => {
   const { hana, uuid, visit } = await openBoard()
   const gus = await test.page('Gus').enter()

@@ -71,8 +71,14 @@ export class TextLayer {
     if (isSame) return
     const draw = (box: TextBox) =>
       place(Object.assign(document.createElement('p'), { textContent: box.text }), box)
-    this.#shown = new Map(boxes.map((box) => [box, this.#shown.get(box) ?? draw(box)]))
-    this.#texts.replaceChildren(...this.#shown.values())
+    const before = this.#shown
+    this.#shown = new Map(boxes.map((box) => [box, before.get(box) ?? draw(box)]))
+    for (const [box, element] of before) if (!this.#shown.has(box)) element.remove()
+    // What stays in its place isn't laid out again.
+    let next = this.#texts.firstElementChild
+    for (const element of this.#shown.values())
+      if (element === next) next = next.nextElementSibling
+      else this.#texts.insertBefore(element, next)
     this.#hideEdited()
   }
 
