@@ -102,6 +102,21 @@ it('says why a logo was refused, until the branding is edited further', async ()
   expect(screen.queryByText('Upload a PNG, JPG, GIF, WebP, or SVG file.')).toBeNull()
 }, 20_000)
 
+it('refuses a mistyped color instead of saving another one, and completes a short one', async () => {
+  const { sent } = open('branding', { 'PATCH /agency/settings': () => ({ data: OVERVIEW }) })
+  const leave = async (typed: string) => {
+    await type('Accent Color', typed)
+    fireEvent.blur(await field('Accent Color'))
+    press('Save Branding')
+  }
+  await leave('orange')
+  await screen.findByText('Brand colors must be valid hex values.')
+  await leave('f80')
+  await screen.findByText('Branding saved.')
+  const saved = sent.filter(({ method }) => method === 'PATCH')
+  expect(saved.map(({ body }) => body)).toEqual([{ colors: { accent: '#ff8800' } }])
+}, 20_000)
+
 it('asks nothing of a refused file again, nor of a batch that has become members', async () => {
   const { sent } = open('bulk-onboard', {
     'POST /agency/bulk-onboard/preview': ({ body }) => {

@@ -25,7 +25,8 @@ interface GroupProps {
 function ColorRow({ group, name, label, hint }: GroupProps & (typeof COLOR_ROWS)[number]) {
   const t = useTranslation()
   const { value, error, onChange } = group.field(name)
-  const usable = normalizeAgencyColor(value, AGENCY_BRAND_COLOR_DEFAULTS[name])
+  const typed = normalizeAgencyColor(value)
+  const usable = typed || AGENCY_BRAND_COLOR_DEFAULTS[name]
   return (
     <div className="grid grid-cols-[auto_1fr_7rem] items-center gap-x-3 gap-y-1 text-sm">
       <span
@@ -48,7 +49,8 @@ function ColorRow({ group, name, label, hint }: GroupProps & (typeof COLOR_ROWS)
         spellCheck={false}
         className="font-mono"
         onChange={(event) => onChange(event.target.value)}
-        onBlur={() => usable !== value && onChange(usable)}
+        // What is no color stays as typed, and the save says so.
+        onBlur={() => typed && typed !== value && onChange(typed)}
       />
       {error && <FieldErrorText className="col-span-full">{error}</FieldErrorText>}
     </div>
