@@ -25,7 +25,11 @@ function Message({ message }: { message: AnyRecord }) {
         <span className="truncate font-semibold">{getChatSenderName(message, t('Unknown'))}</span>
         <span className="shrink-0 text-muted-foreground tabular-nums">{chatTimeOf(message)}</span>
       </p>
-      {said && <p className="mt-1 whitespace-pre-wrap text-foreground/85 wrap-anywhere">{said}</p>}
+      {said && (
+        <p className="mt-1 max-h-[50vh] overflow-y-auto whitespace-pre-wrap text-foreground/85 wrap-anywhere">
+          {said}
+        </p>
+      )}
       {image && (
         <a
           href={image}

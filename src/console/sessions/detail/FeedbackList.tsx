@@ -22,7 +22,9 @@ export function FeedbackList({ feedback }: { feedback: readonly AnyRecord[] }) {
             {textOf(given.name) || t('Guest')}
           </p>
           {textOf(given.comment) && (
-            <p className="mt-1 whitespace-pre-line text-foreground">{textOf(given.comment)}</p>
+            <p className="mt-1 max-h-40 overflow-y-auto whitespace-pre-line text-foreground">
+              {textOf(given.comment)}
+            </p>
           )}
         </li>
       ))}

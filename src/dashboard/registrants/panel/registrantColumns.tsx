@@ -109,7 +109,7 @@ const Answers = ({
     {answersOf(registrant, questions).map(({ id, label, value }) => (
       <div key={id}>
         <dt className="text-muted-foreground">{label}</dt>
-        <dd className="whitespace-pre-line wrap-anywhere">{value}</dd>
+        <dd className="max-h-40 overflow-y-auto whitespace-pre-line wrap-anywhere">{value}</dd>
       </div>
     ))}
   </dl>
