@@ -139,7 +139,11 @@ async function admit(host: TestPage, page: TestPage) {
   const { participantId: odId, name: odName, settings } = page
   page.tell('join-waiting-room', { odId, odName, ...(settings.door ?? browserOf(odName)) })
   await page.next('waiting-room-join-complete')
-  host.tell('host-join', { hostId: host.participantId, authToken: host.settings.token })
+  host.tell('host-join', {
+    hostId: host.participantId,
+    authToken: host.settings.token,
+    admissionGrant: host.grant,
+  })
   await host.next('waiting-room-update')
   await host.ask('admit-participant', { odId })
 }
@@ -354,9 +358,45 @@ it('lets nobody walk in on the next guest who could switch off the waiting room 
   expect(await setLobby(ada, false)).toEqual({ ok: true })
   await test.moveClock(600_000)
   await ada.ask('meeting-state:leave', { leftOnPurpose: true })
-  await visit('Bea')
+  const bea = await visit('Bea')
   await expect(visit('Ada')).rejects.toThrow('WAITING_ROOM_REQUIRED')
+  await hana.ask('meeting-state:cohost-set', { participantId: bea.participantId, isCohost: true })
+  await setLobby(bea, false)
+  await hana.ask('meeting-state:end')
+  await test.host().enter()
+  await expect(visit('Bea'), 'into the next session').rejects.toThrow('WAITING_ROOM_REQUIRED')
 })
+
+it.each([
+  ['/webinar-broadcast/demo/start', {}],
+  [
+    '/agora/streaming/start',
+    { platforms: [{ name: 'own', rtmpUrl: 'rtmps://x.example/live', streamKey: 'k' }] },
+  ],
+])(
+  'lets nobody watch the next guest whom the last one has let in as co-host, and streamed: %s',
+  async (path, what) => {
+    fakeBrowsers()
+    const hana = await test.host().enter()
+    await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+    const ada = await letIn(hana, 'Ada')
+    await hana.ask('meeting-state:cohost-set', { participantId: ada.participantId, isCohost: true })
+    const body = { channelName: 'demo', admissionGrant: ada.grant, ...what }
+    expect(await test.platform.call('POST', `/api${path}`, { body })).toMatchObject({ status: 200 })
+    await ada.ask('meeting-state:livestream-update', { isLiveStreaming: true })
+    const spy = await test.page('Spy', { door: browserOf('Spy') }).connect()
+    await admit(ada, spy)
+    await spy.askDoor()
+    const seat = { viewerSessionId: spy.participantId, admissionGrant: spy.grant }
+    expect(await spy.ask('meeting-state:viewer-join', seat)).toMatchObject({ ok: true })
+    await test.moveClock(600_000)
+    await ada.closeTab()
+    await letIn(hana, 'Bea')
+    await spy.next('meeting-state:ended')
+    const { isLiveStreaming, talkSince } = (await hana.snapshot()).body.snapshot
+    expect([isLiveStreaming, !!talkSince]).toEqual([false, true])
+  },
+)
 
 it('puts the next guest into no show that a guest who was made co-host has claimed or left behind', async () => {
   fakeBrowsers()

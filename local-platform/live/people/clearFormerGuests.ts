@@ -9,7 +9,6 @@ import { marksForOthers } from '../rooms/personForOthers'
 import { isDoorShut, maySend } from '../rooms/rights'
 import { dropRole, roleOf } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { isOnAir } from '../session/kinds'
 import { clearForNextGuest } from '../stage/clearForNextGuest'
 import { shutDoor } from './controlHandlers'
 import { clearMarksOf, leaveRoom } from './leaveRoom'
@@ -23,10 +22,8 @@ import { formerGuests } from './talks'
  */
 function endWatchingOfFormerGuests(live: LivePlatform, room: LiveRoom, state: RoomState) {
   if (state.sessionType !== 'meeting') return
-  // A show on air may have one guest after the other, and anybody may watch.
-  const watching = isOnAir(state) ? [] : room.audience.seats.values()
   const former = formerGuests(room)
-  for (const seat of watching) {
+  for (const seat of room.audience.seats.values()) {
     const { standing, person } = seat.participant
     const { participantId, name } = person
     const mayStay = !isDoorShut(state) || standing !== null

@@ -8,7 +8,7 @@ import type { Participant } from '../rooms/participant'
 import { isDoorShut } from '../rooms/rights'
 import { runsRoom } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
-import { isOffAir, isOnAir } from '../session/kinds'
+import { isOffAir } from '../session/kinds'
 import { tellSession } from '../session/tellSession'
 import { type Company, newCompany, withPerson } from './companies'
 import type { Entrant } from './identifyEntrant'
@@ -92,8 +92,6 @@ function isForAbsentPeople(
 }
 
 function tellNextTalk(live: LivePlatform, room: LiveRoom, state: RoomState) {
-  // A show is recorded as a whole, whoever comes and goes.
-  if (isOnAir(state)) return
   // Two or more hosts go on with their meeting when a guest leaves.
   // A guest who was made co-host, as to share their screen, has gone with their talk.
   const now = live.platform.clock.now()
@@ -151,8 +149,7 @@ export interface Comer {
 /** The planned meeting whose first guest comes now, after the people of another one. */
 function findNextMeeting({ platform }: LivePlatform, room: LiveRoom, comer: Comer): string | null {
   const { state, participants } = room
-  // A show on air goes on, whoever comes and goes.
-  if (!state?.talks?.at(-1)?.eventId || isOnAir(state)) return null
+  if (!state?.talks?.at(-1)?.eventId) return null
   // A page that is reloaded has its place still.
   const isThere = [...participants.values()].some(
     ({ person }) => personAt(state, person.participantId) === comer.person,

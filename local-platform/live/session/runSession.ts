@@ -33,15 +33,18 @@ function removalsToKeep({ formerRemovals }: LiveRoom, { eventId, meetingStartedA
   return { removals, bannedParticipants: formerRemovals.bannedParticipants.filter(isKept) }
 }
 
-/** Whether a host has switched the waiting room on, beyond what the room and its event ask for. */
+/**
+ * Whether the host's people have switched the waiting room on, beyond what the room and its event ask for. A guest who
+ * was made co-host may have switched it off since.
+ */
 function isShutByHost(
   live: LivePlatform,
   { id }: LiveRoom,
-  { hostControls, eventId, formerEventId }: RoomState,
+  { hostControls, hadLobby, eventId, formerEventId }: RoomState,
 ) {
   const record = live.rooms.find(id)?.record
   const planned = { ...(record && controlsOfRoom(record)), ...live.controlsOfEvent(eventId ?? '') }
-  return hostControls.waitingRoomEnabled && !planned.waitingRoomEnabled && !formerEventId
+  return (hostControls.waitingRoomEnabled || hadLobby) && !planned.waitingRoomEnabled && !formerEventId
 }
 
 /**

@@ -132,8 +132,8 @@ export const sessionHandlers: Handlers = {
   'meeting-state:livestream-update': ({ isLiveStreaming }, caller) => {
     needManager(caller)
     const { state, room, live, participant } = caller
-    // A page speaks for its own destinations only; another host's may still be on air. A show goes on when its guests
-    // change: a guest who was made co-host, and only claims one, would be in one recording with the next.
+    // A page speaks for its own destinations only; another host's may still be on air. Guests who were made co-host are
+    // not believed.
     const isClaimed = isLiveStreaming === true && participant.standing !== null
     const isOnAir = isClaimed || !!state.converters?.length || !!state.hasOwnStream
     const eventBefore = state.eventId

@@ -182,12 +182,14 @@ class Broadcasts {
   }
 
   /**
-   * Whether a meeting's stream was started by a guest alone, who was made co-host and has gone: its address plays for
+   * Whether a meeting's stream was started by guests alone, who were made co-host and have gone: its addresses play for
    * nobody now. A show has an audience, and goes on.
    */
-  isLeftBehind({ id, state }: LiveRoom, leaverId: string): boolean {
-    const { hosts } = this.#byRoom.get(id) ?? {}
-    return state?.sessionType === 'meeting' && hosts?.size === 1 && hosts.get(leaverId)?.standing === null
+  isLeftBehind(room: LiveRoom): boolean {
+    const { id, state } = room
+    if (state?.sessionType !== 'meeting' || !state.hasOwnStream) return false
+    const hosts = [...(this.#byRoom.get(id)?.hosts.values() ?? [])]
+    return !hosts.some((host) => host.standing !== null || isThere(room, host))
   }
 
   stop(roomId: string): void {

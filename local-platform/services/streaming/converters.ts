@@ -144,9 +144,11 @@ export class Converters {
     const doOthersGoOn = [...room.participants.values()].some(
       (one) => isConnected(one) && (runsRoomByAccount(state, one) || isChosenHost(one)),
     )
+    // They may have started it on their laptop, and gone on with their phone.
+    const idsOfLeaver = [leaverId, ...otherIdsOf(state, leaverId)]
     const isLeftBehind = ({ startedBy, starter, destinationId, isOfOthers }: Converter) => {
       if (starter && isThere(room, starter)) return false
-      const isOwnOfLeaver = startedBy === leaverId && (!destinationId || !!isOfOthers)
+      const isOwnOfLeaver = idsOfLeaver.includes(startedBy) && (!destinationId || !!isOfOthers)
       const isGuest = starter?.standing === null && leaverId !== state.hostId
       if (mayBeBack) return isOwnOfLeaver && isGuest
       return isOwnOfLeaver || !doOthersGoOn

@@ -156,7 +156,7 @@ export function broadcastRoutes(api: FastifyInstance, platform: Platform) {
   })
   platform.events.on('participant.left', ({ data }) => {
     const room = liveOf(platform).rooms.byId(textOf(data.roomId))
-    if (!room?.state || !broadcasts.isLeftBehind(room, textOf(data.participantId))) return
+    if (!room?.state || !broadcasts.isLeftBehind(room)) return
     end(room)
     setLiveStreaming(platform, room, room.state, !!room.state.converters?.length)
   })
