@@ -195,6 +195,11 @@ export function wereHostsAlone({ sessionType, attendance }: RoomState, at: numbe
   )
 }
 
+/** Whether guests were among themselves at a time, before their hosts came or after they had gone. */
+export const wereGuestsAlone = ({ sessionType, attendance }: RoomState, at: number): boolean =>
+  sessionType === 'meeting' &&
+  !Object.values(attendance).some(({ isHostOf, stays }) => isHostOf && isWithin(stays, 'at', at))
+
 /**
  * An event's co-host may read all of it, from its beginning until they leave, but nothing before
  * it.

@@ -1,4 +1,5 @@
 import { isManagerRole, normalizePermissionRole, type PermissionRole } from '@protocol/roles'
+import type { LiveRoom } from './liveRoom'
 import type { Participant } from './participant'
 import type { RoomState } from './roomState'
 
@@ -18,6 +19,10 @@ export const runsRoom = (state: RoomState, { person }: Participant) =>
  */
 export const runsRoomByAccount = (state: RoomState, participant: Participant) =>
   participant.standing !== null && runsRoom(state, participant)
+
+/** Whether nobody is there who runs a meeting: its guests may stay and talk among themselves. */
+export const isLeftToGuests = ({ state, participants }: Pick<LiveRoom, 'state' | 'participants'>): boolean =>
+  state?.sessionType === 'meeting' && ![...participants.values()].some((one) => runsRoom(state, one))
 
 /** Writes the role into the record that everybody sees. */
 export function applyRole(state: RoomState, { person }: Participant) {

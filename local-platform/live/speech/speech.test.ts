@@ -222,6 +222,23 @@ test("sentences are stored once and under the room's names, even of a meeting th
   expect(await findIn('')).toBeUndefined()
 })
 
+test('the transcript holds nothing of guests who stay among themselves when the host has gone', async () => {
+  const [hana, gus] = [await live.host().enter(), await live.page('Gus').enter()]
+  await store(gus, gus, 1, 'We like it.')
+  const startMs = Date.now()
+  await live.moveClock(2_000)
+  await hana.ask('meeting-state:leave', { leftOnPurpose: true })
+  await live.moveClock(4_000)
+  await store(gus, gus, 2, 'Goodbye.', { startMs })
+  for (const sentence of [3, 4, 5, 6]) await store(gus, gus, sentence, 'They would take half of it.')
+  const again = await live.host().enter()
+  await again.ask('meeting-state:end')
+  const ask = (path: string) => live.platform.call('GET', `/api${path}`, { token: hana.settings.token })
+  const [{ id }] = (await ask('/recording/user/list')).body.recordings
+  const { segments } = (await ask(`/recording/${id}/transcript`)).body
+  expect(segments.map(({ text }: Any) => text)).toEqual(['We like it.', 'Goodbye.'])
+})
+
 test.each(['webinar', 'livestream'])(
   'the transcript of a %s holds what its audience has heard, and nothing that the hosts said before or after it',
   async (session_type) => {

@@ -16,7 +16,9 @@ import {
 } from '../../workspace/recordings/recordingRecords'
 import { addSpokenLines, changeWords, summarize } from '../../workspace/recordings/words/recordingWords'
 import { companySince, nameFor } from '../people/companies'
+import { wereGuestsAlone } from '../people/stays'
 import type { LiveRoom } from '../rooms/liveRoom'
+import { isLeftToGuests } from '../rooms/roles'
 import type { RoomState } from '../rooms/roomState'
 import { isRehearsal } from '../session/kinds'
 
@@ -34,7 +36,7 @@ interface StoredSegment {
   sessionName?: string
   /** The recording that ran then, even if it was paused and lacks this sentence. */
   recordingId?: string
-  /** Said in a pause that a recording had before anything of this guest was in it. */
+  /** Said in a pause that a recording had before anything of this guest was in it, or by guests among themselves. */
   isOffRecord?: true
   /** Said among the hosts of a webinar or live stream, before or after their audience heard them. */
   isBackstage?: true
@@ -129,7 +131,8 @@ export function keepSegment(platform: Platform, room: LiveRoom, segment: SpokenS
   const recordingId = (recording ?? parts.find((one) => hasRun(one, segment)))?.id
   const visitStart = companySince(room)
   const { pausedAt } = room.state?.recording ?? {}
-  const isOffRecord = !recordingId && !!pausedAt && pausedAt <= segment.endMs
+  const isAmongGuests = !!room.state && isLeftToGuests(room) && wereGuestsAlone(room.state, segment.startMs)
+  const isOffRecord = !recordingId && (isAmongGuests || (!!pausedAt && pausedAt <= segment.endMs))
   platform.records.transaction(() => {
     segments.create({
       ...key,
@@ -172,10 +175,11 @@ function listVisits(platform: Platform, key: SessionKey): SpokenPart[] {
  * a host who has recorded a part of a long meeting also gets the transcript of the rest. Words that
  * a host has deleted with their recording do not come back.
  */
-function listUnrecorded({ records }: Platform, said: readonly StoredSegment[]): SpokenSegment[] {
+function listUnrecorded({ records }: Platform, all: readonly StoredSegment[]): SpokenSegment[] {
+  const said = all.filter(({ isOffRecord }) => !isOffRecord)
   const isRecorded = ({ recordingId }: StoredSegment) =>
     recordingId !== undefined && records.of(RECORDINGS).get(recordingId)?.status !== 'failed'
-  const others = said.filter((one) => !one.isOffRecord && !isRecorded(one))
+  const others = said.filter((one) => !isRecorded(one))
   const isWorthKeeping = others.length > Math.min(said.length / 2, SMALL_TALK_SENTENCES)
   return isWorthKeeping ? others.map(({ segment }) => segment) : []
 }

@@ -38,7 +38,10 @@ export class Recorder {
     nextPatientCame.subscribe((room, patient) => this.of(room)?.beginNextVisit(patient))
     visitIsUnrecorded.subscribe((room, nextPatient) => this.#endForVisit(room, nextPatient))
     nextTalkBegins.subscribe((room) => this.of(room)?.beginNextTalk())
-    rooms.followChanges((room) => this.of(room)?.followAudience())
+    rooms.followChanges((room) => {
+      this.of(room)?.followAudience()
+      this.of(room)?.followHosts()
+    })
     for (const room of rooms.all()) {
       if (room.state?.recording.isRecording) showNoRecording(platform, room, RESTART_MESSAGE)
     }

@@ -6,6 +6,7 @@ import { liveOf } from '../../live/live'
 import { nextMoment } from '../../live/people/talks'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import type { Participant } from '../../live/rooms/participant'
+import { isLeftToGuests } from '../../live/rooms/roles'
 import { isAmongItsPeople } from '../../live/session/holdEvent'
 import { isOffAir } from '../../live/session/kinds'
 import { speechOf } from '../../live/speech/speech'
@@ -84,6 +85,8 @@ export class RoomRecording {
   #phase: Phase = { at: 'starting' }
   #pauses: readonly Pause[] = []
   #isOffAir: boolean
+  /** Whether it is paused because guests are among themselves. */
+  #awaitsHost = false
   #eventId: string | null
   /**
    * The take for a live stream's audience, while the stream is interrupted. It may continue on
@@ -155,6 +158,8 @@ export class RoomRecording {
    */
   beginNextTalk(): void {
     const phase = this.#phase
+    // What the last guest has said since the press isn't for the next one.
+    if (phase.at === 'starting') this.#expectTake()
     if (phase.at === 'recording' && phase.take && hasHadGuest(this.#platform, phase.take.id))
       this.#beginNextTake({ behindMs: NEXT_GUEST_AFTER_MS })
   }
@@ -170,6 +175,18 @@ export class RoomRecording {
     if (this.#isOffAir && state.sessionType === 'livestream') this.#leaveAir()
     this.#beginNextTake()
     if (!this.#isOffAir) this.#returnToAir()
+  }
+
+  /**
+   * Guests who stay when the last host has left may talk about the hosts, who would get the recording, and none of them
+   * can stop it. It goes on once a host is back.
+   */
+  followHosts(): void {
+    const isLeft = isLeftToGuests(this.room)
+    if (isLeft === this.#awaitsHost || (isLeft && this.#pausedAt !== null)) return
+    if (this.#phase.at !== 'recording') return
+    this.#awaitsHost = isLeft
+    this.setPaused(isLeft)
   }
 
   /**

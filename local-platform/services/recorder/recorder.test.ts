@@ -83,6 +83,27 @@ it('records everything but the pauses, and tells the room', async () => {
   expect(browsers).toMatchObject([{ isClosed: true }])
 })
 
+it('records nothing of guests who stay among themselves, and goes on once a host is back', async () => {
+  const { hana, gus, ask, browser, sid, saved } = await startRecording()
+  const statusAfter = async (page: typeof gus) => {
+    await page.all('')
+    return (await gus.snapshot()).body.snapshot.recording.recordingStatus
+  }
+  browser.captures(2)
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  await hana.ask('meeting-state:leave', { leftOnPurpose: true })
+  expect(await statusAfter(gus), 'a co-host goes on with it').toBe(null)
+  const again = await test.host().enter()
+  await again.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: false })
+  await again.ask('meeting-state:leave', { leftOnPurpose: true })
+  expect(await statusAfter(gus)).toBe('paused')
+  browser.captures(10)
+  expect(await statusAfter(await test.host().enter())).toBe(null)
+  browser.captures(1)
+  await ask('stop', { sid })
+  expect((await saved(sid)).file?.duration).toBeCloseTo(3, 0)
+})
+
 it('transcribes what is said from the press on, with the times of the video, and nothing of a pause', async () => {
   const { gus, ask, browser, sid, saved } = await startRecording()
   const { sessionId, agentId } = await gus.ask('caption-health:subscribe', {
@@ -132,6 +153,26 @@ it('transcribes what is said from the press on, with the times of the video, and
   expect(await gus.ask('caption-health:subscribe', { channelName: 'demo', enabled: false })).toMatchObject({
     agentId: null,
   })
+})
+
+it('transcribes nothing of a guest who has left while the browser started for the next one', async () => {
+  const { gus, ask, browser, sid, saved } = await startRecording()
+  const { sessionId } = await gus.ask('caption-health:subscribe', { channelName: 'demo', enabled: false })
+  const say = (page: typeof gus, text: string) =>
+    page.ask('meeting-state:transcript-segment', {
+      sessionId,
+      segment: { id: `${page.uid}|${text}`, speakerUid: page.uid, text },
+    })
+  await say(gus, 'Goodbye then')
+  await gus.ask('meeting-state:leave', { leftOnPurpose: true })
+  await test.moveClock(5_000)
+  const ida = await test.page('Ida').enter()
+  browser.captures(3)
+  await say(ida, 'Hello to you')
+  await ask('stop', { sid })
+  const { id } = await saved(sid)
+  const { segments = [] } = test.platform.records.of(RECORDING_WORDS).find({ recordingId: id }) ?? {}
+  expect(segments.map(({ text }) => text)).toEqual(['Hello to you'])
 })
 
 it.each([

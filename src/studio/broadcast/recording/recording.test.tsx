@@ -256,7 +256,7 @@ it('warns of a recording without sound after ten seconds, until somebody is hear
 })
 
 it('tells a guest of changes, not of how the recording stood when they came', () => {
-  const { studio, room } = createTestStudio({ room: { recording: RUNNING } })
+  const { studio, room } = createTestStudio({ room: { recording: RUNNING, currentHostId: 'hana' } })
   const alerts: string[] = []
   followRecordingAlerts(studio, (kind) => alerts.push(kind), page.signal)
   for (const recording of [
@@ -267,7 +267,8 @@ it('tells a guest of changes, not of how the recording stood when they came', ()
     RUNNING,
   ])
     room.patch({ recording })
-  expect(alerts).toEqual(['paused', 'resumed', 'stopped', 'started'])
+  room.patch({ currentHostId: null, recording: { ...RUNNING, recordingStatus: 'paused' } })
+  expect(alerts).toEqual(['paused', 'resumed', 'stopped', 'started', 'unhosted'])
 })
 
 it('counts no pauses, and shows a guest no messages', () => {

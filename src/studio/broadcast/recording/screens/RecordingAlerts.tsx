@@ -20,6 +20,11 @@ const ALERTS = {
     message: text('This session is no longer being recorded.'),
   },
   paused: { icon: Pause, title: text('Recording paused'), message: text('The host has paused recording.') },
+  unhosted: {
+    icon: Pause,
+    title: text('Recording paused'),
+    message: text('No host is here now. What you say is not recorded.'),
+  },
   resumed: {
     icon: CircleDot,
     title: text('Recording resumed'),
@@ -30,10 +35,11 @@ const ALERTS = {
 type AlertKind = keyof typeof ALERTS
 type Phase = 'off' | 'on' | 'paused'
 
-function alertFor(before: Phase, now: Phase): AlertKind {
+function alertFor(before: Phase, now: Phase, hostId: string | null): AlertKind {
   if (before === 'off') return 'started'
   if (now === 'off') return 'stopped'
-  return now === 'paused' ? 'paused' : 'resumed'
+  if (now === 'on') return 'resumed'
+  return hostId ? 'paused' : 'unhosted'
 }
 
 /** Tells of each change of the recording since this person came in. How it stood when they came is no news. */
@@ -56,7 +62,7 @@ export function followRecordingAlerts(
     if (status === 'starting' || status === 'stopping') return void (known ??= 'off')
     const whileRecording = status === 'paused' ? 'paused' : 'on'
     const phase = isRecording ? whileRecording : 'off'
-    if (known !== null && known !== phase) onAlert(alertFor(known, phase))
+    if (known !== null && known !== phase) onAlert(alertFor(known, phase, room.get().currentHostId))
     known = phase
   }
   watchAll([room, media], read, onChange, signal)
