@@ -55,6 +55,16 @@ it('brings one person on stage before the start, until the host removes them', a
   expect((await onLink(link).askDoor()).body.code).toBe('WEBINAR_REGISTRATION_NOT_APPROVED')
 })
 
+it('has speakers knock once the webinar is over: its hosts may be among themselves', async () => {
+  const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
+  const { link } = (await call('POST', '', SAM)).body.speaker
+  await onLink(link).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const body = { webinarEnd: true }
+  await test.platform.call('POST', `/api/agora/force-end-meeting/${room}`, { token: hostToken, body })
+  expect((await onLink(link).askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+})
+
 it('leads speakers on to the room to which their webinar has moved, until the host removes them', async () => {
   const { id, link } = (await call('POST', '', SAM)).body.speaker
   const lookUp = (address = link) => {

@@ -11,6 +11,7 @@ import { listRemovals } from '../../live/doors/describeEntrant'
 import { type LivePlatform, liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { runsRoom } from '../../live/rooms/roles'
+import { isWebinarOver } from '../../live/session/kinds'
 import type { Family, Platform } from '../../platform'
 import { type EventRecord, readFirstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { needManagedSession } from '../registrants/managedSession'
@@ -86,7 +87,10 @@ export const speakersFamily: Family = {
       // link doesn't admit anybody directly.
       // A doctor's patients have no audience. Speakers would walk in on them.
       const hasNoStage = isClosedToAudience(platform, room)
-      return speaker !== null && !isOtherCall && !hasNoStage && !isPutOut(live, room, speaker.invitedBy)
+      // Hosts who have ended the webinar are among themselves.
+      const isOver = room.state !== null && isWebinarOver(room.state)
+      const isBarred = isOtherCall || hasNoStage || isOver
+      return speaker !== null && !isBarred && !isPutOut(live, room, speaker.invitedBy)
     }
 
     platform.events.on('room.ended', ({ data }) => speakers.removeWhere({ untilEndIn: textOf(data.roomId) }))

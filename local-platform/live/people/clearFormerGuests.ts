@@ -64,12 +64,15 @@ export function clearFormerGuests(live: LivePlatform, room: LiveRoom) {
   tellMarks(room, state)
   endWatchingOfFormerGuests(live, room, state)
   clearForNextGuest(live, room)
-  if (state.sessionType !== 'meeting') return
+  const isMeeting = state.sessionType === 'meeting'
   // A former guest who has switched it off as co-host could walk in on the next one.
-  if (state.hadLobby) shutDoor(live, (one) => one === room)
-  state.hadLobby = undefined
-  // Somebody who was co-host of their own talk is a guest when they come back into the next one.
+  if (isMeeting && state.hadLobby) shutDoor(live, (one) => one === room)
+  if (isMeeting) state.hadLobby = undefined
+  // Somebody who was co-host of their own talk is a guest when they come back into the next one, or into a webinar that
+  // has begun since they left.
   const former = formerGuests(room)
-  for (const id of Object.keys(state.owners))
-    if (former.has(personAt(state, id)) && isManagerRole(roleOf(state, id))) dropRole(state, id)
+  for (const id of Object.keys(state.owners)) {
+    const isFormer = former.has(personAt(state, id)) && (isMeeting || !room.participantOf(id))
+    if (isFormer && isManagerRole(roleOf(state, id))) dropRole(state, id)
+  }
 }

@@ -67,6 +67,16 @@ it('keeps the spotlight on a presenter whose connection is lost just when the sh
   expect(spotlightedParticipants).toMatchObject([{ participantId }])
 })
 
+it('makes a client who was co-host of a call, and has left, the audience of a webinar that begins since', async () => {
+  const hana = await test.host().enter()
+  const ada = await test.page('Ada').enter()
+  await hana.ask('meeting-state:cohost-set', { participantId: ada.participantId, isCohost: true })
+  await ada.ask('meeting-state:leave', { leftOnPurpose: true })
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await ada.enter()
+  expect(await ada.ask('meeting-state:hands-lower-all')).toMatchObject({ reason: 'not_allowed' })
+})
+
 it('lets everybody into a live stream that is not planned, or is on air on other platforms', async () => {
   const { platform, host } = test
   const token = await platform.signIn()
