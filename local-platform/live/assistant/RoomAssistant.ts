@@ -13,6 +13,7 @@ import { areGuestsApart } from '../breakouts/breakoutAssignments'
 import { isForAll, mayRead } from '../chat/readableMessages'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
+import { isLeftToGuests } from '../rooms/roles'
 import type { KeptMessage, RoomState } from '../rooms/roomState'
 import { type Asked, Errand } from './Errand'
 import { GoAheads } from './GoAheads'
@@ -145,8 +146,8 @@ export class RoomAssistant {
   #takeNote({ person }: Participant, sentence: string, startMs: number): void {
     const { visit, editor, room, guestsBackAt } = this.presence
     // Guests in breakout rooms would read the note, and hosts may have sent them there to talk
-    // alone.
-    if (areGuestsApart(room) || startMs <= guestsBackAt) return
+    // alone. And hosts would read what guests say among themselves once they have gone.
+    if (areGuestsApart(room) || isLeftToGuests(room) || startMs <= guestsBackAt) return
     const noteId = hasComeSince(room, startMs) ? idMadeAt(startMs, editor.newId()) : editor.newId()
     const quote = this.#notes.hear(person.name, sentence, noteId)
     if (!quote || !visit) return

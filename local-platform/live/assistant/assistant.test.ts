@@ -112,6 +112,14 @@ it('shows nobody a note of what was said before they came', async () => {
   expect([await notesOf(gus), await notesOf(nia)]).toEqual([2, 1])
 })
 
+it('notes nothing that guests say among themselves once the host has gone', async () => {
+  const { hana, gus } = await meet()
+  await says('Gus', 'We decided on May.')
+  await hana.ask('meeting-state:leave', { leftOnPurpose: true })
+  await says('Gus', 'We decided to take the other offer.')
+  expect((await workspaceOf(gus)).notes.blocks).toHaveLength(1)
+})
+
 it('never answers somebody so often that the messages of others leave the chat', async () => {
   const { hana, gus } = await meet()
   await writes(hana, 'Our address is on page 2.')
