@@ -1895,6 +1895,18 @@ it.each<[how: string, devices: string[], more: { isSameTab?: boolean; isCutOff?:
   },
 )
 
+it('takes nobody at a tablet for an earlier patient of that name, though both came by one copied link', async () => {
+  const { doctor, seePatient } = await openConsultingHours()
+  const [{ invite }, next] = [await planAppointment('Check-up'), await planAppointment('Next')]
+  const maria = await seePatient('Maria', 'tablet', invite)
+  await write(maria, 'My rash is back')
+  for (const page of [maria, await seePatient('Otto', 'laptop', next.invite)]) {
+    page.tell('meeting-state:leave', { leftOnPurpose: true })
+    await doctor.next('meeting-state:participant-left')
+  }
+  expect(await readsIn(await seePatient('Maria', 'tablet', invite))).toEqual([])
+})
+
 it('goes on with a patient who is back by the same mail, and types only her first name', async () => {
   const { doctor, seePatient } = await openConsultingHours()
   const { invite } = await planAppointment('Check-up', undefined, 'maria@example.com')

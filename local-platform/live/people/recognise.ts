@@ -105,8 +105,8 @@ function keysOfPage({ personKeys }: RoomState, id = ''): readonly PersonKey[] {
 /**
  * Whether a patient may be one who was there. Browser and name don't prove it: at a clinic's tablet, one
  * Maria may follow the other. Somebody who is let in again counts as another person, unless their
- * connection was lost minutes before they knocked, or they come to the same appointment. And somebody who
- * has gone on at another device has left this one to the next.
+ * connection was lost minutes before they knocked, or they come to the same appointment, and it was the last. And
+ * somebody who has gone on at another device has left this one to the next.
  */
 function mayBeBack(
   room: LiveRoom,
@@ -118,7 +118,8 @@ function mayBeBack(
   const { appointmentId, personKeys } = newcomer
   const { [person]: known } = state.attendance
   if (!known) return false
-  if (appointmentId && appointmentId === known.appointmentId) return true
+  const isOfLastVisit = appointmentId === state.currentVisit?.appointmentId
+  if (appointmentId && isOfLastVisit && appointmentId === known.appointmentId) return true
   const isOwnPage = (id?: string) =>
     isOfSameMail(known, newcomer) || isSamePerson(personKeys, keysOfPage(state, id))
   if (!isOwnPage(known.pages.at(-1))) return false
