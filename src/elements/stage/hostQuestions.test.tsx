@@ -21,3 +21,19 @@ it.each([
   )
   expect(Array.from(container.querySelectorAll('input'), (input) => input.type)).toEqual([shown, shown])
 })
+
+it.each([
+  ['Your Halvo password', 2],
+  ['Contraseña', 2],
+  ['Company', 0],
+])('says under a question for "%s" who reads the answer: %i times', (label, count) => {
+  const question = { id: 'code', name: 'code', label, type: 'text' }
+  const [asked] = readCheckout({ formFields: [question] }).formFields
+  const { container } = render(
+    <>
+      <LeadCaptureFieldInput field={createLeadCaptureField(question)} size="" answer="" onChange={() => {}} />
+      {asked && <CheckoutFormFieldInput field={asked} answer="" fault={null} onAnswer={() => {}} />}
+    </>,
+  )
+  expect(container.textContent?.match(/The host will read this/g) ?? []).toHaveLength(count)
+})

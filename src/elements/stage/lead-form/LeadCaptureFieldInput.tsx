@@ -5,6 +5,7 @@ import { FIELD_CLASSES } from '@/components/ui/fieldClasses'
 import { Input } from '@/components/ui/Input'
 import { Textarea } from '@/components/ui/Textarea'
 import { askedInputType } from '@/lib/forms/askedInputType'
+import { passwordNote } from '@/lib/forms/passwordNote'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import type { LeadCaptureField } from '../../records/lead-form/leadCaptureTemplates'
@@ -73,7 +74,7 @@ export function LeadCaptureFieldInput({ field, size, answer, error, onChange }: 
     </span>
   )
   return (
-    <Field label={caption} error={error}>
+    <Field label={caption} help={t(passwordNote(label))} error={error}>
       {(own) => {
         if (type === 'textarea')
           return (

@@ -1,6 +1,7 @@
 import type { ChangeEvent, ComponentProps, ReactNode } from 'react'
 import { FIELD_CLASSES } from '@/components/ui/fieldClasses'
 import { askedInputType } from '@/lib/forms/askedInputType'
+import { passwordNote } from '@/lib/forms/passwordNote'
 import { cn } from '@/lib/look/classNames'
 import type { RegistrationQuestion } from '../../model/page/registrationQuestions'
 import { SMS_REMINDER_CONSENT_TEXT } from '../../model/page/smsReminders'
@@ -73,9 +74,11 @@ export function QuestionField({ question }: { question: RegistrationQuestion }) 
   const { t, flow, values } = useShownForm()
   const { id, type, required, placeholder, options } = question
   const label = isSuggestedQuestion(question) ? t(question.label) : question.label
+  const note = passwordNote(label)
   const control = {
     id: `custom-${id}`,
     required,
+    'aria-describedby': note ? `custom-${id}-note` : undefined,
     className: useControlClasses(),
     value: Object.hasOwn(values.custom_fields, id) ? values.custom_fields[id] : '',
     onChange: ({ target }: ChangeEvent<HTMLInputElement | HTMLTextAreaElement | HTMLSelectElement>) =>
@@ -98,6 +101,11 @@ export function QuestionField({ question }: { question: RegistrationQuestion }) 
         </select>
       ) : (
         textControl
+      )}
+      {note && (
+        <p id={`custom-${id}-note`} className="text-xs text-muted-foreground">
+          {t(note)}
+        </p>
       )}
     </Labeled>
   )

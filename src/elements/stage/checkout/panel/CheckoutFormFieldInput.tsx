@@ -5,6 +5,7 @@ import { FIELD_CLASSES } from '@/components/ui/fieldClasses'
 import { Input } from '@/components/ui/Input'
 import { Textarea } from '@/components/ui/Textarea'
 import { askedInputType } from '@/lib/forms/askedInputType'
+import { passwordNote } from '@/lib/forms/passwordNote'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import type { CheckoutFormField } from '../../../records/selling/checkout'
@@ -66,7 +67,11 @@ export function CheckoutFormFieldInput({ field, answer, fault, onAnswer }: Check
   }
 
   return (
-    <Field label={required ? `${t(label)} *` : t(label)} error={fault && t(fault)}>
+    <Field
+      label={required ? `${t(label)} *` : t(label)}
+      help={t(passwordNote(label))}
+      error={fault && t(fault)}
+    >
       {control}
     </Field>
   )
