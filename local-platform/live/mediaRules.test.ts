@@ -121,6 +121,23 @@ it('lets nobody of an earlier meeting listen to the next one', async () => {
   expect(await opensEars(door, speaker)).toBe(false)
 })
 
+it('lets a guest whose connection is lost hear and read nothing of the next one, who doesn’t see them', async () => {
+  const hana = await test.host().enter()
+  const ann = await test.page('Ann', { door: { registrationDevice: 'hers' } }).enter()
+  const [ofHana, ofAnn] = [await onAir(hana), await onAir(ann)]
+  ann.cut()
+  await hana.next('meeting-state:participant-connection')
+  expect(await ofAnn.overhears(ofHana)).toBe(true)
+  const ben = await test.page('Ben', { door: { registrationDevice: 'his' } }).enter()
+  const ofBen = await onAir(ben)
+  expect([await ofAnn.overhears(ofHana), await ofAnn.overhears(ofBen)]).toEqual([false, false])
+  expect(await ofBen.overhears(ofHana)).toBe(true)
+  expect((await ann.snapshot()).status).toBe(403)
+  await ann.connect()
+  expect(await ann.join()).toBe('in')
+  expect([await ofAnn.overhears(ofHana), (await ann.snapshot()).status]).toEqual([true, 200])
+})
+
 it('brings everybody’s sound back after a restart, but nobody who was put out', async () => {
   const [hana, ben, gus] = [
     await test.host().enter(),

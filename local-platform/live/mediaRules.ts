@@ -9,6 +9,7 @@ import { mediaNetworkOf } from './media/mediaNetwork'
 import type { MediaRights, MediaVerdict } from './media/MediaRights'
 import type { MediaHolder, MediaTokenContent } from './media/tokens'
 import { presentStandingOf } from './people/standingOfAccount'
+import { isOutOfSight } from './people/talks'
 import type { LiveRoom } from './rooms/liveRoom'
 import type { Participant } from './rooms/participant'
 import { isCameraBarred, maySend, waitsForStream } from './rooms/rights'
@@ -74,6 +75,7 @@ function judgePerson(
   participant: Participant,
   token: MediaTokenContent,
 ): MediaVerdict {
+  if (isOutOfSight(room, participant)) return 'waiting'
   // Pages leave a channel by themselves when their person moves to another room.
   if (!isChannelOpenTo(room, state, participant, token) || waitsForStream(state, participant))
     return 'waiting'

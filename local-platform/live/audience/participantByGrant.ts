@@ -1,6 +1,7 @@
 import type { AdmissionGrant } from '../doors/admissionGrants'
 import { hasSignedOut } from '../doors/isGrantGood'
 import type { LivePlatform } from '../live'
+import { isOutOfSight } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { attendeeIdOf } from './admissionTokens'
@@ -19,6 +20,7 @@ export function participantByGrant(
   if (hasSignedOut(live, room, grant)) return null
   const { platform } = live
   const { participantId } = grant
-  const seat = room.audience.seatOf(attendeeIdOf(platform, participantId), participantId)
-  return room.participantOf(participantId) ?? seat?.participant ?? null
+  const participant = room.participantOf(participantId)
+  if (participant) return isOutOfSight(room, participant) ? null : participant
+  return room.audience.seatOf(attendeeIdOf(platform, participantId), participantId)?.participant ?? null
 }

@@ -4,6 +4,7 @@ import type { Stored } from '../../ground/storage/records'
 import { isKeptOutside } from '../../workspace/rooms/pastMeetings'
 import type { Room } from '../../workspace/rooms/roomRecord'
 import type { LivePlatform } from '../live'
+import { isOutOfSight } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import { isAccountDemoted } from '../rooms/rights'
 import { roleOf } from '../rooms/roles'
@@ -77,8 +78,9 @@ export function identifyAsker(
   const held = readGrant(live.platform, sealedGrant)
   const grant = held && isGrantGood(live, room, held, standing) ? held : null
   // Somebody without an account in the workspace runs the room only while they are in it.
-  const isInside = grant !== null && room.participantOf(grant.participantId) !== null
-  const role = isInside && room.state ? roleOf(room.state, grant.participantId) : null
+  const place = grant && room.participantOf(grant.participantId)
+  const isInside = place !== null && !isOutOfSight(room, place)
+  const role = isInside && room.state ? roleOf(room.state, place.person.participantId) : null
   const known = grant ?? (caller && personOf(caller))
   const person = known && { ...known, standing }
   const runsRoom = leadsByAccount(live, room, caller, standing) || isManagerRole(role)

@@ -5,6 +5,7 @@ import { forbidden, notFound } from '../../ground/refusal'
 import { isKeptOutside } from '../../workspace/rooms/pastMeetings'
 import type { LivePlatform } from '../live'
 import { roomOfRecorderPass } from '../people/joinAsRecorder'
+import { isOutOfSight } from '../people/talks'
 import { isShareBlocked } from '../rooms/rights'
 import { roleOf } from '../rooms/roles'
 import { snapshotFor } from '../rooms/snapshot'
@@ -31,10 +32,11 @@ export function snapshotRoute(api: FastifyInstance, live: LivePlatform) {
     if (isOver && !standing) return { exists: false, serverNow, controlEvent: { type: 'meeting_ended' } }
 
     const asked = queryOf(request).text('participantId')
-    const own = [...room.participants.values()].find(({ person: { participantId, accountUserId } }) => {
+    const place = [...room.participants.values()].find(({ person: { participantId, accountUserId } }) => {
       const isOfAccount = caller !== null && accountUserId === caller.user.id
       return participantId === grant?.participantId || (isOfAccount && participantId === asked)
     })
+    const own = place && !isOutOfSight(room, place) ? place : undefined
     const isRecorder = roomOfRecorderPass(live, grantIn(request)) === room
     // People who were only let in read nothing yet. Their pages ask again after joining.
     if (!own && !standing && !isRecorder) throw forbidden()

@@ -16,9 +16,9 @@ import { tellHostPresence } from '../waiting-room/hostPresence'
 import { closeWaitingRoom } from '../waiting-room/reviewWaitingRoom'
 import { passHostOn } from './changeHost'
 import { KEPT_PLACE_MS } from './presence'
-import { BACK_WITHIN_MS, personAt } from './recognise'
+import { BACK_WITHIN_MS } from './recognise'
 import { noteDeparture } from './stays'
-import { formerGuests } from './talks'
+import { isOfFormerTalk } from './talks'
 
 /**
  * An empty room stays open for a moment, so that people who reload the page come back into the same
@@ -114,10 +114,7 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
   if (participantId === state.hostId) {
     passHostOn(room, participant)
     // The next guest has come while this place was kept. So this person comes back as a guest.
-    const person = personAt(state, participantId)
-    const { people = [] } = state.talks?.at(-1) ?? {}
-    if (people.length > 0 && !people.includes(person) && formerGuests(room).has(person))
-      dropRole(state, participantId)
+    if (isOfFormerTalk(room, participantId)) dropRole(state, participantId)
   }
   endVisitOf(live, room, participant)
   live.platform.events.announce('participant.left', room.ownerId, {

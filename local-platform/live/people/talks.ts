@@ -272,6 +272,21 @@ export function formerGuests({ state, participants }: LiveRoom): ReadonlySet<Per
   return former
 }
 
+/** Whether the hosts' next guest has come since somebody was there last. */
+export function isOfFormerTalk(room: LiveRoom, participantId: string): boolean {
+  const { state } = room
+  const { people = [] } = state?.talks?.at(-1) ?? {}
+  const person = state ? personAt(state, participantId) : ''
+  return people.length > 0 && !people.includes(person) && formerGuests(room).has(person)
+}
+
+/**
+ * Whether the next guest has come while the place of this one is kept, whose connection is lost. The next one sees
+ * nothing of them, so they hear and read nothing until they are back.
+ */
+export const isOutOfSight = (room: LiveRoom, participant: Participant): boolean =>
+  !isConnected(participant) && isOfFormerTalk(room, participant.person.participantId)
+
 /** Whether hosts are among themselves, after one guest and before the next. */
 export const isBetweenGuests = (room: LiveRoom): boolean => !!room.state?.talks?.length && !isGuestThere(room)
 
