@@ -52,10 +52,12 @@ interface Doctor {
   page?: TestPage
 }
 
-/** A message, what somebody said, or a contract: who was there may have it, and those of their appointments. */
+/**
+ * A message, what somebody said, a drawing, or a contract: who was there may have it, and those of their appointments.
+ */
 interface Word {
   text: string
-  kind: 'chat' | 'speech' | 'contract'
+  kind: 'chat' | 'speech' | 'drawing' | 'contract'
   there: readonly Patient[]
   /** Those of them whom no doctor has let in again since: that may begin another visit. */
   mustHave: Set<Patient>
@@ -650,11 +652,14 @@ export class VisitsDay {
     if (!writer?.page || !state) return ''
     const { page } = writer
     const text = this.#newWord()
-    const kind = this.#pick(['chat', 'chat', 'speech'] as const)!
+    const kind = this.#pick(['chat', 'chat', 'speech', 'drawing', 'drawing'] as const)!
     let answer
     if (kind === 'chat')
       answer = await page.ask('meeting-state:chat-message', { message: { id: text, message: text } })
-    else {
+    else if (kind === 'drawing') {
+      const stroke = { id: text, points: [{ x: 0, y: 0 }] }
+      answer = { ok: (await page.ask('meeting-state:annotation-start', { stroke })).allowed }
+    } else {
       await page.ask('caption-health:subscribe', { channelName: this.#settings.room, enabled: true })
       const segment = { id: `${page.uid}|${text}`, text, speakerUid: String(page.uid), isFinal: true }
       answer = await page.ask('meeting-state:transcript-segment', { sessionId: state.sessionId, segment })
@@ -685,7 +690,9 @@ export class VisitsDay {
       const copies = isIn ? await this.#copiesOf(page, state.sessionId) : []
       const seen = JSON.stringify([news, snapshot, copies])
       for (const { text, kind, mayHave, mustHave, sessionId } of this.#words) {
-        if (seen.includes(text) && !mayHave.includes(patient)) this.#fault(`${key} GETS ${text} (${kind})`)
+        const mayGet =
+          mayHave.includes(patient) || (kind === 'drawing' && this.#seesStageOf(patient, mayHave))
+        if (seen.includes(text) && !mayGet) this.#fault(`${key} GETS ${text} (${kind})`)
         const isTheirs = isIn && kind === 'contract' && mustHave.has(patient) && sessionId === state.sessionId
         if (isTheirs && !JSON.stringify(copies).includes(text))
           this.#fault(`${key} has LOST ${text} (${kind})`)
@@ -700,6 +707,10 @@ export class VisitsDay {
         }
     }
   }
+
+  /** Whoever joins others sees what they have on stage, and the first patient what was prepared. A class goes on. */
+  #seesStageOf = (patient: Patient, people: readonly Patient[]) =>
+    people.length === 0 || people.some((one) => one.registrationToken || this.#knows(patient, one))
 
   /** Names that doctors type are read by those for whom they are, also at the door and from outside. */
   async #lookAtNames() {

@@ -99,7 +99,9 @@ it.each([
     await come('Cem', ofBea).then((cem) => cem.ask('meeting-state:leave', { leftOnPurpose: true }))
     expect(await holds(ada)).toEqual([titles[0], false])
     await moveClock(26 * MINUTE_MS)
-    await ada.ask('meeting-state:leave', { leftOnPurpose: true })
+    // She has shut her laptop.
+    ada.cut()
+    await hana.next('meeting-state:participant-connection')
     const bea = await come('Bea', ofBea)
     expect(await holds(bea)).toEqual([titles[1], true])
     expect(await holds(hana)).toEqual([titles[1], true])
@@ -127,8 +129,10 @@ it('begins the next planned meeting when its guest is let in while somebody stay
     return guest.enter()
   }
   // Her client wants to see both candidates.
-  for (const name of ['Cleo', 'Ada']) await letIn(name, ofAda)
+  await letIn('Cleo', ofAda)
+  const ada = await letIn('Ada', ofAda)
   await letIn('Bea', ofBea)
+  expect(JSON.stringify([ada.everHeard, (await ada.snapshot()).body])).not.toContain(ofBea.join.sessionName)
   const statusOf = async ({ join }: typeof ofAda) => {
     const path = `/api/entities/scheduled-meeting/${join.scheduledMeetingId}`
     return (await platform.call('GET', path, { token: hana.settings.token })).body.currentStatus

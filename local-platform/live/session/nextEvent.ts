@@ -14,7 +14,7 @@ import { askAgainForNext } from '../waiting-room/reviewWaitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { type Claim, listAwaited, listHostsOf, listJoined, listPlanned, turnOfClaim } from './claims'
 import { isEventAwaited, isEventOver } from './eventProgress'
-import { areGuestsGone, type EventTurn } from './eventTurn'
+import type { EventTurn } from './eventTurn'
 import { goOnAmongHosts } from './goOnWith'
 import { holdEvent, isAmongItsPeople, takeSettings } from './holdEvent'
 import { hasHadAudience, isOnAir, plannedKindOf } from './kinds'
@@ -175,10 +175,11 @@ export function holdMeetingOfLink(
 ) {
   const { state } = room
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  const isAfterCall = state?.eventId === null && isBetweenGuests(room)
+  const isBetween = isBetweenGuests(room)
+  const isAfterCall = state?.eventId === null && isBetween
   if (!state || isVisit || isAfterCall) return
   // Somebody may stay from meeting to meeting. But whoever walks in by an open door joins those who are there.
-  const isForNext = !!state.talks?.length && (isDoorShut(state) || areGuestsGone(live, room))
+  const isForNext = isBetween || (!!state.talks?.length && isDoorShut(state))
   if (state.eventId && !isForNext) return
   const meeting = findMeetingOfLink(live.platform, room, link)
   if (!meeting) return

@@ -94,9 +94,11 @@ const isLinkTo = (platform: Platform, event: EventRecord, linkedTo: string) =>
   linkedTo === shortText(titleOf(event), 200) ||
   (listOf(event.earlierTitles).includes(linkedTo) && !isForOne(platform, event))
 
+const nameOfRoom = ({ rooms }: LivePlatform, room: LiveRoom): string => rooms.find(room.id)?.record.name ?? ''
+
 /** Anybody may come by a room's plain link. */
-const isPlainLink = ({ rooms }: LivePlatform, room: LiveRoom, linkedTo: string) =>
-  ['', rooms.find(room.id)?.record.name].includes(linkedTo)
+const isPlainLink = (live: LivePlatform, room: LiveRoom, linkedTo: string) =>
+  ['', nameOfRoom(live, room)].includes(linkedTo)
 
 /** Whether an event's people have been with the hosts, and have gone. Whoever comes next may be somebody else. */
 const hasSeenItsPeople = (state: RoomState, event: EventRecord): boolean =>
@@ -108,7 +110,7 @@ const hasSeenItsPeople = (state: RoomState, event: EventRecord): boolean =>
 
 /** How the session is called with people for whom no host has named it. An event's title may tell whom hosts meet there. */
 function nameByDefault(live: LivePlatform, room: LiveRoom, state: RoomState, linkedTo = ''): string {
-  const { platform, rooms } = live
+  const { platform } = live
   const event = sessionsIn(platform).get(state.eventId ?? '')
   const isForThem =
     event !== null &&
@@ -117,7 +119,7 @@ function nameByDefault(live: LivePlatform, room: LiveRoom, state: RoomState, lin
     (isLinkTo(platform, event, linkedTo) ||
       !isForInvited(platform, event) ||
       (!isForOne(platform, event) && isPlainLink(live, room, linkedTo) && !hasSeenItsPeople(state, event)))
-  return isForThem ? titleOf(event) : (rooms.find(room.id)?.record.name ?? '')
+  return isForThem ? titleOf(event) : nameOfRoom(live, room)
 }
 
 /** Whether the first guest has come for something else than the event for which hosts have opened the room. */
@@ -175,8 +177,12 @@ export function callForGuest(
     const isPrepared = !isForOther(live, room, comer)
     return callNewCompany(live, room, state, isPrepared ? state.sessionName : byDefault())
   }
-  if (company.since !== before.since)
-    return callNewCompany(live, room, state, takeNextName(state) ?? byDefault())
+  if (company.since !== before.since) {
+    // The guest before may still say goodbye, and must not read whose meeting comes next.
+    const hasSomebodyStayed = company.people.length > 1
+    const name = hasSomebodyStayed ? nameOfRoom(live, room) : byDefault()
+    return callNewCompany(live, room, state, takeNextName(state) ?? name)
+  }
   // Nobody knows whether hosts have meanwhile named the session for them or for the next guest.
   if (comer.wasCutOff) state.nextName = undefined
   const event = sessionsIn(live.platform).get(state.eventId ?? '')
