@@ -236,7 +236,10 @@ function hasHadGuests({ attendance, identities, owners, seats }: RoomState): boo
   )
 }
 
-/** A patient who comes too early, or is sent to another room, leaves within this time. */
+/**
+ * Within this time, people leave who only try their devices, or a patient who comes too early or is sent
+ * to another room.
+ */
 const LOOK_MS = 3 * 60_000
 
 /** Whether an appointment was moved to another room during the visit, and its people have left because of that. */
@@ -318,9 +321,11 @@ function wasHeld(
     return hasHadGuests(state) || isRecordedForOthers(platform, session, state, { ...end, isDue: false })
   const startMs = nextStartMs ?? 0
   const isDue = endedAt >= startMs
-  // With a guest, it may still be a trial while all others are expected later. A visit has only one
-  // patient, so it is never one.
-  const isTrial = endedAt < startMs - EARLY_START_MS || (!isDue && isAnybodyMissing(platform, session))
+  // With a guest, it may still be a trial: of their devices, or while others are expected later. A visit
+  // has only one patient, so it is never one.
+  const isShort = endedAt - startedAt < LOOK_MS
+  const isTrial =
+    endedAt < startMs - EARLY_START_MS || (!isDue && (isShort || isAnybodyMissing(platform, session)))
   const isAhead = isTrial && !isVisit(platform, session)
   if (!isAhead && hasHadGuests(state)) return true
   const isMeantForOthers = isRecordedForOthers(platform, session, state, { ...end, isDue })

@@ -63,6 +63,26 @@ it.each(['by itself', 'because its host tries that', 'with the client before'])(
   },
 )
 
+it.each([
+  [2, 'scheduled'],
+  [10, 'completed'],
+])(
+  'after %i minutes with a guest, all of it before its time, leaves a meeting %s',
+  async (minutes, status) => {
+    const { platform } = live
+    const token = await platform.signIn()
+    const scheduled_start = new Date(Date.now() + HOUR_MS).toISOString()
+    const plan = { title: 'Review', session_type: 'meeting', room_id: 'demo', scheduled_start }
+    const path = '/api/entities/scheduled-meeting'
+    const { id } = (await platform.call('POST', path, { token, body: plan })).body
+    const hana = await live.host({ join: { scheduledMeetingId: id } }).enter()
+    await live.page('Cleo').enter()
+    await live.moveClock(minutes * MINUTE_MS)
+    await hana.ask('meeting-state:end')
+    expect((await platform.call('GET', `${path}/${id}`, { token })).body.status).toBe(status)
+  },
+)
+
 it('finds a webinar by its own room, as older links do, unless its host uses the room for something else', async () => {
   const token = await live.platform.signIn()
   const scheduled_start = new Date(Date.now() + 2 * DAY_MS).toISOString()

@@ -123,6 +123,7 @@ it('counts the guests of each planned meeting by themselves, also when the host 
   for (const guest of guests) await guest.ask('meeting-state:leave', { leftOnPurpose: true })
   await test.moveClock(28 * 60_000)
   await come('Nia', next)
+  await test.moveClock(32 * 60_000)
   await ask('POST', '/agora/force-end-meeting/demo', {})
   expect((await stats({ range: '7d' })).totalAttendees).toBe(before + 3)
   const figures = await ask('POST', '/functions/analytics.getWebinarStats', {

@@ -10,7 +10,7 @@ const test = startLiveTest()
 const PATIENCE = { timeout: 20_000 }
 
 /** A planned meeting with one registrant, its host in the room, and how many seconds its replay has. */
-async function openWorkshop({ isOpenedByLink = true, startsInMs = 60_000, auto_record = false } = {}) {
+async function openWorkshop({ isOpenedByLink = true, startsInMs = 0, auto_record = false } = {}) {
   const { platform, host, page } = test
   const browsers = fakeBrowsers()
   const token = await platform.signIn()
