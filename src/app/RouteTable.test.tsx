@@ -21,7 +21,6 @@ vi.mock('@/pages.config', async () => {
     PAGE_REGISTRY: { mainPage: MAIN_PAGE },
     OTHER_PAGES: new Proxy({}, { get: (_, name) => named(String(name)) }),
     NotFoundPage: named('not found'),
-    FramedPage: named('in a tab of its own'),
     DEV_PAGES: [],
   }
 })
@@ -63,27 +62,6 @@ it.each([
   ['/my-room/extra', 'not found', '/my-room/extra'],
 ])('%s shows %s at %s', (path, shown, address) => {
   expect(open(path)).toEqual({ shown, address })
-})
-
-it.each([
-  ['/my-room', 'in a tab of its own'],
-  ['/viewer?room=my-room', 'in a tab of its own'],
-  ['/waitingroom', 'in a tab of its own'],
-  ['/dashboard?tab=team', 'in a tab of its own'],
-  ['/', 'in a tab of its own'],
-  ['/invite/abc', 'in a tab of its own'],
-  ['/oauth/authorize', 'in a tab of its own'],
-  ['/contracts/sign/abc', 'in a tab of its own'],
-  ['/dashboard//', 'in a tab of its own'],
-  ['/%44ashboard', 'in a tab of its own'],
-  ['//dashboard', 'in a tab of its own'],
-  ['/handoff/claim/abc', 'in a tab of its own'],
-  ['/register', 'Register'],
-  ['/shared/clip/abc', 'SharedClip'],
-])('%s, put on a stage, uses nobody’s account or place in the session', (path, shown) => {
-  vi.spyOn(window, 'parent', 'get').mockReturnValue({} as Window)
-  expect(open(path).shown).toBe(shown)
-  vi.restoreAllMocks()
 })
 
 it('shows an agency’s offers at the root of its own site, to visitors only', () => {

@@ -5,8 +5,7 @@ import { PageLayout } from '@/components/chrome/PageLayout'
 import { useWhiteLabelBranding } from '@/lib/branding/WhiteLabelBrandingProvider'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { useAuth } from '@/lib/session/AuthProvider'
-import { DEV_PAGES, FramedPage, NotFoundPage, OTHER_PAGES, PAGE_REGISTRY, PAGES } from '@/pages.config'
-import { isRefusedInFrame } from './isRefusedInFrame'
+import { DEV_PAGES, NotFoundPage, OTHER_PAGES, PAGE_REGISTRY, PAGES } from '@/pages.config'
 
 /** Pages with routes of their own below. */
 const SPECIAL_PAGES: readonly PageKey[] = ['Admin', 'Landing']
@@ -52,9 +51,7 @@ function useTopOfPage() {
 }
 
 export function RouteTable() {
-  const { pathname } = useLocation()
   useTopOfPage()
-  if (isRefusedInFrame(pathname)) return <FramedPage />
   return (
     <Routes>
       <Route path="/" element={<RootPage />} />

@@ -12,6 +12,7 @@ vi.mock('@/components/session/AccountDeletionScreen', () => ({
 }))
 vi.mock('./PageBanners', () => ({ default: () => <aside>banners</aside> }))
 vi.mock('../RouteTable', () => ({ RouteTable: () => 'the page' }))
+vi.mock('@/pages.config', () => ({ FramedPage: () => 'in a tab of its own' }))
 
 const visited: string[] = []
 function Visits() {
@@ -53,12 +54,28 @@ it('forgets what it heard about the account of the user before', async () => {
   expect(await screen.findByText('the page')).toBeTruthy()
 })
 
-it('shows no button of this user on a stage, where something could lie over it', async () => {
+it.each([
+  ['/my-room', 'in a tab of its own'],
+  ['/viewer?room=my-room', 'in a tab of its own'],
+  ['/waitingroom', 'in a tab of its own'],
+  ['/dashboard?tab=team', 'in a tab of its own'],
+  ['/', 'in a tab of its own'],
+  ['/invite/abc', 'in a tab of its own'],
+  ['/oauth/authorize', 'in a tab of its own'],
+  ['/contracts/sign/abc', 'in a tab of its own'],
+  ['/dashboard//', 'in a tab of its own'],
+  ['/%44ashboard', 'in a tab of its own'],
+  ['//dashboard', 'in a tab of its own'],
+  ['/handoff/claim/abc', 'in a tab of its own'],
+  ['/register', 'the page'],
+  ['/shared/clip/abc', 'the page'],
+])('%s, put on a stage, shows no button of this user that something could lie over', async (path, shown) => {
   const user = { id: 'first' }
-  auth.state = { user, isAuthenticated: false, isLoadingAuth: false, authError: { type: 'session_ended' } }
+  const authError = path.includes('dashboard') ? { type: 'session_ended' } : null
+  auth.state = { user, isAuthenticated: false, isLoadingAuth: false, authError } as Partial<AuthSessionState>
   vi.spyOn(window, 'parent', 'get').mockReturnValue({} as Window)
-  const { container } = render(gateAt('/Dashboard'))
+  const { container } = render(gateAt(path))
   await act(() => vi.dynamicImportSettled())
-  expect(container.textContent).toBe('the page')
+  expect(container.textContent).toBe(shown)
   vi.restoreAllMocks()
 })

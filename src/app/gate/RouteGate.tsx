@@ -12,11 +12,12 @@ import { ACCOUNT_DELETION_STATUS_EVENT, type AccountDeletionStatus } from '@/lib
 import { useAuth } from '@/lib/session/AuthProvider'
 import { waitsForItsUser } from '@/lib/session/endSession'
 import { getUserId, type User } from '@/lib/session/user'
+import { FramedPage } from '@/pages.config'
 import { isRefusedInFrame } from '../isRefusedInFrame'
 import { PageErrorBoundary } from '../PageErrorBoundary'
 import { RouteTable } from '../RouteTable'
 import { classifyRoutePath } from './classifyRoutePath'
-import { decideGateView, type GateView } from './gateView'
+import { decideGateView } from './gateView'
 import {
   AccountChangedScreen,
   SessionEndedScreen,
@@ -57,8 +58,8 @@ function SignInRedirect({ returnTo }: { returnTo: string }) {
   return <LoaderScene variant="screen" />
 }
 
-/** Stands between the visitor and the pages: shows the page, or what has to happen first. */
-export function RouteGate() {
+/** Shows the page, or what has to happen first. */
+function OwnGate() {
   const { user, isAuthenticated, isLoadingAuth, authError, checkAppState, logout, navigateToLogin } =
     useAuth()
   const { pathname, search, hash } = useLocation()
@@ -67,9 +68,7 @@ export function RouteGate() {
   const address = pathname + search + hash
   const route = classifyRoutePath(pathname, !!brand?.branding?.accountId)
   const isWaiting = authError?.type === 'account_changed' && waitsForItsUser()
-  // On a stage, none of this user's buttons may show either. The route table says what does.
-  const isRefused = isRefusedInFrame(pathname)
-  const decided = decideGateView({
+  const view = decideGateView({
     pathname,
     route,
     user,
@@ -80,10 +79,8 @@ export function RouteGate() {
     isWaiting,
     isBrandPending: !!brand?.isResolving && isCustomDomainHost(),
   })
-  const view: GateView = isRefused ? { show: 'page' } : decided
   // Public pages show banners only in the phone app, or to users who must confirm their address.
-  const isBannerPage = !route.isPublicPage || isNativeApp() || Boolean(user?.awaitsProof)
-  const hasBanners = isBannerPage && !isRefused
+  const hasBanners = !route.isPublicPage || isNativeApp() || Boolean(user?.awaitsProof)
   const loading = <LoaderScene variant="screen" />
 
   switch (view.show) {
@@ -130,4 +127,14 @@ export function RouteGate() {
         </>
       )
   }
+}
+
+/** Stands between the visitor and the pages. On a stage, where something could lie over them, none of their buttons show. */
+export function RouteGate() {
+  if (!isRefusedInFrame(useLocation().pathname)) return <OwnGate />
+  return (
+    <LoadBoundary pending={<LoaderScene variant="screen" />}>
+      <FramedPage />
+    </LoadBoundary>
+  )
 }
