@@ -99,6 +99,8 @@ test('the event page on the host’s own site opens the replay in a new tab: bro
   await frame.getByRole('button', { name: /^Already registered/ }).click()
   await frame.getByLabel('Email').last().fill('remy@example.com')
   await remy.page.keyboard.press('Enter')
+  // Until then, the page's only link of that name leads to the form.
+  await expect(frame.getByText('Replay access confirmed')).toBeVisible()
   const opening = remy.page.waitForEvent('popup')
   await frame
     .getByRole('link', { name: /^Watch/ })
