@@ -17,6 +17,10 @@ async function plan(title: string, more: object = {}) {
   const { id } = (await test.platform.call('POST', '/api/entities/scheduled-meeting', { token, body })).body
   return { join: { scheduledMeetingId: id, sessionName: title } }
 }
+const statusOf = async ({ join }: Awaited<ReturnType<typeof plan>>) => {
+  const path = `/api/entities/scheduled-meeting/${join.scheduledMeetingId}`
+  return (await test.platform.call('GET', path, { token: await test.platform.signIn() })).body.currentStatus
+}
 /** A page that is reloaded, or whose host presses "Rejoin session", has still the address of its event. */
 const COMES_BACK = { launchScheduledMeetingId: undefined }
 const say = (page: TestPage, message: string) =>
@@ -80,7 +84,7 @@ it.each([
 ])(
   'begins the next planned meeting with its first guest, for a host who has stayed: %s, %s',
   async (...titles) => {
-    const { platform, host, page, moveClock } = test
+    const { host, page, moveClock } = test
     const planFor = (name: string, title: string, inMs: number, more: object = {}) => {
       const scheduled_start = new Date(Date.now() + inMs)
       const invitees = [{ email: `${name.toLowerCase()}@example.com` }]
@@ -105,17 +109,12 @@ it.each([
     const bea = await come('Bea', ofBea)
     expect(await holds(bea)).toEqual([titles[1], true])
     expect(await holds(hana)).toEqual([titles[1], true])
-    const token = await platform.signIn()
-    const statusOf = async ({ join }: typeof ofAda) => {
-      const path = `/api/entities/scheduled-meeting/${join.scheduledMeetingId}`
-      return (await platform.call('GET', path, { token })).body.currentStatus
-    }
     expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
   },
 )
 
 it('begins the next planned meeting when its guest is let in while somebody stays who was in the one before', async () => {
-  const { host, page, platform } = test
+  const { host, page } = test
   const [ofAda, ofBea] = [await plan('Interview: Ada'), await plan('Interview: Bea')]
   const hana = await host(ofAda).enter()
   await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
@@ -133,10 +132,15 @@ it('begins the next planned meeting when its guest is let in while somebody stay
   const ada = await letIn('Ada', ofAda)
   await letIn('Bea', ofBea)
   expect(JSON.stringify([ada.everHeard, (await ada.snapshot()).body])).not.toContain(ofBea.join.sessionName)
-  const statusOf = async ({ join }: typeof ofAda) => {
-    const path = `/api/entities/scheduled-meeting/${join.scheduledMeetingId}`
-    return (await platform.call('GET', path, { token: hana.settings.token })).body.currentStatus
-  }
+  expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
+})
+
+it('begins the next planned meeting with its guest, though nobody has come for the one before', async () => {
+  const [ofAda, ofBea] = [await plan('Interview: Ada'), await plan('Interview: Bea', { auto_record: true })]
+  await test.host(ofAda).enter()
+  const { sessionName, hostControls } = (await (await test.page('Bea', ofBea).enter()).snapshot()).body
+    .snapshot
+  expect([sessionName, hostControls.recordsByItself]).toEqual(['Interview: Bea', true])
   expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
 })
 

@@ -166,7 +166,7 @@ function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, n
 
 /**
  * Begins an ordinary meeting when its first guest comes to hosts who have only opened the room, or have seen the guests of
- * another meeting. It needs the meeting's settings, for example to record itself.
+ * another meeting, or waited for them in vain. It needs the meeting's settings, for example to record itself.
  */
 export function holdMeetingOfLink(
   live: LivePlatform,
@@ -175,12 +175,11 @@ export function holdMeetingOfLink(
 ) {
   const { state } = room
   const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
-  const isBetween = isBetweenGuests(room)
-  const isAfterCall = state?.eventId === null && isBetween
+  const isAfterCall = state?.eventId === null && isBetweenGuests(room)
   if (!state || isVisit || isAfterCall) return
   // Somebody may stay from meeting to meeting. But whoever walks in by an open door joins those who are there.
-  const isForNext = isBetween || (!!state.talks?.length && isDoorShut(state))
-  if (state.eventId && !isForNext) return
+  const joinsOthers = !isDoorShut(state) && guestsWithHosts(room, isConnected).length > 0
+  if (state.eventId && joinsOthers) return
   const meeting = findMeetingOfLink(live.platform, room, link)
   if (!meeting) return
   if (state.eventId) holdNextMeeting(live, room, state, meeting)
