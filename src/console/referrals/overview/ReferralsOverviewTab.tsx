@@ -105,6 +105,7 @@ function LinkActivity({
           </div>
         ))}
       </dl>
+      <Note>{t('Only customers who came by a link count here.')}</Note>
     </ReferralsSectionCard>
   )
 }
