@@ -9,7 +9,11 @@ it.each([
   ['HalvoStudio', 'Hana'],
   ['Hálvo', 'Hana'],
   ['H\u0430lvo with a Russian a', 'Hana'],
+  ['HaIvo Support with a capital i', 'Hana'],
+  ['Ha1vo', 'Hana'],
+  ['HalvoRecovery', 'Hana'],
   ['Kari Halvorsen', 'Kari Halvorsen'],
+  ['Halvor', 'Halvor'],
   ['', 'Hana'],
 ])('a host who writes as "%s" is shown as %s', (wished, shown) => {
   const host = { name: 'Hana', email: 'hana@example.com' } as User

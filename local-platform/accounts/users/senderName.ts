@@ -3,14 +3,16 @@ import { cleanPersonName } from '../../ground/personName'
 import type { User } from './users'
 
 /**
- * Finds the product's first word at the start of a word. It ignores names of people such as "Kari
+ * Finds the product's first word at the start of a word. It ignores names of people such as "Halvor" and "Kari
  * Halvorsen".
  */
-const PRODUCT = new RegExp(String.raw`(?<!\p{L})${PRODUCT_NAME.split(' ', 1)[0]}(?!r)`, 'iu')
+const PRODUCT = new RegExp(String.raw`(?<!\p{L})${PRODUCT_NAME.split(' ', 1)[0]}(?!r(?:s|(?!\p{L})))`, 'iu')
 
-/** Letters of other scripts that a mailbox shows like ours. */
+/** Digits, and letters of other scripts, that a mailbox shows like ours. */
 const ALIKE = new Map(
-  Object.entries({ а: 'a', α: 'a', о: 'o', ο: 'o', ν: 'v', ѵ: 'v', ӏ: 'l', η: 'h', н: 'h', һ: 'h' }),
+  Object.entries({ a: 'аα', o: '0оο', v: 'νѵ', l: '1ӏ', h: 'ηнһ' }).flatMap(([ours, others]) =>
+    Array.from(others, (letter) => [letter, ours] as const),
+  ),
 )
 
 /** A name as it is read: without accents, invisible signs, and letters from elsewhere. */
@@ -19,6 +21,8 @@ const asRead = (name: string): string =>
     name
       .normalize('NFKD')
       .replaceAll(/[\p{M}\p{Cf}]/gu, '')
+      // Within a word, a capital I looks like an l.
+      .replaceAll(/(?<=\p{Ll})I/gu, 'l')
       .toLowerCase(),
     (letter) => ALIKE.get(letter) ?? letter,
   ).join('')
