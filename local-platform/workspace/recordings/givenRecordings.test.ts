@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { TEAM_MEMBERS } from '../../accounts/users/users'
+import { TEAM_MEMBERS, USERS } from '../../accounts/users/users'
 import { startLiveTest } from '../../live/startLiveTest'
 import { fakeBrowsers } from '../../services/recorder/testing/fakeBrowsers'
 import { ROOMS } from '../rooms/roomRecord'
@@ -101,6 +101,20 @@ it('gives an event’s co-hosts nothing of the guest whom its host sees after it
   await test.page('Bea').enter()
   await hana.next('meeting-state:participant-joined', ({ name }) => name === 'Bea')
   expect(await record()).toBeNull()
+})
+
+it('shows nobody the recordings of a stranger who has named them as co-host, once staff have disabled that account', async () => {
+  const { platform } = test
+  const { save, record } = await meet()
+  const { id, ownerId } = (await save('hana', { co_host_emails: ['other@example.com'] })).body
+  await test.host({ join: { scheduledMeetingId: id } }).enter()
+  await record()
+  const token = await platform.signIn('other@example.com')
+  const count = async () =>
+    (await platform.call('GET', '/api/recording/user/list', { token })).body.recordings.length
+  expect(await count()).toBe(1)
+  platform.records.of(USERS).update(ownerId, { staffBlock: 'disabled' })
+  expect(await count()).toBe(0)
 })
 
 it('gives them the whole event, even if somebody had only looked in before it', async () => {

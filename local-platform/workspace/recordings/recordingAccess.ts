@@ -1,4 +1,5 @@
 import { hasTeamPermission } from '@protocol/teamRoles'
+import { isShutOut } from '../../accounts/invites/mailLimits'
 import type { Caller } from '../../accounts/users/callers'
 import { webinarRolesOf } from '../../events/schedule/storeSession'
 import type { IdRequest } from '../../ground/http/fields'
@@ -11,8 +12,11 @@ import { RECORDINGS, type StoredRecording } from './recordingRecords'
 /** The owner does everything with a recording; team admins and the co-hosts of its webinar open and download it. */
 type Standing = 'owner' | 'team_admin' | 'cohost'
 
+/** Nobody can refuse to be a co-host. What comes from an account that staff have disabled goes with it. */
 const listCoHosted = (platform: Platform, { user }: Caller) =>
-  webinarRolesOf(platform, user).filter(({ role }) => role === 'cohost')
+  webinarRolesOf(platform, user).filter(
+    ({ role, ownerId }) => role === 'cohost' && !isShutOut(platform, ownerId),
+  )
 
 /** The caller's standing for a recording. Null for strangers. */
 export function recordingRoleOf(

@@ -4,6 +4,7 @@ import { listOf, textOf } from '@protocol/fields'
 import { Popover, PopoverContent, PopoverTrigger } from '@/components/ui/Popover'
 import {
   getScheduledSessionId,
+  invitingHostOf,
   scheduledSessionStatus,
   scheduledSessionTitle,
   scheduledSessionType,
@@ -45,7 +46,9 @@ function EntryButton({
   const t = useTranslation()
   const { session, start } = entry
   const { icon: Icon, color } = kindOf(entry)
-  const [time, title] = [formatTimeInZone(start, getViewerTimeZone()), scheduledSessionTitle(session)]
+  const [time, host] = [formatTimeInZone(start, getViewerTimeZone()), invitingHostOf(session)]
+  const whose = host && t('Hosted by {name}', { name: host })
+  const title = [scheduledSessionTitle(session), whose].filter(Boolean).join(' · ')
   const seriesNote = session.recurringEvent ? t('Edit the whole series') : ''
   const status = wasHeld(entry) ? 'completed' : scheduledSessionStatus(session)
   // Others see it by the entry's look.
