@@ -2,10 +2,17 @@ import { type Line, SHEET } from '@protocol/whiteboard'
 import { InkPicture, sheetContext } from './InkPicture'
 import { paintLine } from './marks'
 
-/** A long repaint pauses after this many lines, so that the pointer and the meeting go on. */
-const LINES_AT_ONCE = 100
-/** Of the lines that still wait for a repaint, this many of the newest are drawn in every frame. */
-const MAX_LOOSE_LINES = 20
+/** A long repaint pauses after this many points, so that the pointer and the meeting go on. */
+const POINTS_AT_ONCE = 5_000
+/** Of the lines that still wait for a repaint, the newest with this many points are drawn in every frame. */
+const MAX_LOOSE_POINTS = 1_000
+
+/** The first lines that have this many points together, and at least one. */
+function takeSome(lines: readonly Line[], mostPoints: number): readonly Line[] {
+  let count = 0
+  const end = lines.findIndex(({ points }, index) => (count += points.length) > mostPoints && index > 0)
+  return end < 0 ? lines : lines.slice(0, end)
+}
 
 /** The canvas with all lines. A frame costs one copy of the finished ones, however many there are. */
 export class InkLayer {
@@ -46,7 +53,7 @@ export class InkLayer {
     const { width } = this.canvas
     if (!this.#growing.fits(width, this.#lines)) this.#growing = new InkPicture(width, this.#lines)
     const picture = this.#growing
-    picture.add(this.#lines.slice(picture.lines.length, picture.lines.length + LINES_AT_ONCE))
+    picture.add(takeSome(this.#lines.slice(picture.lines.length), POINTS_AT_ONCE))
     if (picture.lines.length === this.#lines.length) this.#shown = picture
     else {
       picture.paintNow(this.#context)
@@ -57,7 +64,8 @@ export class InkLayer {
   #compose(): void {
     const context = this.#context
     const painted = new Set(this.#shown.lines.map(({ id }) => id))
-    const loose = this.#lines.slice(-MAX_LOOSE_LINES).filter(({ id }) => !painted.has(id))
+    const waiting = this.#lines.filter(({ id }) => !painted.has(id))
+    const loose = takeSome(waiting.toReversed(), MAX_LOOSE_POINTS).toReversed()
     context.clearRect(0, 0, SHEET.width, SHEET.height + 1)
     this.#shown.drawOn(context, 'shared')
     for (const line of [...loose, ...this.#drawings]) paintLine(context, line)
