@@ -114,8 +114,10 @@ export function clearFormerElements(
   patientSince: number,
 ) {
   const former = listFormerStays(live, room, state)
-  const seenUntil = Math.max(0, ...former.map(({ leftAt }) => leftAt))
-  const wasSeen: WasSeen = (shownAt) => patientSince <= (shownAt ?? 0) && (shownAt ?? 0) < seenUntil
+  const wasSeen: WasSeen = (shownAt) => {
+    const at = shownAt ?? 0
+    return patientSince <= at && former.some(({ leftAt }) => at <= leftAt)
+  }
   const isForFamily = haveMetFormer(live, room, former)
   const mayStay = (element: StageElement) =>
     (FOR_EVERY_PATIENT.includes(element.type) && !isWrittenFor(live, element, former)) ||
