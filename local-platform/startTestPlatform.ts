@@ -2,6 +2,7 @@ import { cpSync } from 'node:fs'
 import { mkdtemp, rename, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { passMoment } from './passMoment'
 import { type LocalPlatformOptions, startLocalPlatform } from './startLocalPlatform'
 
 export const PASSWORD = 'correct horse battery'
@@ -87,6 +88,7 @@ export async function callPlatform(
     ...(body !== undefined && { body: isForm || typeof body === 'string' ? body : JSON.stringify(body) }),
   })
   const text = await answer.text()
+  passMoment()
   const isJson = answer.headers.get('content-type')?.includes('json')
   return { status: answer.status, headers: answer.headers, body: isJson ? JSON.parse(text) : text }
 }

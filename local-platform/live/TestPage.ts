@@ -1,6 +1,7 @@
 import { io, type Socket } from 'socket.io-client'
 import { personUidFor } from '@protocol/mediaUids'
 import type { JoinPayload } from '@protocol/room/events'
+import { passMoment } from '../passMoment'
 import type { TestPlatform } from '../startTestPlatform'
 
 /** What tests look into: answers and notices of many shapes. */
@@ -184,8 +185,11 @@ export class TestPage {
   }
 
   /** Sends a request and waits for its acknowledgement. */
-  ask(event: string, payload: Record<string, unknown> = {}): Promise<Any> {
-    return this.socket.timeout(ANSWER_PATIENCE_MS).emitWithAck(event, { meetingId: this.room, ...payload })
+  async ask(event: string, payload: Record<string, unknown> = {}): Promise<Any> {
+    const request = { meetingId: this.room, ...payload }
+    const answer: Any = await this.socket.timeout(ANSWER_PATIENCE_MS).emitWithAck(event, request)
+    passMoment()
+    return answer
   }
 
   tell(event: string, payload: Record<string, unknown> = {}) {
@@ -201,6 +205,7 @@ export class TestPage {
       if (Date.now() > givenUpAt) throw new Error(`${this.name} did not hear "${wanted.join('" or "')}".`)
       await new Promise((resolve) => setTimeout(resolve, 5))
     }
+    passMoment()
     const [found] = this.heard.splice(0, find() + 1).slice(-1)
     return found?.notice ?? {}
   }

@@ -1,4 +1,5 @@
 import { vi } from 'vitest'
+import { passMoment } from '../../../passMoment'
 import * as browsers from '../capture/openCapturingBrowser'
 import type { CapturedPacket, CaptureFormat } from '../capture/packets'
 
@@ -38,6 +39,7 @@ function fakeBrowser({ address, onPackets, onLost }: browsers.BrowserWish) {
     captures(seconds: number) {
       for (const end = tenths + seconds * 10; tenths < end; tenths += 1)
         onPackets(packetsAt(tenths * 100, tenths % 10 === 0), FORMAT)
+      passMoment()
     },
   }
 }
