@@ -155,8 +155,11 @@ export function findMeetingOfLink(
   )
   if (appointmentId) return meetings.find((session) => appointmentIdOf(session) === appointmentId) ?? null
   const invitedTo = findLinkedMeeting(platform, eventId)
+  const linked = meetings.find(({ id }) => id === invitedTo?.id)
+  // Whoever comes back to a meeting that runs over its time doesn't come for the next one of that title.
+  const isOfRunning = invitedTo !== null && invitedTo.id === room.state?.eventId
+  if (linked || isOfRunning) return linked ?? null
   return (
-    meetings.find(({ id }) => id === invitedTo?.id) ??
     meetings.find((session) => titleOf(session) === title) ??
     meetings.find(
       (session) => listOf(session.earlierTitles).includes(title) && !isForOne(platform, session),

@@ -113,6 +113,23 @@ it.each([
   },
 )
 
+it('goes on with a lesson that runs over its time when its student comes back, though the next one has the same title', async () => {
+  const { host, page, moveClock } = test
+  const lesson = { duration_minutes: 30 }
+  const ofAda = await plan('Lesson', lesson)
+  const scheduled_start = new Date(Date.now() + 30 * MINUTE_MS)
+  await plan('Lesson', { ...lesson, scheduled_start, auto_record: true })
+  const hana = await host(ofAda).enter()
+  const ada = await page('Ada', ofAda).enter()
+  await moveClock(31 * MINUTE_MS)
+  ada.cut()
+  await hana.next('meeting-state:participant-connection')
+  await ada.connect()
+  expect(await ada.join()).toBe('in')
+  expect((await hana.snapshot()).body.snapshot.hostControls.recordsByItself).not.toBe(true)
+  expect(await statusOf(ofAda)).toBe('live')
+})
+
 it('begins the next planned meeting when its guest is let in while somebody stays who was in the one before', async () => {
   const { host, page } = test
   const [ofAda, ofBea] = [await plan('Interview: Ada'), await plan('Interview: Bea')]
