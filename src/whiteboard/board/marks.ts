@@ -99,12 +99,8 @@ export const takesAway = ({ spares }: Line, ink: { layer?: number; isPast?: bool
 
 /** The pencil lines that the room sees within reach of a spot: what has been rubbed out there does not count. */
 export function linesAt(marks: readonly Mark[], spot: Point, reach: number): Line[] {
-  const lines = marks.filter(isLine)
-  const isGone = (ink: Line) =>
-    lines
-      .slice(lines.indexOf(ink) + 1)
-      .some((line) => line.kind === 'rub' && takesAway(line, ink) && passesBy(line, spot, 0))
-  return lines.filter(
-    (line) => line.kind === 'ink' && !line.isPast && passesBy(line, spot, reach) && !isGone(line),
-  )
+  const there = marks.filter(isLine).filter((line) => passesBy(line, spot, line.kind === 'rub' ? 0 : reach))
+  const isGone = (ink: Line, index: number) =>
+    there.slice(index + 1).some((line) => line.kind === 'rub' && takesAway(line, ink))
+  return there.filter((line, index) => line.kind === 'ink' && !line.isPast && !isGone(line, index))
 }
