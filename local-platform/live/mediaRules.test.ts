@@ -125,6 +125,12 @@ it('lets a guest whose connection is lost hear and read nothing of the next one,
   const hana = await test.host().enter()
   const ann = await test.page('Ann', { door: { registrationDevice: 'hers' } }).enter()
   const [ofHana, ofAnn] = [await onAir(hana), await onAir(ann)]
+  // A page that moves has two connections for a while. Somebody may keep the first one.
+  const former = ann.socket
+  await ann.connect()
+  await ann.join({ retainRoomState: true })
+  const heard: string[] = []
+  former.onAny((event: string) => heard.push(event))
   ann.cut()
   await hana.next('meeting-state:participant-connection')
   expect(await ofAnn.overhears(ofHana)).toBe(true)
@@ -133,6 +139,8 @@ it('lets a guest whose connection is lost hear and read nothing of the next one,
   expect([await ofAnn.overhears(ofHana), await ofAnn.overhears(ofBen)]).toEqual([false, false])
   expect(await ofBen.overhears(ofHana)).toBe(true)
   expect((await ann.snapshot()).status).toBe(403)
+  await former.timeout(5_000).emitWithAck('fleet:finish-move')
+  expect(heard).not.toContain('meeting-state:participant-joined')
   await ann.connect()
   expect(await ann.join()).toBe('in')
   expect([await ofAnn.overhears(ofHana), (await ann.snapshot()).status]).toEqual([true, 200])

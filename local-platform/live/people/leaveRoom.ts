@@ -37,6 +37,8 @@ type LeaveReason =
 /** The connection of a page broke: its place is kept for a while. */
 export function loseLink(live: LivePlatform, room: LiveRoom, participant: Participant) {
   const { person } = participant
+  // A page that moves has two connections. Nobody may go on reading by the other one, unseen.
+  room.unsubscribe(participant)
   participant.socket = null
   person.connectionState = 'disconnected'
   person.disconnectedAt = live.platform.clock.now()
