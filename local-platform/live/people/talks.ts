@@ -122,18 +122,19 @@ export function hasTakenPart({ attendance }: RoomState, person: PersonId): boole
 }
 
 /**
- * Whether a guest who finds only the hosts goes on with the last talk. They were in it, and have
- * not only looked in before its end. Or they are back on another device after theirs has died. Then
- * the full name must fit, because the next guest may have the same first name.
+ * Whether a guest who finds only the hosts goes on with the last talk. They were in it, and have not only looked in
+ * while others went on. Or they are back on another device after theirs has died. Then the full name must fit, because
+ * the next guest may have the same first name.
  */
 function goesOn(state: RoomState, talk: Talk, { person, name }: Comer, now: number): boolean {
-  const leftAt = (one: PersonId) => state.attendance[one]?.stays.at(-1)?.to?.at ?? now
   if (!talk.people.includes(person)) {
     const isBackElsewhere = (one: PersonId) =>
       state.attendance[one]?.names.includes(name) === true && wasCutOff(state, one, now)
     return name.includes(' ') && talk.people.some(isBackElsewhere)
   }
-  return hasTakenPart(state, person) || leftAt(person) >= Math.max(...talk.people.map(leftAt)) - LOOK_MS
+  const leftAt = (one: PersonId) => state.attendance[one]?.stays.at(-1)?.to?.at
+  const ownEnd = leftAt(person) ?? now
+  return hasTakenPart(state, person) || talk.people.every((one) => (leftAt(one) ?? 0) <= ownEnd)
 }
 
 export interface Comer {
