@@ -2,6 +2,7 @@ import ICAL from 'ical.js'
 import { expect, it } from 'vitest'
 import { DAY_MS, HOUR_MS } from '@protocol/durations'
 import { liveJoinPath } from '@/public/model/join/joinPaths'
+import { USERS } from '../accounts/users/users'
 import { startLiveTest } from '../live/startLiveTest'
 import { readMessages } from '../testMailbox'
 import { sessionsIn } from './eventRecords'
@@ -152,7 +153,7 @@ it('reminds once, by mail and by text, and limits the texts to a number that man
   expect(await readMessages(test.platform, '+12125550124')).toHaveLength(0)
 })
 
-it('sends late reminders with the remaining time, and none to somebody who has just got a seat', async () => {
+it('sends late reminders with the remaining time: none to somebody who has just got a seat, or while the host is shut out', async () => {
   const id = await idOf('Onboarding that pays for itself')
   for (const name of ['ann', 'bob']) await register(id, name, { customFields: { team_size: '1–10' } })
   const approve = (name: string) =>
@@ -173,6 +174,13 @@ it('sends late reminders with the remaining time, and none to somebody who has j
   await approve('ann')
   // They got their link by mail, although this event sends no mail after a registration.
   expect(await saysMailed()).toBe(true)
+  const users = test.platform.records.of(USERS)
+  // The host and their colleagues.
+  const setAll = (staffBlock?: 'paused') =>
+    users.list({}).forEach(({ id: userId }) => users.update(userId, { staffBlock }))
+  setAll('paused')
+  await moveTo(400)
+  setAll()
   await moveTo(300)
   await approve('bob')
   await moveTo(290)

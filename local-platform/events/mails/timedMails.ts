@@ -1,8 +1,10 @@
 import { DAY_MS, HOUR_MS, MINUTE_MS } from '@protocol/durations'
-import { listOf } from '@protocol/fields'
+import { listOf, textOf } from '@protocol/fields'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { mayText } from '../../accounts/invites/mailLimits'
 import { within } from '../../ground/storage/conditions'
+import { hasLostItsHosts } from '../../live/doors/isSwitchedOff'
+import { findRoomRecord } from '../../live/rooms/roomRecords'
 import type { Platform } from '../../platform'
 import { type EventRecord, sessionsIn } from '../eventRecords'
 import { nextStartOf, readMailSettings, titleOf } from '../eventSettings'
@@ -68,6 +70,9 @@ function remind(platform: Platform, session: EventRecord) {
   if (start <= now || start > now + DAY_MS) return
   // It already counts as live while its host prepares it in the room.
   if (!['published', 'live'].includes(stateOf(platform, session).lifecycle)) return
+  // Guests would find the room turned off. The reminder follows once its host's account is open again.
+  const room = findRoomRecord(platform, textOf(session.roomId))
+  if (room && hasLostItsHosts(platform, room)) return
   const settings = readMailSettings(session)
   const isLastHour = start - now <= HOUR_MS
   const [kind, leadMs, isOn] = isLastHour

@@ -26,7 +26,9 @@ const BULK_CHANGES = {
   suspend: {
     question: text('Suspend {count} selected member(s)?'),
     look: {
-      description: text('They will be signed out and cannot sign in.'),
+      description: text(
+        'They will be signed out and cannot sign in. None of their meetings begins, unless colleagues run it.',
+      ),
       confirmLabel: text('Suspend'),
       cancelLabel: text('Cancel'),
       icon: 'shield',

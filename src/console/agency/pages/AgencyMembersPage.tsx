@@ -55,7 +55,9 @@ async function toggle(t: Translate, update: Update, { id, name, email, status }:
     description:
       status === 'invited'
         ? text('They cannot accept their account until you activate them again.')
-        : text('They will be signed out and cannot sign in.'),
+        : text(
+            'They will be signed out and cannot sign in. None of their meetings begins, unless colleagues run it.',
+          ),
     confirmLabel: text('Suspend'),
     cancelLabel: text('Cancel'),
     icon: 'shield',

@@ -31,7 +31,9 @@ const ACCESS_BUTTONS = [
     label: text('Pause'),
     icon: CirclePause,
     question: text('Pause this account?'),
-    outcome: text('They will be signed out and cannot sign in.'),
+    outcome: text(
+      'They will be signed out and cannot sign in. None of their meetings begins, unless colleagues run it.',
+    ),
   },
   { mode: 'enable', label: text('Enable'), icon: CircleCheck, question: null, outcome: '' },
 ] as const
