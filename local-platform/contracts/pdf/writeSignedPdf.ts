@@ -179,12 +179,14 @@ function listSigners(record: Appendix, copy: Copy) {
       record.facts([['Signed', 'No']])
       continue
     }
+    // A dash would say that a signer who has only signed and dated the contract filled in nothing.
+    const entries = entriesOf(copy, signature)
     record.facts([
       ['Signed', `${inUtc(signature.signedAt)}, in the time zone ${signature.timeZone}`],
       ['Email given', signature.signerEmail],
       ['Identified by', proofOf(party, signature)],
       ['Network address', signature.address],
-      ['Filled in', entriesOf(copy, signature) || '–'],
+      ...(entries ? [['Filled in', entries] as const] : []),
       ['Left empty', emptyOf(copy, signature) || '–'],
       ...(signature.unseen
         ? [['Not yet seen', `What was signed in that moment by ${signature.unseen.join(', ')}`] as const]
