@@ -8,7 +8,7 @@ import {
   textOf,
   trimmedTextOf,
 } from '@protocol/fields'
-import { actionsToRun, type CheckoutPayload } from '@/elements/records/selling/checkout'
+import { actionsToRun, fieldsFor } from '@/elements/records/selling/checkout'
 import { isOrderPaid, type PaymentProvider } from '@/elements/records/selling/commerce'
 import {
   checkBuyerAnswer,
@@ -55,7 +55,8 @@ export const isPayPalAvailable = ({ faults }: Platform): boolean => !faults.swit
 
 const webAddress = (address = '') => (isWebAddress(address) ? address.trim() : '')
 
-function readBuyer({ formFields }: CheckoutPayload, sent: AnyRecord) {
+function readBuyer({ checkout, lines }: PricedRequest, sent: AnyRecord) {
+  const formFields = fieldsFor(checkout, lines)
   const given = { ...recordOf(sent.answers), ...recordOf(sent.customer) }
   for (const field of formFields) {
     const answer = given[field.name]
@@ -208,7 +209,7 @@ function storeOrder(
   const method = price.totalMinor === 0 ? null : needMethod(platform, cart, road, sent.paymentMethod)
   const order = createOrder(platform, {
     ...price,
-    ...readBuyer(checkout, sent),
+    ...readBuyer(cart, sent),
     ownerId,
     requestDigest,
     paymentMethod: method?.provider ?? 'manual',

@@ -1,6 +1,6 @@
 import { text } from '@/lib/language/text'
 import { currencyFormat, toMajorUnits, toMinorUnits } from '@/lib/minorUnits'
-import type { CheckoutDiscountCode, CheckoutPayload, CheckoutProduct } from './checkout'
+import { type CheckoutDiscountCode, type CheckoutPayload, type CheckoutProduct, isShipped } from './checkout'
 import type { CheckoutQuote, PriceLines, QuotedProduct } from './commerce'
 
 /** The sums of a cart in whole minor units. */
@@ -34,15 +34,20 @@ function discountOn(subtotalMinor: number, currency: string, { type, value }: Ch
   return Math.min(subtotalMinor, wanted)
 }
 
-/** The way of shipping that applies: the chosen one, else the first. */
-export const shippingOptionOf = ({ pricing }: Pick<CheckoutPayload, 'pricing'>, id?: string) =>
-  pricing.shippingEnabled
-    ? (pricing.shippingOptions.find((option) => option.id === id) ?? pricing.shippingOptions[0])
+/** The way of shipping that applies: the chosen one, else the first. A cart of downloads needs none. */
+export const shippingOptionOf = (
+  checkout: Pick<CheckoutPayload, 'pricing' | 'products'>,
+  lines: readonly CheckoutProduct[],
+  id?: string,
+) =>
+  checkout.pricing.shippingEnabled && isShipped(checkout, lines)
+    ? (checkout.pricing.shippingOptions.find((option) => option.id === id) ??
+      checkout.pricing.shippingOptions[0])
     : undefined
 
 /** Prices a cart, for the server and for previews alike. Tax is on the discounted goods, not on shipping. */
 export function priceCart(
-  checkout: Pick<CheckoutPayload, 'pricing' | 'discountCodes'>,
+  checkout: Pick<CheckoutPayload, 'pricing' | 'products' | 'discountCodes'>,
   { lines, discountCode = '', shippingOptionId }: Cart,
 ): PricedCart {
   const { pricing, discountCodes } = checkout
@@ -61,7 +66,7 @@ export function priceCart(
   }
   const discountMinor = discount ? discountOn(subtotalMinor, currency, discount) : 0
   const taxMinor = pricing.taxEnabled ? percentOf(subtotalMinor - discountMinor, pricing.taxRate) : 0
-  const shipping = shippingOptionOf(checkout, shippingOptionId)
+  const shipping = shippingOptionOf(checkout, lines, shippingOptionId)
   const shippingMinor = toMinorUnits(shipping?.price ?? 0, currency)
   const totalMinor = subtotalMinor - discountMinor + taxMinor + shippingMinor
   return {

@@ -270,6 +270,22 @@ export function askingWhereTo(draft: CheckoutPayload): CheckoutPayload {
   return { ...draft, formFields: isSent && !isAsked ? [...others, address] : others }
 }
 
+/**
+ * Whether anything in a cart is sent to its buyer. Where no product of the checkout is marked as
+ * physical, its shipping is meant for all of them.
+ */
+export function isShipped(
+  { products }: Pick<CheckoutPayload, 'products'>,
+  lines: readonly CheckoutProduct[],
+) {
+  const isPhysical = ({ type }: CheckoutProduct) => type === 'physical'
+  return lines.some(isPhysical) || !products.some(isPhysical)
+}
+
+/** What the buyer of these lines is asked. */
+export const fieldsFor = (checkout: CheckoutPayload, lines: readonly CheckoutProduct[]) =>
+  checkout.formFields.filter(({ id }) => id !== SHIPPING_ADDRESS.id || isShipped(checkout, lines))
+
 /** A new line of a checkout. */
 export const createCheckoutProduct = (name: string, index: number): CheckoutProduct =>
   readProduct({ id: `prod_${Date.now()}_${index}` }, index, name)

@@ -44,12 +44,30 @@ describe('priceCart', () => {
     expect(priceCart(checkout, { lines: checkout.products, ...cart })).toMatchObject(priced)
   })
 
+  it.each([
+    [
+      ['physical', 'digital'],
+      [490, 0],
+    ],
+    [
+      ['digital', 'service'],
+      [490, 490],
+    ],
+  ])('charges shipping for each of %o alone: %o', (types, shipping) => {
+    const { products } = readCheckout({ products: types.map((type, id) => ({ id, type, price: 20 })) })
+    const charged = products.map((line) => priceCart({ ...checkout, products }, { lines: [line] }))
+    expect(charged).toMatchObject(shipping.map((shippingMinor) => ({ price: { shippingMinor } })))
+  })
+
   it('names the price of one piece as it is charged, also where that has no cents', () => {
-    const { products: lines, ...yen } = readCheckout({
+    const yen = readCheckout({
       products: [{ price: 1250.5, quantity: 2, currency: 'JPY' }],
     })
-    const priced = priceCart(yen, { lines })
-    expect(priced.ok && quoteOf(lines, priced)).toMatchObject({ subtotal: 2502, items: [{ price: 1251 }] })
+    const priced = priceCart(yen, { lines: yen.products })
+    expect(priced.ok && quoteOf(yen.products, priced)).toMatchObject({
+      subtotal: 2502,
+      items: [{ price: 1251 }],
+    })
   })
 })
 

@@ -4,7 +4,12 @@ import type { RawErrorMessage } from '@/lib/language/errorText'
 import { text, type TranslationValues } from '@/lib/language/translate'
 import { createLiveRecord } from '@/lib/live/Live'
 import { INVALID_DISCOUNT_CODE, priceCart, quoteOf } from '../../records/selling/cartPrice'
-import type { CheckoutPayload, CheckoutProduct } from '../../records/selling/checkout'
+import {
+  type CheckoutFormField,
+  type CheckoutPayload,
+  type CheckoutProduct,
+  fieldsFor,
+} from '../../records/selling/checkout'
 import type { CheckoutQuote, CheckoutRequest, QuotedProduct } from '../../records/selling/commerce'
 import { commerceApi } from '../../selling/commerceApi'
 
@@ -77,6 +82,11 @@ export class Cart {
 
   get lines(): CheckoutProduct[] {
     return this.offered.filter(({ quantity }) => quantity > 0)
+  }
+
+  /** What this cart's buyer is asked. */
+  get formFields(): CheckoutFormField[] {
+    return fieldsFor(this.state.get().offer.checkout, this.lines)
   }
 
   /** Whether there is nothing to pay: the order then needs no way to pay. */

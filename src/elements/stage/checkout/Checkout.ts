@@ -184,9 +184,8 @@ export class Checkout {
   /** The pay button. It opens a tab before its first wait, so call it inside the click. */
   async submitCheckoutPayment(): Promise<void> {
     const { isProcessing, answers, order } = this.state.get()
-    const { formFields } = this.cart.state.get().offer.checkout
     if (isProcessing || order?.isRecorded) return
-    if (formFields.some((field) => checkBuyerAnswer(field, answers[field.name])))
+    if (this.cart.formFields.some((field) => checkBuyerAnswer(field, answers[field.name])))
       return this.state.patch({ showsFaults: true })
     const { method } = this
     this.state.patch({ isProcessing: true, error: null, handOff: null })

@@ -125,7 +125,7 @@ function Discount({ cart }: { cart: Cart }) {
 function Shipping({ cart }: { cart: Cart }) {
   const t = useTranslation()
   const { offer, shippingOptionId, quote } = useLive(cart.state)
-  const chosen = shippingOptionOf(offer.checkout, shippingOptionId)
+  const chosen = shippingOptionOf(offer.checkout, cart.lines, shippingOptionId)
   if (!chosen) return null
   const currency = quote?.currency ?? cart.lines[0]?.currency
   return (

@@ -122,7 +122,7 @@ export function DetailsStep({ checkout }: { checkout: Checkout }) {
   return (
     <form noValidate onSubmit={submit} className="flex min-h-0 flex-col">
       <Step footer={footer}>
-        {offer.checkout.formFields.map((field) => (
+        {checkout.cart.formFields.map((field) => (
           <CheckoutFormFieldInput
             key={field.id}
             field={field}
