@@ -100,6 +100,7 @@ test.each([
 
 test.each([
   ['Billing', 'billing-2'],
+  ['Download', 'download-2'],
   ['Halvo Security', 'room'],
 ])('no link opens the room "%s" as if it were the platform’s own page', async (roomName, address) => {
   const { id, roomPermalink } = (await ask('other', 'POST', '/rooms', { roomName })).body.data

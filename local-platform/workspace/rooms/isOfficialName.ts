@@ -1,9 +1,10 @@
 import { namesPlatform } from '../../accounts/users/senderName'
 
 const PAGES_OF_PLATFORMS = new Set(
-  `account accounts billing help helpdesk invoice invoices legal log-in log-out logout official password passwords
-  payment payments privacy profile refund refunds reset-password security settings sign-in sign-out sign-up signin
-  signout staff status subscription support terms upgrade verification verify`.split(/\s+/),
+  `account accounts app apps billing contact customer-service customer-support desktop download downloads help
+  help-center helpdesk install installer invoice invoices legal log-in log-out logout official password passwords
+  payment payments pricing privacy profile refund refunds reset-password security settings sign-in sign-out sign-up
+  signin signout staff status subscription support terms update upgrade verification verify`.split(/\s+/),
 )
 
 /**
