@@ -57,6 +57,8 @@ export function showNoRecording({ clock }: Platform, room: LiveRoom, failure?: s
 
 function show(room: LiveRoom, recording: RecordingState) {
   if (!room.state) return
+  // Hosts who come in later would read that the recording has failed.
+  if (recording.isRecording) room.state.recordingFailure = null
   room.state.recording = { sid: null, recordingStatus: null, pausedMs: 0, pausedAt: null, ...recording }
   room.changed()
   room.tell('meeting-state:recording-changed', room.state.recording)

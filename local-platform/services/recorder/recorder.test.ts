@@ -413,12 +413,14 @@ it.each(['the meeting ends', 'its browser crashes', 'the platform stops'])(
   },
 )
 
-it('names no first part if the recording never began', async () => {
+it('names no first part if the recording never began, and no failure once the next one runs', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  const { hana, browser } = await startRecording()
+  const { hana, browser, start } = await startRecording()
+  const failure = async () => (await hana.snapshot()).body.snapshot.recordingFailure
   browser.crash()
-  const { recordingFailure } = (await hana.snapshot()).body.snapshot
-  expect(recordingFailure.message).toContain('nothing was recorded')
+  expect((await failure()).message).toContain('nothing was recorded')
+  await start()
+  expect(await failure()).toBeNull()
 })
 
 it('keeps what a crash has left of a meeting: its video and chat, and its length without the time until the next start', async () => {
