@@ -2,7 +2,7 @@ import { textOf } from '@protocol/fields'
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { hasProvedAddress } from '../accounts/users/provedAddress'
 import { USERS } from '../accounts/users/users'
-import { mayExpectPatient } from '../live/clinic/isForPatients'
+import { isForVisits, mayExpectPatient } from '../live/clinic/isForPatients'
 import { REFUSAL_TEXTS } from '../live/doors/entryRefusal'
 import { doorRefusal } from '../live/doors/tokenRoutes'
 import { liveOf, type DoorVisitor } from '../live/live'
@@ -12,7 +12,6 @@ import { isEventOver } from '../live/session/eventProgress'
 import { kindOfEvent } from '../live/session/kinds'
 import { holdAsked, holdAwaited } from '../live/session/nextEvent'
 import type { Platform } from '../platform'
-import { ROOMS } from '../workspace/rooms/roomRecord'
 import { type EventRecord, isSessionOf, sessionsIn, startingWithin } from './eventRecords'
 import { isDue, needsRegistration, nextStartOf, readMailSettings, readSchedule } from './eventSettings'
 import { findEventState } from './publicEvent'
@@ -61,7 +60,7 @@ export function beginAskedEvent(
   mayBeEarly = false,
 ) {
   const { state } = room
-  if (!state || platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return
+  if (!state || isForVisits(platform, room)) return
   const asked = findAsked(platform, room, visitor)
   if (!asked && mayBeEarly) return holdAwaited(liveOf(platform), room)
   if (!asked || asked.id === state.eventId || !isToBeHeld(platform, asked)) return
@@ -161,7 +160,7 @@ function isCoHostOf({ records }: Platform, event: EventRecord, userId: string | 
  * before. A patient's visit needs none, because its doctor admits each person.
  */
 export function checkPersonalLink(platform: Platform, room: LiveRoom, visitor: DoorVisitor): string | null {
-  if (platform.records.of(ROOMS).get(room.id)?.kind === 'visit') return null
+  if (isForVisits(platform, room)) return null
   const { registrationToken, wasInside, accountUserId } = visitor
   const link = openRegistrationLink(platform, registrationToken)
   const speaker = openSpeakerLink(platform, registrationToken)?.speaker

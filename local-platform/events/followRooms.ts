@@ -11,6 +11,7 @@ import { liveOf } from '../live/live'
 import { provedEmailOf } from '../live/people/provedEmail'
 import { attendanceOf } from '../live/people/recognise'
 import { momentAt, type RoomAttendance } from '../live/people/stays'
+import { LOOK_MS } from '../live/people/talks'
 import { findRoomRecord } from '../live/rooms/roomRecords'
 import type { RoomState } from '../live/rooms/roomState'
 import { hasHadAudience, isPaused, isRehearsal, isWebinarOver } from '../live/session/kinds'
@@ -235,12 +236,6 @@ function hasHadGuests({ attendance, identities, owners, seats }: RoomState): boo
     Object.keys(seats).length > 0
   )
 }
-
-/**
- * Within this time, people leave who only try their devices, or a patient who comes too early or is sent
- * to another room.
- */
-const LOOK_MS = 3 * 60_000
 
 /** Whether an appointment was moved to another room during the visit, and its people have left because of that. */
 function goesOnElsewhere(

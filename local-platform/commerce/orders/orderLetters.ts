@@ -156,7 +156,7 @@ const downloadsLetter = (order: Order): Message =>
   ])
 
 /** Mails the buyer of a paid order. Each kind of letter goes once, whoever asks for it again. */
-export function sendOrderLetter(platform: Platform, stored: Stored<Order>, kind: OrderLetter): void {
+function sendOrderLetter(platform: Platform, stored: Stored<Order>, kind: OrderLetter): void {
   const { customerEmail, ownerId, paymentId, told } = stored
   if (!customerEmail || told.includes(kind)) return
   // Orders that are free or confirmed by the host could be placed for any address. Their mails are

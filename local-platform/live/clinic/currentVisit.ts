@@ -92,12 +92,7 @@ function isOfSameAppointment(
  * Whether two people were with the doctor together, such as a patient and their interpreter: for longer than a goodbye,
  * and in a room for visits also by the link of one appointment. Who has come by one link at the same time needs no longer.
  */
-export function haveComeTogether(
-  platform: Platform,
-  state: RoomState,
-  one: PersonId,
-  other: PersonId,
-): boolean {
+function haveComeTogether(platform: Platform, state: RoomState, one: PersonId, other: PersonId): boolean {
   const { [one]: ofOne, [other]: ofOther } = state.attendance
   if (!ofOne || !ofOther || isOfOtherAppointment(ofOne, ofOther)) return false
   const isOfSame = isOfSameAppointment(platform, state, one, other)
@@ -114,7 +109,7 @@ export function haveComeTogether(
  * Whether somebody joins the company of one who has gone: they came by the link of the same appointment, and
  * others stay who were there with that one, as of a family or a planned meeting of several.
  */
-export const joinsCompanyOf = (
+const joinsCompanyOf = (
   platform: Platform,
   state: RoomState,
   person: PersonId,

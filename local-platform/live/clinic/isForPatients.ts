@@ -1,7 +1,7 @@
 import { listOf } from '@protocol/fields'
 import { isClinicTelehealthAccount } from '@/lib/rooms/clinicRoomLabel'
 import { USERS } from '../../accounts/users/users'
-import { type EventRecord, readFirstText, sessionsIn } from '../../events/eventRecords'
+import { type EventRecord, isVisit, readFirstText, sessionsIn } from '../../events/eventRecords'
 import { needsRegistration } from '../../events/eventSettings'
 import { typeOf } from '../../events/schedule/readSessionChanges'
 import { eventOfGuest } from '../../events/schedule/showOfRoom'
@@ -53,8 +53,9 @@ export function mayNamePatient(platform: Records, session: EventRecord): boolean
  * room for visits, and in a doctor's personal room those to which people are invited.
  */
 export function isAppointment(platform: Records, session: EventRecord): boolean {
-  const isOfVisits = findRoomRecord(platform, readFirstText(session, 'room_id'))?.kind === 'visit'
-  return mayNamePatient(platform, session) && (isOfVisits || listOf(session.invitees).length > 0)
+  return (
+    mayNamePatient(platform, session) && (isVisit(platform, session) || listOf(session.invitees).length > 0)
+  )
 }
 
 /** Whether an account runs a doctor's room, and may not see patients there. */

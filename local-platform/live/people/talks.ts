@@ -112,8 +112,8 @@ function withoutNext(talks: readonly Talk[], next: PersonId): readonly Talk[] {
   return talk && others.length > 0 ? [...talks.slice(0, -1), { ...talk, people: others }] : talks
 }
 
-/** People who open the link too early, and find others there, leave again within this time. */
-const LOOK_MS = 3 * 60_000
+/** Whoever only looks in has left again within this time: to try their devices, or because they are too early. */
+export const LOOK_MS = 3 * 60_000
 
 /** Whether somebody who has left was there for longer than a look. */
 export function hasTakenPart({ attendance }: RoomState, person: PersonId): boolean {
@@ -209,7 +209,7 @@ export const isHostSince = (
  * event's co-host was in those since it began, and a guest who was made co-host in those since they
  * came.
  */
-export function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boolean {
+function isInTalk(room: LiveRoom, participantId: string, talk: Talk): boolean {
   const { state } = room
   const participant = room.participantOf(participantId)
   if (!state || isForAllWhoCome(talk) || (participant && isHostSince(state, participant, talk.since)))

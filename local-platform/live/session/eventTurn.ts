@@ -1,7 +1,13 @@
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import type { EventRecord } from '../../events/eventRecords'
 import { isDue, needsRegistration } from '../../events/eventSettings'
-import { eventOfFirstGuest, isClass, isKeptFromPatients, mayExpectPatient } from '../clinic/isForPatients'
+import {
+  eventOfFirstGuest,
+  isClass,
+  isForVisits,
+  isKeptFromPatients,
+  mayExpectPatient,
+} from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { countsForNext, isConnected } from '../people/presence'
 import { guestsWithHosts } from '../people/talks'
@@ -66,7 +72,7 @@ function isWithGuests(live: LivePlatform, room: LiveRoom, state: RoomState, host
   const isWatched = [...room.audience.seats.values()].some(({ participant }) => isConnected(participant))
   if (isWatched && !host.isWaiting && state.sessionType === 'meeting') return true
   // A clinic's visits follow each other by rules of their own.
-  if (live.rooms.find(room.id)?.record.kind === 'visit') return !participants.every(isOwn)
+  if (isForVisits(live.platform, room)) return !participants.every(isOwn)
   // After a restart, or when a network has failed, the host may be the first who is back.
   const wasCutOff = participants.some(
     (participant) => isOwn(participant) && !isConnected(participant) && !participant.isPageClosed,
@@ -81,7 +87,7 @@ function isWithGuests(live: LivePlatform, room: LiveRoom, state: RoomState, host
 }
 
 /** Whether no guest is there, nor may be back in a moment. */
-export const areGuestsGone = ({ platform }: LivePlatform, room: LiveRoom): boolean =>
+const areGuestsGone = ({ platform }: LivePlatform, room: LiveRoom): boolean =>
   !guestsWithHosts(room).some((guest) => countsForNext(guest, platform.clock.now()))
 
 /**

@@ -1,6 +1,7 @@
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { isDue, needsRegistration, nextStartOf, titleOf } from '../../events/eventSettings'
 import { findMeetingOfLink, findNextSeat } from '../../events/schedule/showOfRoom'
+import { isForVisits } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { shutDoor } from '../people/controlHandlers'
 import { countsForNext, isConnected } from '../people/presence'
@@ -174,9 +175,8 @@ export function holdMeetingOfLink(
   link: { title: string; eventId: string; appointmentId?: string },
 ) {
   const { state } = room
-  const isVisit = live.rooms.find(room.id)?.record.kind === 'visit'
   const isAfterCall = state?.eventId === null && isBetweenGuests(room)
-  if (!state || isVisit || isAfterCall) return
+  if (!state || isAfterCall || isForVisits(live.platform, room)) return
   // Somebody may stay from meeting to meeting. But whoever walks in by an open door joins those who are there.
   const joinsOthers = !isDoorShut(state) && guestsWithHosts(room, isConnected).length > 0
   if (state.eventId && joinsOthers) return
@@ -250,7 +250,7 @@ const ASKED_EVERY_MS = 60_000
 /** Has the next event of a room begin as soon as it can. Call it when somebody has come or left. */
 export function planNextEvent(live: LivePlatform, room: LiveRoom, afterMs = MISTAKE_MS) {
   // A clinic's patients come in whichever appointment their doctor has come for.
-  if (live.rooms.find(room.id)?.record.kind === 'visit') return
+  if (isForVisits(live.platform, room)) return
   const listClaims = () => [
     ...listJoined(live, room),
     ...listAwaited(live, room),

@@ -131,10 +131,13 @@ function OwnGate() {
 
 /** Stands between the visitor and the pages. On a stage, where something could lie over them, none of their buttons show. */
 export function RouteGate() {
-  if (!isRefusedInFrame(useLocation().pathname)) return <OwnGate />
+  const { pathname } = useLocation()
+  if (!isRefusedInFrame(pathname)) return <OwnGate />
   return (
-    <LoadBoundary pending={<LoaderScene variant="screen" />}>
-      <FramedPage />
-    </LoadBoundary>
+    <PageErrorBoundary resetKey={pathname}>
+      <LoadBoundary pending={<LoaderScene variant="screen" />}>
+        <FramedPage />
+      </LoadBoundary>
+    </PageErrorBoundary>
   )
 }

@@ -19,7 +19,7 @@ export interface GateFacts {
   isBrandPending: boolean
 }
 
-export type GateView =
+type GateView =
   | { show: 'account-deletion'; status?: AccountDeletionStatus }
   | {
       show:

@@ -1,6 +1,6 @@
 import { type AnyRecord, idText, numberOrNull, textOf } from '@protocol/fields'
 import { admissionPollInterval, admissionRetryDelay } from '@/entry/event-gate/admissionPolling'
-import { buildSeatInUseExitUrl } from '@/entry/links/registration/seatInUseExitUrl'
+import { buildRefusalExitUrl } from '@/entry/links/registration/refusalExitUrl'
 import type { Reply } from '@/lib/api/requestJson'
 import { askAgain } from '@/lib/async/askAgain'
 import { text } from '@/lib/language/translate'
@@ -21,7 +21,7 @@ import type { Obstacle, ViewerSession } from './ViewerSession'
 
 /** The exit page for a registration whose seat another device has. */
 export const seatExitUrl = ({ attendee, wasAdmitted }: ViewerSession): string =>
-  buildSeatInUseExitUrl({ roomId: attendee.roomId, reason: wasAdmitted() ? 'seat-moved' : 'seat-in-use' })
+  buildRefusalExitUrl({ roomId: attendee.roomId, reason: wasAdmitted() ? 'seat-moved' : 'seat-in-use' })
 
 function readPlaybackUrl(value: unknown): string | null {
   const address = textOf(value)

@@ -1,6 +1,6 @@
 import { type AnyRecord, idText, textOf, trimmedTextOf } from '@protocol/fields'
 import { admissionRetryDelay } from '@/entry/event-gate/admissionPolling'
-import { buildSeatInUseExitUrl } from '@/entry/links/registration/seatInUseExitUrl'
+import { buildRefusalExitUrl } from '@/entry/links/registration/refusalExitUrl'
 import type { Reply } from '@/lib/api/requestJson'
 import { askAgain } from '@/lib/async/askAgain'
 import type { LiveRecord } from '@/lib/live/Live'
@@ -52,10 +52,10 @@ function goToViewer({ guest, viewerUrl, goTo }: Wait, roomId: string, answer: An
 
 function findExit({ guest, eventName }: Wait, verdict: Verdict, roomId: string): string | null {
   if (verdict.is === 'ended') return webinarEndedUrl({ ...guest, roomId, eventName })
-  if (verdict.is === 'seat-in-use') return buildSeatInUseExitUrl({ roomId })
+  if (verdict.is === 'seat-in-use') return buildRefusalExitUrl({ roomId })
   const isTurnedAway =
     verdict.is === 'refused' && ['not-approved', 'registration-cancelled'].includes(verdict.screen)
-  return isTurnedAway ? buildSeatInUseExitUrl({ roomId, reason: verdict.screen }) : null
+  return isTurnedAway ? buildRefusalExitUrl({ roomId, reason: verdict.screen }) : null
 }
 
 /** Asks every few seconds until an attendee may watch or is refused. Call the answer to ask now. */

@@ -8,7 +8,7 @@ import {
   type MfaRequestOptions,
 } from './mfaRequests'
 
-/** What a passed second factor returns; store it with `completeSignIn`. */
+/** What a passed second factor returns; store it with `keepSignIn`. */
 export interface MfaSignInResult {
   readonly token: string
   readonly user: Record<string, unknown> | null

@@ -4,7 +4,7 @@ import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { openPage } from '@/lib/testing/openPage'
 import { WithQueries } from '@/lib/testing/WithQueries'
 import { restoreExitRegistrationToken } from './exitRegistrationToken'
-import { buildSeatInUseExitUrl } from './seatInUseExitUrl'
+import { buildRefusalExitUrl } from './refusalExitUrl'
 import {
   registrantDisplayName,
   registrationLinkRefusal,
@@ -20,7 +20,7 @@ afterEach(() => vi.useRealTimers())
 describe('a registration whose seat is taken', () => {
   const leave = () => {
     openPage('http://localhost:3000/Viewer?room=r1&r=secret&switch=1')
-    const address = buildSeatInUseExitUrl()
+    const address = buildRefusalExitUrl()
     openPage(`http://localhost:3000${address}`)
     return new URLSearchParams(window.location.search)
   }
@@ -42,7 +42,7 @@ describe('a registration whose seat is taken', () => {
 
   it('tells the exit page all that the address knew', () => {
     openPage('http://localhost:3000/Viewer?meetingId=m1&type=webinar&webinar_id=w1&registrationToken=secret')
-    const url = buildSeatInUseExitUrl({ roomId: 'r1', reason: 'full', isMeeting: true })
+    const url = buildRefusalExitUrl({ roomId: 'r1', reason: 'full', isMeeting: true })
     expect(Object.fromEntries(new URL(url, 'http://x').searchParams)).toEqual({
       reason: 'full',
       inviteUrl: '/Viewer?meeting=m1&type=webinar&webinarId=w1',

@@ -10,7 +10,7 @@ import {
 } from '@protocol/fields'
 import { isManagerRole, normalizePermissionRole } from '@protocol/roles'
 import { registerPageUrl, registrationRefusalScreen } from '@/entry/links/refusals/refusalScreens'
-import { buildSeatInUseExitUrl } from '@/entry/links/registration/seatInUseExitUrl'
+import { buildRefusalExitUrl } from '@/entry/links/registration/refusalExitUrl'
 import { buildWebinarRoomLink } from '@/entry/links/room-lookup/buildWebinarRoomLink'
 import { logger } from '@/lib/logging/logger'
 import { rememberRoomSplit, rememberWebinarOnNow } from '@/lib/rooms/roomLookup'
@@ -92,7 +92,7 @@ function refusalAddress(refused: AnyRecord, address: StudioAddress): string {
   }
   const reason = registrationRefusalScreen(refused.reason)
   const roomId = idText(refused.roomId) || address.requestedRoom
-  return reason ? buildSeatInUseExitUrl({ roomId, reason, webinarId }) : ''
+  return reason ? buildRefusalExitUrl({ roomId, reason, webinarId }) : ''
 }
 
 const readChoice = (choice: AnyRecord): LinkChoice => ({

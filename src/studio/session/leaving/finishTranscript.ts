@@ -1,25 +1,10 @@
-import { TIMED_OUT, withDeadline } from '@/lib/async/withDeadline'
 import { logger } from '@/lib/logging/logger'
 import { getUserId } from '@/lib/session/user'
 import type { Studio } from '../../state/Studio'
+import { attempt } from './attempt'
 
 const FLUSH_LIMIT_MS = 10_000
 const FENCE_LIMIT_MS = 5_000
-
-/**
- * Runs a step for at most so long. Its failure or silence is logged, never thrown; returns whether
- * it went well.
- */
-export async function attempt(failure: string, run: () => unknown, limitMs?: number): Promise<boolean> {
-  try {
-    const work = Promise.resolve(run())
-    if ((await (limitMs === undefined ? work : withDeadline(work, limitMs))) !== TIMED_OUT) return true
-    logger.warn(failure, `no answer within ${limitMs} ms`)
-  } catch (error) {
-    logger.warn(failure, error)
-  }
-  return false
-}
 
 /** Hands the last words to the room and waits until it holds them. A silent server delays this, but never stops it. */
 export async function finishTranscript(studio: Studio, launchedAt: number | null = null): Promise<void> {

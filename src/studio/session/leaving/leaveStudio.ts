@@ -10,7 +10,8 @@ import { LEAVE_NAVIGATION_TIMEOUT_MS, leaveStepsOf, type LeaveStage } from '../.
 import type { Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
 import { HANDOFF_THANKS_PATH, roomExitUrl, roomLocationOf, studioExitUrl } from '../routing/exitAddresses'
-import { attempt, finishTranscript } from './finishTranscript'
+import { attempt } from './attempt'
+import { finishTranscript } from './finishTranscript'
 import { saveSession } from './saveSession'
 
 const LEAVE_CHANNEL_TIMEOUT_MS = 3_000

@@ -5,7 +5,7 @@ import { getAuthToken, isAuthSessionBlocked } from '@/lib/session/tokenStore'
 import type { ParticipantTile } from '@/realtime/engine/session/ParticipantTile'
 import type { Studio } from '../../state/Studio'
 import { studioPart } from '../../state/studioPart'
-import { attempt } from './finishTranscript'
+import { attempt } from './attempt'
 
 const SESSION_SAVE_MAX_ATTEMPTS = 3
 const MAX_PARTICIPANTS = 40

@@ -1,6 +1,6 @@
 import { firstField, recordOf, trimmedTextOf } from '@protocol/fields'
 import { buildExitPageUrl } from '@/entry/links/exit/exitPageUrl'
-import { buildSeatInUseExitUrl } from '@/entry/links/registration/seatInUseExitUrl'
+import { buildRefusalExitUrl } from '@/entry/links/registration/refusalExitUrl'
 import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
 import type { RoomSnapshot } from '@/realtime/room/client/state/RoomState'
 import type { Studio } from '../../state/Studio'
@@ -61,6 +61,6 @@ export function afterEndUrl(studio: Studio, reason: 'ended' | 'webinar-ended' = 
 export function refusalExitUrl(studio: Studio, reason: string): string {
   const { room, webinarId } = studio.entry.get()
   const roomId = room.key || room.documentId
-  if (reason === 'seat-in-use') return buildSeatInUseExitUrl({ roomId })
-  return buildSeatInUseExitUrl({ roomId, reason, webinarId, isMeeting: isMeeting(studio) })
+  if (reason === 'seat-in-use') return buildRefusalExitUrl({ roomId })
+  return buildRefusalExitUrl({ roomId, reason, webinarId, isMeeting: isMeeting(studio) })
 }

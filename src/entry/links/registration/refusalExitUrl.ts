@@ -1,7 +1,7 @@
 import { exitPageUrl } from '../exit/exitPageUrl'
 import { rememberExitRegistrationToken } from './exitRegistrationToken'
 
-export interface SeatInUseFacts {
+export interface RefusalFacts {
   roomId?: string
   reason?: string
   isMeeting?: boolean
@@ -12,12 +12,12 @@ export interface SeatInUseFacts {
  * Where somebody goes whose registration does not let them in: another device has their seat, or it was refused. The
  * token of the present address is kept aside for the way back.
  */
-export function buildSeatInUseExitUrl({
+export function buildRefusalExitUrl({
   roomId = '',
   reason = 'seat-in-use',
   isMeeting = false,
   webinarId = '',
-}: SeatInUseFacts = {}): string {
+}: RefusalFacts = {}): string {
   const { pathname, search } = window.location
   const given = new URLSearchParams(search)
   const first = (...names: string[]) => names.map((name) => given.get(name)).find(Boolean) ?? ''
