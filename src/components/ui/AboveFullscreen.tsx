@@ -1,6 +1,6 @@
 import { type ReactNode, useCallback, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { getFullscreenElement } from '@/lib/platform/fullscreen'
+import { followFullscreen, getFullscreenElement } from '@/lib/platform/fullscreen'
 
 function createHost(): HTMLElement {
   const host = document.createElement('div')
@@ -24,11 +24,9 @@ export function AboveFullscreen({ children }: { children: ReactNode }) {
         if (host.parentElement !== place) place.append(host)
       }
       follow()
-      const listening = new AbortController()
-      for (const name of ['fullscreenchange', 'webkitfullscreenchange'])
-        document.addEventListener(name, follow, listening)
+      const stopFollowing = followFullscreen(follow)
       return () => {
-        listening.abort()
+        stopFollowing()
         host.remove()
       }
     },

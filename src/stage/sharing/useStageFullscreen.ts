@@ -1,11 +1,11 @@
 import { type RefObject, useEffect, useState } from 'react'
+import {
+  exitFullscreen,
+  followFullscreen,
+  getFullscreenElement,
+  requestElementFullscreen,
+} from '@/lib/platform/fullscreen'
 
-type PrefixedDocument = Document & {
-  webkitFullscreenElement?: Element | null
-  webkitFullscreenEnabled?: boolean
-  webkitExitFullscreen?: () => void
-}
-type PrefixedElement = HTMLElement & { webkitRequestFullscreen?: () => void }
 /** Some phone browsers show nothing but a video element full screen. */
 type PhoneVideo = HTMLVideoElement & {
   webkitDisplayingFullscreen?: boolean
@@ -14,8 +14,7 @@ type PhoneVideo = HTMLVideoElement & {
 }
 type LockableOrientation = ScreenOrientation & { lock?: (orientation: 'landscape') => Promise<void> }
 
-const page = () => document as PrefixedDocument
-const isPageFullscreen = () => !!(page().fullscreenElement ?? page().webkitFullscreenElement)
+const isPageFullscreen = () => getFullscreenElement(document) !== null
 
 /** Whether the call succeeded. Browsers may throw, reject or answer false. */
 async function succeeds(call: () => unknown): Promise<boolean> {
@@ -26,9 +25,8 @@ async function succeeds(call: () => unknown): Promise<boolean> {
   }
 }
 
-function requestFullscreen(container: PrefixedElement | null) {
-  if (container && page().fullscreenEnabled) return container.requestFullscreen()
-  return !!container && !!page().webkitFullscreenEnabled && container.webkitRequestFullscreen?.()
+async function fillScreen(element: HTMLElement | null): Promise<boolean> {
+  return element !== null && (await requestElementFullscreen({ doc: document, element })) === 'entered'
 }
 
 /** Switches full screen for a part of the stage. Some phones can do that only for the video. */
@@ -39,21 +37,23 @@ export function useStageFullscreen(
 ) {
   const [isFullscreen, setIsFullscreen] = useState(isPageFullscreen)
   useEffect(() => {
+    const stopFollowing = followFullscreen(() => setIsFullscreen(isPageFullscreen()))
     const listening = new AbortController()
-    for (const name of ['fullscreenchange', 'webkitfullscreenchange'])
-      document.addEventListener(name, () => setIsFullscreen(isPageFullscreen()), listening)
     video?.addEventListener('webkitbeginfullscreen', () => setIsFullscreen(true), listening)
     video?.addEventListener('webkitendfullscreen', () => setIsFullscreen(false), listening)
-    return () => listening.abort()
+    return () => {
+      stopFollowing()
+      listening.abort()
+    }
   }, [video])
 
   async function toggleFullscreen() {
     const orientation = lockLandscape ? (screen.orientation as LockableOrientation | undefined) : undefined
     if (isPageFullscreen() || video?.webkitDisplayingFullscreen) {
-      const exitPage = page().exitFullscreen ?? page().webkitExitFullscreen
-      await succeeds(() => (isPageFullscreen() ? exitPage.call(document) : video?.webkitExitFullscreen?.()))
+      if (isPageFullscreen()) await exitFullscreen(document)
+      else await succeeds(() => video?.webkitExitFullscreen?.())
       await succeeds(() => orientation?.unlock())
-    } else if (await succeeds(() => requestFullscreen(containerRef.current))) {
+    } else if (await fillScreen(containerRef.current)) {
       await succeeds(() => orientation?.lock?.('landscape'))
     } else {
       await succeeds(() => video?.webkitEnterFullscreen?.())

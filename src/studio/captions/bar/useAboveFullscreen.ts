@@ -1,5 +1,5 @@
 import { type RefObject, useEffect } from 'react'
-import { getFullscreenElement } from '@/lib/platform/fullscreen'
+import { followFullscreen, getFullscreenElement } from '@/lib/platform/fullscreen'
 
 /** On a phone the whiteboard fills the window with CSS, not with the browser's full screen. */
 const findFilling = () => getFullscreenElement(document) ?? document.querySelector('body > .hv-board-window')
@@ -22,13 +22,11 @@ export function useAboveFullscreen(ref: RefObject<HTMLElement | null>): void {
       element.showPopover()
     }
     follow()
-    const listening = new AbortController()
-    for (const name of ['fullscreenchange', 'webkitfullscreenchange'])
-      document.addEventListener(name, follow, listening)
+    const stopFollowing = followFullscreen(follow)
     const boards = new MutationObserver(follow)
     boards.observe(document.body, { childList: true })
     return () => {
-      listening.abort()
+      stopFollowing()
       boards.disconnect()
     }
   }, [ref])
