@@ -170,7 +170,7 @@ export interface RoomState extends Pick<MeetingSnapshot, (typeof SHARED_FIELDS)[
   guestLostAt?: number
   /** How a host has named the session for those who come next, after the last guest had gone. */
   nextName?: string
-  /** For an event that came into a running session: when the talk began that went on then. */
+  /** When the event came into the session that ran already; absent if the session began with it. */
   eventSince?: number
   /** By the registration's id. */
   seats: Entries<Readonly<RegistrationSeat>>
