@@ -7,13 +7,11 @@ import { webinarsApi } from '@/lib/api/resources/webinarsApi'
 import { text } from '@/lib/language/text'
 import { readStorageItem } from '@/lib/platform/storage'
 import { getAuthToken } from '@/lib/session/tokenStore'
-import { serverNow } from '@/lib/time/serverNow'
 import { getRegistrationDeviceId } from '@/realtime/room/credentials/registration/registrationDevice'
 import { isGone } from '../model/event-state/eventPageQuery'
 import { overlaySessionState, registrationTargetId } from '../model/event-state/eventPageRecord'
 import { isDraftEvent } from '../model/event-state/eventQuestions'
-import { heldStartOf } from '../model/event-state/heldStart'
-import { toInstant } from '../model/eventFields'
+import { readPageStart } from '../model/event-state/readEventStart'
 import { isOpenAccessWebinar } from '../model/join/isOpenAccessWebinar'
 import { webinarToEventPage } from '../model/landing/eventPage'
 import { type LandingEvent, readWebinarFacts } from '../model/landing/landingEvent'
@@ -39,7 +37,6 @@ export async function readShownRecord(entity: 'event' | 'brand-kit', id: string)
 /** What the session decides for its page: how it is joined, and what its registration asks and answers. */
 function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
   const {
-    date_time_start,
     repeats,
     repeats_until,
     live_join_url,
@@ -55,11 +52,8 @@ function readSessionFields(page: AnyRecord, session: AnyRecord): AnyRecord {
   // If the page itself has no seats left, it can't offer a waitlist for them.
   const isPageFull = numberOrNull(page.capacity_remaining) === 0 && no_seat_left !== true
   const seatsLeft = [session, page].flatMap((record) => numberOrNull(record.capacity_remaining) ?? [])
-  // A series' page was made for one of its meetings, and announces the next one after that.
-  const isOfPast = session.recurringEvent === true && (toInstant(page.date_time_start) ?? 0) < serverNow()
-  const isOutdated = isOfPast || heldStartOf(session) !== null
   return {
-    ...(isOutdated && { date_time_start }),
+    date_time_start: readPageStart(page, session),
     repeats,
     repeats_until,
     live_join_url,

@@ -18,7 +18,7 @@ import { formatLongDayTime } from '@/lib/time/formats'
 import { computeEventPageState } from '@/public/model/event-state/computeEventPageState'
 import { mergeEventPageWithSession } from '@/public/model/event-state/eventPageRecord'
 import { isDraftEvent, isPastScheduledEnd } from '@/public/model/event-state/eventQuestions'
-import { heldStartOf } from '@/public/model/event-state/heldStart'
+import { readPageStart } from '@/public/model/event-state/readEventStart'
 import { CampaignLinkOpenButton } from '../CampaignLinkCopyButton'
 import { type Campaign, campaignLayoutOf, campaignLinkOf, campaignTitleOf, seatsOf } from '../record/campaign'
 import { findPublishState, layoutNameOf, wordsOf } from '../record/catalog'
@@ -83,7 +83,7 @@ export function CampaignCard({ campaign, session, brandKit, actions, onOpen }: C
         <p className="flex flex-wrap gap-x-5 gap-y-1 text-xs text-muted-foreground tabular-nums">
           <span className="flex items-center gap-1.5">
             <CalendarDays aria-hidden className="size-3.5" />
-            {formatLongDayTime(heldStartOf(session) ?? campaign.date_time_start) || t('No date set')}
+            {formatLongDayTime(readPageStart(campaign, session)) || t('No date set')}
           </span>
           {!closed && (
             <span className="flex items-center gap-1.5">

@@ -39,7 +39,7 @@ it('lists a series by its next event, and a webinar with a page only once', () =
 
 it('counts an event that nobody held as past, unless it goes on', () => {
   const missed = { status: 'scheduled', date_time_start: on(10), duration_minutes: 60 }
-  const weekly = { id: 'weekly', recurringEvent: true, scheduled_start: on(10), status: 'scheduled' }
+  const weekly = { id: 'weekly', recurringEvent: true, scheduled_start: on(17), status: 'scheduled' }
   const { upcoming, past } = groupEventList(
     [
       { ...missed, id: 'alone' },
@@ -54,6 +54,7 @@ it('counts an event that nobody held as past, unless it goes on', () => {
     NOW,
   )
   expect(idsOf(past)).toEqual(['alone'])
+  expect(upcoming.find(({ id }) => id === 'of-series')?.startTime).toBe(Date.parse(on(17)))
   expect(idsOf(upcoming).toSorted()).toEqual(['of-series', 'on-demand', 'recorded', 'running-late', 'second'])
 })
 

@@ -13,6 +13,7 @@ import { computeEventPageState } from '@/public/model/event-state/computeEventPa
 import { findLinkedSession, mergeEventPageWithSession } from '@/public/model/event-state/eventPageRecord'
 import { isPastScheduledEnd } from '@/public/model/event-state/eventQuestions'
 import { heldStartOf } from '@/public/model/event-state/heldStart'
+import { readPageStart } from '@/public/model/event-state/readEventStart'
 import { toInstant } from '@/public/model/eventFields'
 import { firstId } from '../attendees/attendee'
 
@@ -91,7 +92,7 @@ function eventEntry(page: Fields, sessions: readonly SessionRecord[], now: numbe
     source: 'event',
     id,
     title: textField(raw, 'name', 'title') || translate('Untitled Event'),
-    ...timesOf(session, raw, raw.date_time_start),
+    ...timesOf(session, raw, readPageStart(raw, session, now)),
     landingStatus: eventLandingStatus(raw),
     liveStatus: liveStatusOf(raw, session, now),
     registrationUrl: id && toPublicAppUrl(createPageUrl(`EventLanding?id=${id}`)),
