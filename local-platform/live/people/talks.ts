@@ -115,10 +115,11 @@ function withoutNext(talks: readonly Talk[], next: PersonId): readonly Talk[] {
 /** Whoever only looks in has left again within this time: to try their devices, or because they are too early. */
 export const LOOK_MS = 3 * 60_000
 
-/** Whether somebody who has left was there for longer than a look. */
-export function hasTakenPart({ attendance }: RoomState, person: PersonId): boolean {
+/** Whether somebody who has left was there for longer than a look, since a time. */
+export function hasTakenPart({ attendance }: RoomState, person: PersonId, since = 0): boolean {
   const { stays = [] } = attendance[person] ?? {}
-  return stays.reduce((sum, { from, to = from }) => sum + to.at - from.at, 0) >= LOOK_MS
+  const lengths = stays.map(({ from, to = from }) => Math.max(0, to.at - Math.max(from.at, since)))
+  return lengths.reduce((sum, ms) => sum + ms, 0) >= LOOK_MS
 }
 
 /**
@@ -134,7 +135,7 @@ function goesOn(state: RoomState, talk: Talk, { person, name }: Comer, now: numb
   }
   const leftAt = (one: PersonId) => state.attendance[one]?.stays.at(-1)?.to?.at
   const ownEnd = leftAt(person) ?? now
-  return hasTakenPart(state, person) || talk.people.every((one) => (leftAt(one) ?? 0) <= ownEnd)
+  return hasTakenPart(state, person, talk.since) || talk.people.every((one) => (leftAt(one) ?? 0) <= ownEnd)
 }
 
 export interface Comer {
