@@ -16,7 +16,7 @@ import { startTestPlatform, type TestPlatform } from '../../../../local-platform
 import { readMessages } from '../../../../local-platform/testMailbox'
 import { contractsError } from '../../core/client/errors'
 import { BatchSend } from './BatchSend'
-import { areSignersReady, rolesLeftOut, type SendFacts } from './sendRules'
+import { areSignersReady, describeOrder, placeInOrder, rolesLeftOut, type SendFacts } from './sendRules'
 import { type BatchSendApi, locksOf, outcomeOf } from './sendState'
 
 let platform: TestPlatform
@@ -257,4 +257,17 @@ it('names the roles of a shared copy that nobody takes', async () => {
   const [role] = facts.template.recipients.filter(({ kind }) => kind === 'signer')
   facts.template.recipients.push({ ...role!, roleId: 'parent-2', name: 'Parent 2' })
   expect(rolesLeftOut(facts).map(({ name }) => name)).toEqual(['Parent 2'])
+})
+
+it.each([
+  [['host', 'signer'], [2, 3], 'You sign first.'],
+  [['signer', 'host'], [1, 2], 'You sign after them.'],
+])('counts the host where %o sign in order', async (kinds, places, sentence) => {
+  const { form } = await openForm()
+  const facts = structuredClone(form.facts) as SendFacts
+  const roles = facts.template.recipients
+  facts.template.recipients = kinds.flatMap((kind) => roles.filter((role) => role.kind === kind))
+  facts.setup.sequential = true
+  expect([0, 1].map((index) => placeInOrder(facts, index))).toEqual(places)
+  expect(describeOrder(facts)).toBe(sentence)
 })

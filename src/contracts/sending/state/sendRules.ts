@@ -13,6 +13,7 @@ import {
   type SendPerson,
   type SendSetup,
 } from '@protocol/contracts/sending'
+import { text } from '@/lib/language/text'
 import { assigneeOf } from '../../pickers/teamAssignments'
 
 export const NO_CONTACT: ContractObserver = { name: '', email: '' }
@@ -174,8 +175,31 @@ export const previewSubject = ({ setup, template }: SendFacts, anonymous: string
     name === 'recipientName' ? setup.people[0]?.name || anonymous : template.name,
   )
 
-/** Whether the host has to wait for the signers. */
-export function doesHostSignLast({ setup, template: { recipients } }: SendFacts): boolean {
+/** Who signs on the sender's side: the host, and the colleagues who were chosen. */
+export const hostSideOf = ({ setup, template }: SendFacts) =>
+  template.recipients.filter(
+    (role) => role.kind === 'host' || (role.kind === 'team' && assigneeOf(role, setup.teamAssignments)),
+  )
+
+/** When the people of a shared copy sign, from 1. The host's side has places of its own between them. */
+export function placeInOrder(facts: SendFacts, index: number): number {
+  const { recipients } = facts.template
+  const role = signerRolesOf(facts.template)
+    .slice(0, index + 1)
+    .at(-1)
+  const before = recipients.slice(
+    0,
+    recipients.findIndex((one) => one === role),
+  )
+  return index + 1 + hostSideOf(facts).filter((one) => before.includes(one)).length
+}
+
+/** In which order people sign, for the translator. */
+export function describeOrder({ setup, template: { recipients } }: SendFacts): string {
   const hostAt = recipients.findIndex(({ kind }) => kind === 'host')
-  return setup.sequential && hostAt > recipients.findIndex(({ roleId }) => roleId === setup.roleId)
+  if (!setup.sequential) return text('All recipients can sign at the same time.')
+  if (hostAt === 0) return text('You sign first.')
+  return hostAt > recipients.findIndex(({ roleId }) => roleId === setup.roleId)
+    ? text('You sign after them.')
+    : text('Each recipient signs after the previous recipient.')
 }

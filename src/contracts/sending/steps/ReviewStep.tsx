@@ -5,10 +5,10 @@ import { Badge } from '@/components/ui/Badge'
 import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { formatContractExpiry } from '../../pickers/ContractLinkExpiryPicker'
-import { assigneeOf } from '../../pickers/teamAssignments'
 import type { BatchSend } from '../state/BatchSend'
 import {
-  doesHostSignLast,
+  describeOrder,
+  hostSideOf,
   NO_CONTACT,
   otherRolesOf,
   previewSubject,
@@ -28,21 +28,15 @@ const names = (named: readonly { name: string }[]) => named.map(({ name }) => na
 
 function Summary({ form, facts }: ReviewStepProps) {
   const t = useTranslation()
-  const { setup, template } = facts
-  const hostSide = template.recipients.filter(
-    (role) => role.kind === 'host' || (role.kind === 'team' && assigneeOf(role, setup.teamAssignments)),
-  )
-  const inOrder = doesHostSignLast(facts)
-    ? t('You sign after them.')
-    : t('Each recipient signs after the previous recipient.')
+  const { setup } = facts
   const lines = [
     [t('Sender'), `${setup.fromName} · ${setup.fromEmail}`],
     [t('Subject'), previewSubject(facts, t('Signer'))],
     [t('Message'), setup.message.trim()],
     [t('Attachments'), names(setup.files)],
     [t('Further recipients'), names(setup.observers)],
-    [t('Signs on your side'), names(hostSide)],
-    [t('Signing order'), setup.sequential ? inOrder : t('All recipients can sign at the same time.')],
+    [t('Signs on your side'), names(hostSideOf(facts))],
+    [t('Signing order'), t(describeOrder(facts))],
     [
       t('Link expiry'),
       isTime(setup.expiry) ? formatContractExpiry(setup.expiry, form.host.timeZone) : t('No expiry'),

@@ -9,7 +9,7 @@ import { useLive } from '@/lib/live/useLive'
 import { NativeSelect } from '../../controls/NativeSelect'
 import type { BatchSend } from '../state/BatchSend'
 import { sendFailureText } from '../state/sendMessages'
-import { addedPageRoleOf, type SendFacts, signerRolesOf } from '../state/sendRules'
+import { addedPageRoleOf, placeInOrder, type SendFacts, signerRolesOf } from '../state/sendRules'
 import { locksOf, outcomeOf } from '../state/sendState'
 import { Contact, ContactInputs } from './stepParts'
 
@@ -32,7 +32,8 @@ export function Outcome({ item }: { item: SendItem | undefined }) {
   return <ErrorText className="order-1 w-full text-xs">{t(sendFailureText(item.code))}</ErrorText>
 }
 
-function SharedRole({ form, facts: { setup, template }, person, index }: SignerRowProps) {
+function SharedRole({ form, facts, person, index }: SignerRowProps) {
+  const { setup, template } = facts
   const t = useTranslation()
   const isEnglish = useUiLocale() === 'en'
   const state = useLive(form.state)
@@ -41,7 +42,8 @@ function SharedRole({ form, facts: { setup, template }, person, index }: SignerR
   const isHeld = (roleId: string) => people.some((other) => other !== person && other.roleId === roleId)
   const moveTo = (next: number) =>
     form.change({ people: people.toSpliced(index, 1).toSpliced(next, 0, person) })
-  const ending = isEnglish ? (ENDINGS[ORDINALS.select(index + 1)] ?? 'th') : 'º'
+  const place = placeInOrder(facts, index)
+  const ending = isEnglish ? (ENDINGS[ORDINALS.select(place)] ?? 'th') : 'º'
   return (
     <fieldset
       disabled={locksOf(state).isLocked}
@@ -49,7 +51,7 @@ function SharedRole({ form, facts: { setup, template }, person, index }: SignerR
     >
       {setup.sequential && (
         <Badge variant="secondary" className="mr-2">
-          {t('Signs {position}', { position: `${index + 1}${ending}` })}
+          {t('Signs {position}', { position: `${place}${ending}` })}
         </Badge>
       )}
       <NativeSelect

@@ -97,9 +97,6 @@ export function SignersStep(props: StepProps & { accountId: string }) {
   const { isLocked } = locksOf(useLive(form.state))
   const { setup, template } = facts
   const isShared = setup.copyType === 'shared'
-  const inOrder = rules.doesHostSignLast(facts)
-    ? t('You sign after them.')
-    : t('Each recipient signs after the previous recipient.')
   return (
     <>
       <Section
@@ -137,7 +134,7 @@ export function SignersStep(props: StepProps & { accountId: string }) {
         />
         <SwitchRow
           label={t('Sign in order')}
-          hint={setup.sequential ? inOrder : t('All recipients can sign at the same time.')}
+          hint={t(rules.describeOrder(facts))}
           checked={setup.sequential}
           onChange={(sequential) => form.change({ sequential })}
         />
