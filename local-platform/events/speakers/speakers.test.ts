@@ -55,6 +55,18 @@ it('brings one person on stage before the start, until the host removes them', a
   expect((await onLink(link).askDoor()).body.code).toBe('WEBINAR_REGISTRATION_NOT_APPROVED')
 })
 
+it('keeps the place of a speaker who has not joined yet from all who read their id', async () => {
+  sessionsIn(test.platform).update(webinarId, { requireRegistration: false })
+  const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const sam = onLink((await call('POST', '', SAM)).body.speaker.link)
+  await sam.askDoor()
+  const stranger = { room, participantId: sam.participantId, door: { registrationDevice: 'another browser' } }
+  expect((await test.page('Mal', stranger).askDoor()).body.code).toBe('PARTICIPANT_ID_IN_USE')
+  await sam.connect()
+  expect(await sam.join()).toBe('in')
+})
+
 it('has speakers knock once the webinar is over: its hosts may be among themselves', async () => {
   const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
   const { link } = (await call('POST', '', SAM)).body.speaker

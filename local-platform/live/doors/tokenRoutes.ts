@@ -153,7 +153,10 @@ function admit(
     ...proofsIn(body.all, accountUserId),
     name,
   })
-  const isOfOther = !held && isIdOfOtherAccount(platform, room, participantId, accountUserId)
+  const isOfOther =
+    !held &&
+    (isIdOfOtherAccount(platform, room, participantId, accountUserId) ||
+      isIdOfOtherSeat(room, participantId, body.text('registrationDevice')))
   const isLetInNow = admission.isAdmitted && !isOfOther && wall.refusal?.isUpToDoctor === true
   if (wall.refusal && !isStillIn && !isLetInNow) throw doorRefusal(wall.refusal.code, wall.refusal.message)
   const knowsPassword = opensWithPassword(platform, record, body.text('roomPasswordToken'))
@@ -277,6 +280,15 @@ function isIdOfOtherAccount(
   const owner = ids.map((id) => state?.identities[id]).find((one) => one !== undefined)
   if (owner === undefined) return false
   return owner === null || owner !== accountUserId
+}
+
+/**
+ * Whether the door has let somebody in under this id on their personal seat, in another browser. Everybody in the room
+ * reads the ids of speakers, also before they have joined.
+ */
+function isIdOfOtherSeat(room: LiveRoom, participantId: string, device: string): boolean {
+  const seat = room.state?.seats[formerRegistrationOf(room, participantId) ?? '']
+  return seat !== undefined && seat.device !== device && accountNamedIn(participantId) === null
 }
 
 /**
