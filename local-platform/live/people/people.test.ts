@@ -529,6 +529,18 @@ it('leaves no way open to somebody who was banned', async () => {
   expect((await test.platform.call('POST', '/api/agora/rtc-token/renew', { body: renewal })).status).toBe(403)
 })
 
+it('has somebody knock by another browser who was put out, and has switched off the waiting room as co-host', async () => {
+  const hana = await test.host().enter()
+  const gus = await test.page('Gus').enter()
+  const setLobby = (page: TestPage, waitingRoomEnabled: boolean) =>
+    page.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled } })
+  await setLobby(hana, true)
+  await hana.ask('meeting-state:cohost-set', { participantId: gus.participantId, isCohost: true })
+  await setLobby(gus, false)
+  await hana.ask('meeting-state:ban', { participantId: gus.participantId })
+  expect((await test.page('Bob').askDoor()).body.code).toBe('WAITING_ROOM_REQUIRED')
+})
+
 it('gives one connection one person, whatever name it uses next', async () => {
   const hana = await test.host().enter()
   const gus = await test.page('Gus').enter()

@@ -19,6 +19,7 @@ import { forgetGuest } from '../waiting-room/keptGuests'
 import { calledId } from '../waiting-room/waitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { dropRoles, otherIdsOf } from './carryDecisions'
+import { shutDoor } from './controlHandlers'
 import { removalNotice } from './identifyEntrant'
 import { leaveRoom } from './leaveRoom'
 import { needNoStandIn } from './needNoHost'
@@ -163,6 +164,8 @@ function putOut(caller: RoomCaller, target: Participant, reason: Removal['reason
   clearWaitingRoomOf(caller, removal)
   remove(caller, target, removal)
   for (const page of others) remove(caller, page, removalOf(caller, page, reason))
+  // Somebody who has switched it off as co-host would walk in again by another browser.
+  if (state.hadLobby) shutDoor(caller.live, (one) => one === room)
   forgetAbsentGuests(caller.live, room)
   return [target, ...others].map(({ person }) => person.participantId)
 }
