@@ -305,9 +305,8 @@ it("never lets a co-host act through the host's page, even if their own has just
   const { confirmId } = await cardOf(hana)
   moved.close()
   await hana.next('meeting-state:participant-connection')
-  expect(await gus.ask('oxa:confirm', { confirmId, decision: 'confirm' })).toMatchObject({ ok: true })
-  await cardOf(hana, 'failed')
-  expect(executed).toEqual([])
+  const decided = await gus.ask('oxa:confirm', { confirmId, decision: 'confirm' })
+  expect([decided.code, executed]).toEqual(['not_joined', []])
 })
 
 it("never uses the host's page for a co-host who leaves instead of acting", async () => {
