@@ -81,8 +81,12 @@ export const eventsFamily: Family = {
         isOnNow(platform, room, session, NEXT_WITHIN_MS)
       return isOfRoom && !!registration && hasSeat(registration)
     }
-    liveOf(platform).addressOf = (id) =>
-      (registrationsIn(platform).get(id) ?? speakersIn(platform).get(id))?.email ?? null
+    liveOf(platform).addressOf = (id) => {
+      const speaker = speakersIn(platform).get(id)
+      // A guest who was made co-host types any address, and gets the link that proves it.
+      const vouched = speaker?.untilEndIn ? null : speaker
+      return (registrationsIn(platform).get(id) ?? vouched)?.email ?? null
+    }
     liveOf(platform).isSessionAhead = (room) => isSessionAhead(platform, room)
     liveOf(platform).registrationOf = (room, visitor) => checkPersonalLink(platform, room, visitor)
     liveOf(platform).beginAskedEvent = (room, visitor, mayBeEarly) =>

@@ -180,7 +180,8 @@ it('keeps a speaker an attendee after the host has made them one and put them ou
 })
 
 it('shows a guest who helps to run the webinar only links of speakers that they have made themselves', async () => {
-  sessionsIn(test.platform).update(webinarId, { requireRegistration: false })
+  const presenterEmails = ['sam@example.com']
+  sessionsIn(test.platform).update(webinarId, { requireRegistration: false, presenterEmails })
   const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   const { link } = (await call('POST', '', SAM)).body.speaker
@@ -191,6 +192,17 @@ it('shows a guest who helps to run the webinar only links of speakers that they 
   const linksFor = async (reader?: string) =>
     (await call('GET', '', undefined, reader)).body.speakers.map((one: { link: string }) => one.link)
   expect([existed, await linksFor(token), await linksFor()]).toEqual([false, [own.link], [own.link, link]])
+
+  await onLink(own.link).enter()
+  await onLink(link, 'The real Sam').enter()
+  const { guests } = await hana.ask('meeting-state:meeting-guests')
+  const addressOf = (called: string) => guests.find(({ name }: { name: string }) => name === called).email
+  expect([addressOf('Sam'), addressOf('The real Sam')], 'proved addresses').toEqual([null, 'sam@example.com'])
+
+  const { id } = (await call('GET')).body.speakers.find((one: { link: string }) => one.link === link)
+  const remove = async (speakerId: string) => (await call('DELETE', `/${speakerId}`, undefined, token)).status
+  expect([await remove(id), await remove(own.id)]).toEqual([404, 200])
+  expect(sessionsIn(test.platform).get(webinarId)).toMatchObject({ presenterEmails })
 })
 
 it('treats somebody who spoke in the room before like any other guest', async () => {

@@ -114,14 +114,16 @@ export const speakersFamily: Family = {
 
     api.delete(`${PATH}/:speakerId`, (request: SpeakerRequest) => {
       const session = needWebinar(platform, request)
-      const speaker = speakers.find({ id: request.params.speakerId, webinarId: session.id })
+      const asker = makerOf(platform, session, platform.callers.need(request).user.id)
+      const speaker = speakers.find({ ...speakersFor(session, asker), id: request.params.speakerId })
       if (!speaker) throw notFound('There is no such speaker.')
       const { presenter_emails } = readWebinarSettings(session)
       const others = presenter_emails.filter((email) => email !== speaker.email)
       platform.records.transaction(() => {
         speakers.remove(speaker.id)
-        // People who are still invited get a new link with the next change of the webinar.
-        if (others.length < presenter_emails.length)
+        // People who are still invited get a new link with the next change of the webinar. Those whom a guest has
+        // invited for this session may be the host's, too.
+        if (!speaker.untilEndIn && others.length < presenter_emails.length)
           changeSession(platform, session, { presenterEmails: others })
       })
       putOutOfRoom(platform, speaker)
