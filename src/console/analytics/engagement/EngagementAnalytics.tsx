@@ -116,7 +116,7 @@ export function EngagementAnalytics({ roomCount }: { roomCount: number }) {
         <>
           <p className="-mt-2 text-xs text-muted-foreground">
             {t(
-              'Sessions that began in this period, with all that has come of them since. Visits and registrations for those to come count, too.',
+              'Sessions that began in this period, with all that has come of them since. Visits and registrations for those to come count, too. Watch time is known of registrants only.',
             )}
           </p>
           <KeyFigures stats={stats} />
