@@ -136,16 +136,19 @@ interface CampaignCardProps extends ListProps {
 function CampaignCard({ campaign, state: { send, remove, progress }, onEdit, onSend }: CampaignCardProps) {
   const t = useTranslation()
   const { id, name, status, sent_count: count = 0 } = campaign
+  const audience = audienceLabel(t, campaign.target_audience)
   const isSending = send.busyWith?.[0] === id
   return (
     <Card className="flex flex-wrap items-center gap-x-4 gap-y-3 p-4">
       <div className="min-w-0 flex-1 basis-56">
         <h4 className="font-medium wrap-anywhere">{name}</h4>
         <p className="text-sm text-muted-foreground">
-          {t('Target: {audience} • Planned {hours}h after the event', {
-            audience: audienceLabel(t, campaign.target_audience),
-            hours: campaign.send_delay_hours ?? 0,
-          })}
+          {status === 'sent'
+            ? t('Target: {audience}', { audience })
+            : t('Target: {audience} • Planned {hours}h after the event', {
+                audience,
+                hours: campaign.send_delay_hours ?? 0,
+              })}
         </p>
       </div>
       {status === 'sent' && (
