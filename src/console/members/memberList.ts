@@ -1,10 +1,10 @@
 import { toCsv } from '@/lib/csv/toCsv'
-import { firstTwoInitials } from '@/lib/initials'
+import { initialsOf } from '@/lib/initials'
 import { matchesSearch } from '@/lib/matchesSearch'
 import { formatDay } from '@/lib/time/formats'
 import type { ClientMember } from './membersApi'
 
-export const memberInitials = (name: string): string => firstTwoInitials(name) || 'NA'
+export const memberInitials = (name: string): string => initialsOf(name, 'NA')
 
 /** A day as the list shows it; a dash for none. */
 export const formatMemberDate = (date: string, locale = 'en-US'): string => formatDay(date, { locale }) || '-'

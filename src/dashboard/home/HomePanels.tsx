@@ -4,7 +4,7 @@ import { AnimatedCounter } from '@/components/charts/AnimatedCounter'
 import { Sparkline } from '@/components/charts/Sparkline'
 import { Card, CardTitle } from '@/components/ui/Card'
 import { readLeadContact } from '@/elements/records/lead-form/readLeadContact'
-import { firstTwoInitials } from '@/lib/initials'
+import { initialsOf } from '@/lib/initials'
 import { text, useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
 import { featuredLeads, leadsHeading } from './homeLists'
@@ -99,7 +99,7 @@ function LeadRow({ lead }: { lead: AnyRecord }) {
           ink,
         )}
       >
-        {firstTwoInitials(name)}
+        {initialsOf(name)}
       </span>
       <div className="min-w-0 flex-1">
         <p className="truncate font-medium">{name}</p>

@@ -1,13 +1,13 @@
 import { useState } from 'react'
 import { trimmedTextOf, type AnyRecord } from '@protocol/fields'
-import { firstTwoInitials } from '@/lib/initials'
+import { initialsOf } from '@/lib/initials'
 import { cn } from '@/lib/look/classNames'
 import { sanitizeImageUrl } from '@/lib/safety/recordImages'
 
 /** The two letters that stand for the author of a message. */
 export function commentInitials({ initials, user, user_name }: AnyRecord): string {
   const given = Array.from(trimmedTextOf(initials)).slice(0, 2).join('').toUpperCase()
-  return given || firstTwoInitials(trimmedTextOf(user) || trimmedTextOf(user_name)) || '?'
+  return given || initialsOf(trimmedTextOf(user) || trimmedTextOf(user_name))
 }
 
 interface CommentAvatarProps {

@@ -2,7 +2,7 @@ import { recordOf, trimmedTextOf } from '@protocol/fields'
 import { brandAssetAddress } from '@/lib/branding/brandAssetAddress'
 import { customBrandName } from '@/lib/branding/productBrand'
 import type { WhiteLabelBranding } from '@/lib/branding/whiteLabel'
-import { firstTwoInitials } from '@/lib/initials'
+import { initialsOf } from '@/lib/initials'
 import { text } from '@/lib/language/translate'
 import type { User } from '@/lib/session/user'
 import type { WorkspaceAccount } from '../../data/account'
@@ -36,5 +36,5 @@ export function describeWorkspace(
 /** Up to two letters that stand for a user without a picture. */
 export function userInitials(user: User | null): string {
   const name = user?.name || user?.full_name || user?.email || ''
-  return firstTwoInitials(name.replaceAll(/[.@]/g, ' ')) || 'U'
+  return initialsOf(name.replaceAll(/[.@]/g, ' '), 'U')
 }

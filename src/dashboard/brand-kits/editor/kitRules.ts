@@ -1,5 +1,5 @@
 import { type AnyRecord, firstText, recordOf } from '@protocol/fields'
-import { firstTwoInitials } from '@/lib/initials'
+import { initialsOf } from '@/lib/initials'
 import { text, type Translate } from '@/lib/language/translate'
 import { contrastRatio, READABLE } from '@/lib/look/hexColors'
 import { type BrandKit, SYSTEM_COLOR_KEYS } from '@/stage/rules/branding/brandKit'
@@ -77,7 +77,7 @@ export function previewIdentity(t: Translate, user: unknown, account: unknown) {
   const name = read(user, 'name', 'full_name', 'username') || t('Your Name')
   const role = read(user, 'title') || company || t('Your Role')
   const org = company || read(account, 'name') || role
-  return { name, role, org, initials: firstTwoInitials(name) }
+  return { name, role, org, initials: initialsOf(name) }
 }
 
 export type PreviewIdentity = ReturnType<typeof previewIdentity>
