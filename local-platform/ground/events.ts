@@ -26,6 +26,8 @@ const EVENT_NAMES = [
   'account.created',
   /** Somebody (`ownerId`) has changed their name. The old one is in `data.before`. */
   'account.renamed',
+  /** Staff, or the client that manages it, have closed an account (`ownerId`). */
+  'account.blocked',
   /**
    * An account (`ownerId`) was created with a typed address (`data.email`), and has now proved that
    * it reads its mail.

@@ -35,6 +35,7 @@ import { questionHandlers } from './questions/questionHandlers'
 import { questionRoutes } from './questions/questionRoutes'
 import { answerRecapWatchers, recapRoutes } from './recap/recapRoutes'
 import { installRoomSwitches } from './roomSwitches'
+import { endWithAccount } from './session/endWithAccount'
 import { saveSessionRoute } from './session/saveSessionRoute'
 import { sessionHandlers } from './session/sessionHandlers'
 import { showStageAgain } from './session/showStageAgain'
@@ -124,6 +125,7 @@ export const liveFamily: Family = {
     showStageAgain(live)
     installRoomSwitches(live)
     endWithSignIn(live)
+    endWithAccount(live)
     putOffUnregistered(live)
     followRoomsAsAssistant(live)
     followRoomsAsTranslator(live)

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest'
 import { USERS } from '../../accounts/users/users'
+import { CLIENT_MEMBERS } from '../../workspace/members/clientMembers'
 import { type Room, ROOMS } from '../../workspace/rooms/roomRecord'
 import { startLiveTest } from '../startLiveTest'
 import type { TestPage } from '../TestPage'
@@ -101,10 +102,14 @@ it.each(Object.keys(FAILURES))('does not end a meeting when a host is back first
   for (const page of [again, gus]) expect(await readsIn(page)).toEqual(['Our plan'])
 })
 
+const MAYA = 'maya@northlight.example.com'
+
 it.each([
-  ['ends the meeting of an account that staff disable', 'other@example.com', 1],
-  ['continues it if the account has colleagues', 'host@example.com', 0],
-])('%s', async (_, email, count) => {
+  ['ends the meeting of an account that staff disable', MAYA, 'disable', 1],
+  ['ends the meeting of an account that staff pause', MAYA, 'pause', 1],
+  ['ends the meeting of a member whom an agency suspends', MAYA, 'suspended', 1],
+  ['continues it if the account has colleagues', 'host@example.com', 'disable', 0],
+])('%s', async (_, email, how, count) => {
   const { call, signIn, records } = test.platform
   const token = await signIn(email)
   const room = 'money-tips'
@@ -112,8 +117,13 @@ it.each([
   await test.page('Owner', { room, token }).enter()
   const gus = await test.page('Gus', { room }).enter()
   const { id } = records.of(USERS).find({ email })!
-  const disable = { token: await signIn('stella@example.com'), body: { mode: 'disable' } }
-  expect((await call('POST', `/api/admin/platform/users/${id}/access`, disable)).status).toBe(200)
+  const member = records.of(CLIENT_MEMBERS).find({ userId: id })
+  const [closer, method, path, body] =
+    how === 'suspended'
+      ? ['alma', 'PATCH', `agency/members/${member?.id}`, { status: how }]
+      : ['stella', 'POST', `admin/platform/users/${id}/access`, { mode: how }]
+  const close = { token: await signIn(`${closer}@example.com`), body }
+  expect((await call(method, `/api/${path}`, close)).status).toBe(200)
   expect(await gus.all('meeting-state:ended')).toHaveLength(count)
 })
 

@@ -8,14 +8,10 @@ import { tellOfNewAccess } from '../../accounts/users/tellOfNewAccess'
 import { TEAM_MEMBERS, type User, USERS } from '../../accounts/users/users'
 import { normalizeEmail } from '../../ground/http/fields'
 import { badRequest, notFound } from '../../ground/refusal'
-import { hasLostItsHosts } from '../../live/doors/isSwitchedOff'
-import { liveOf } from '../../live/live'
-import { endMeeting } from '../../live/session/endMeeting'
 import { noteReturn } from '../../partners/agency/followAgencies'
 import type { Platform } from '../../platform'
 import { tellOfRestingConnections } from '../../services/connections/restingConnections'
 import { CLIENT_MEMBERS, setMemberStatus } from '../../workspace/members/clientMembers'
-import { ROOMS } from '../../workspace/rooms/roomRecord'
 import { listStaffWith, needOthers, STAFF_ROLES } from '../guard/staffRights'
 import type { StaffCall, StaffRoutes } from '../guard/staffRoutes'
 import { aboutUser, listValidSessions, needConfirmedAddress, needRightOver, needUser } from './staffUsers'
@@ -58,15 +54,6 @@ function signOutEverywhere(platform: Platform, userId: string) {
   closeChallenges(platform, { userId })
 }
 
-/** Whoever does harm leaves no meeting behind. One that colleagues can run goes on. */
-function endMeetingsOf(platform: Platform, ownerId: string) {
-  const live = liveOf(platform)
-  for (const room of live.rooms.all()) {
-    const record = room.ownerId === ownerId && platform.records.of(ROOMS).get(room.id)
-    if (record && hasLostItsHosts(platform, record)) endMeeting(live, room, { endedBy: null })
-  }
-}
-
 function sessionRoutes(routes: StaffRoutes, platform: Platform) {
   routes.read('/users/:userId/sessions', (call) => ({
     sessions: listValidSessions(platform, needUser(platform, call).id),
@@ -106,8 +93,10 @@ export function accessRoutes(routes: StaffRoutes, platform: Platform) {
       setMemberStatus(platform, member, 'active')
       noteReturn(platform, member)
     }
-    if (staffBlock) signOutEverywhere(platform, user.id)
-    if (staffBlock === 'disabled') endMeetingsOf(platform, user.id)
+    if (staffBlock) {
+      signOutEverywhere(platform, user.id)
+      platform.events.announce('account.blocked', user.id)
+    }
     for (const { ownerId } of platform.records.of(TEAM_MEMBERS).list({ userId: user.id, status: 'active' }))
       if (staffBlock && ownerId) tellOfRestingConnections(platform, { ownerId, createdBy: user.id })
     const reason = cutText(call.body.text('reason').trim(), LONGEST_REASON)

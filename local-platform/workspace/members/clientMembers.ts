@@ -130,7 +130,10 @@ export function setMemberStatus(
     if (userId) records.of(USERS).update(userId, { isSuspendedByClient: status === 'suspended' || undefined })
     return records.of(CLIENT_MEMBERS).update(id, { status, statusReason: cutText(reason, 500) })
   })
-  if (userId && status === 'suspended') signIns.endAllOf(userId, 'revoked')
+  if (userId && status === 'suspended') {
+    signIns.endAllOf(userId, 'revoked')
+    events.announce('account.blocked', userId)
+  }
   events.announce('record.updated', ownerId ?? '', { kind: CLIENT_MEMBERS.name, id })
   return member
 }

@@ -27,7 +27,7 @@ const BULK_CHANGES = {
     question: text('Suspend {count} selected member(s)?'),
     look: {
       description: text(
-        'They will be signed out and cannot sign in. None of their meetings begins, unless colleagues run it.',
+        'They will be signed out and cannot sign in. Their meetings end and none begins, unless colleagues run it.',
       ),
       confirmLabel: text('Suspend'),
       cancelLabel: text('Cancel'),

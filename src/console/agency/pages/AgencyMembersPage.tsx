@@ -56,7 +56,7 @@ async function toggle(t: Translate, update: Update, { id, name, email, status }:
       status === 'invited'
         ? text('They cannot accept their account until you activate them again.')
         : text(
-            'They will be signed out and cannot sign in. None of their meetings begins, unless colleagues run it.',
+            'They will be signed out and cannot sign in. Their meetings end and none begins, unless colleagues run it.',
           ),
     confirmLabel: text('Suspend'),
     cancelLabel: text('Cancel'),

@@ -32,7 +32,7 @@ const ACCESS_BUTTONS = [
     icon: CirclePause,
     question: text('Pause this account?'),
     outcome: text(
-      'They will be signed out and cannot sign in. None of their meetings begins, unless colleagues run it.',
+      'They will be signed out and cannot sign in. Their meetings end and none begins, unless colleagues run it.',
     ),
   },
   { mode: 'enable', label: text('Enable'), icon: CircleCheck, question: null, outcome: '' },
