@@ -21,6 +21,11 @@ const statusOf = async ({ join }: Awaited<ReturnType<typeof plan>>) => {
   const path = `/api/entities/scheduled-meeting/${join.scheduledMeetingId}`
   return (await test.platform.call('GET', path, { token: await test.platform.signIn() })).body.currentStatus
 }
+/** How the session is called for somebody, and whether it records itself. */
+const heldWith = async (page: TestPage) => {
+  const { sessionName, hostControls } = (await page.snapshot()).body.snapshot
+  return [sessionName, hostControls.recordsByItself === true]
+}
 /** A page that is reloaded, or whose host presses "Rejoin session", has still the address of its event. */
 const COMES_BACK = { launchScheduledMeetingId: undefined }
 const say = (page: TestPage, message: string) =>
@@ -93,22 +98,18 @@ it.each([
     const ofAda = await planFor('Ada', titles[0], 0)
     const ofBea = await planFor('Bea', titles[1], 30 * MINUTE_MS, { auto_record: true })
     const come = (name: string, { join }: typeof ofAda) => page(name, { join }).enter()
-    const holds = async (viewer: TestPage) => {
-      const { sessionName, hostControls } = (await viewer.snapshot()).body.snapshot
-      return [sessionName, hostControls.recordsByItself === true]
-    }
     const hana = await host(ofAda).enter()
     const ada = await come('Ada', ofAda)
     // Whoever comes while others are there, or much too early, ends nobody's meeting.
     await come('Cem', ofBea).then((cem) => cem.ask('meeting-state:leave', { leftOnPurpose: true }))
-    expect(await holds(ada)).toEqual([titles[0], false])
+    expect(await heldWith(ada)).toEqual([titles[0], false])
     await moveClock(26 * MINUTE_MS)
     // She has shut her laptop.
     ada.cut()
     await hana.next('meeting-state:participant-connection')
     const bea = await come('Bea', ofBea)
-    expect(await holds(bea)).toEqual([titles[1], true])
-    expect(await holds(hana)).toEqual([titles[1], true])
+    expect(await heldWith(bea)).toEqual([titles[1], true])
+    expect(await heldWith(hana)).toEqual([titles[1], true])
     expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
   },
 )
@@ -155,10 +156,16 @@ it('begins the next planned meeting when its guest is let in while somebody stay
 it('begins the next planned meeting with its guest, though nobody has come for the one before', async () => {
   const [ofAda, ofBea] = [await plan('Interview: Ada'), await plan('Interview: Bea', { auto_record: true })]
   await test.host(ofAda).enter()
-  const { sessionName, hostControls } = (await (await test.page('Bea', ofBea).enter()).snapshot()).body
-    .snapshot
-  expect([sessionName, hostControls.recordsByItself]).toEqual(['Interview: Bea', true])
+  expect(await heldWith(await test.page('Bea', ofBea).enter())).toEqual(['Interview: Bea', true])
   expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
+})
+
+it('begins a planned meeting with its guest, though its host has only opened the room, and seen somebody without a plan', async () => {
+  const ofAda = await plan('Interview: Ada', { auto_record: true })
+  await test.host().enter()
+  await (await test.page('Zed').enter()).ask('meeting-state:leave', { leftOnPurpose: true })
+  expect(await heldWith(await test.page('Ada', ofAda).enter())).toEqual(['Interview: Ada', true])
+  expect(await statusOf(ofAda)).toBe('live')
 })
 
 it('goes on with a class whose first student has left when a guest comes for the next planned meeting', async () => {

@@ -5,7 +5,7 @@ import { isForVisits } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { shutDoor } from '../people/controlHandlers'
 import { countsForNext, isConnected } from '../people/presence'
-import { guestsWithHosts, isBetweenGuests } from '../people/talks'
+import { guestsWithHosts } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { isDoorShut } from '../rooms/rights'
@@ -143,8 +143,8 @@ export function holdAwaited(live: LivePlatform, room: LiveRoom) {
 }
 
 /**
- * Hosts who stay see the people of one planned meeting after those of another. The next one begins in the same session as soon
- * as its first guest comes in.
+ * Hosts who stay see the people of one planned meeting after other guests. It begins in the same session as soon as its first
+ * guest comes in.
  */
 function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, next: EventRecord) {
   const now = live.platform.clock.now()
@@ -166,8 +166,8 @@ function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, n
 }
 
 /**
- * Begins an ordinary meeting when its first guest comes to hosts who have only opened the room, or have seen the guests of
- * another meeting, or waited for them in vain. It needs the meeting's settings, for example to record itself.
+ * Begins an ordinary meeting when its first guest comes to hosts who have only opened the room, or have seen other guests,
+ * or waited for them in vain. It needs the meeting's settings, for example to record itself.
  */
 export function holdMeetingOfLink(
   live: LivePlatform,
@@ -175,14 +175,12 @@ export function holdMeetingOfLink(
   link: { title: string; eventId: string; appointmentId?: string },
 ) {
   const { state } = room
-  const isAfterCall = state?.eventId === null && isBetweenGuests(room)
-  if (!state || isAfterCall || isForVisits(live.platform, room)) return
+  if (!state || isForVisits(live.platform, room)) return
   // Somebody may stay from meeting to meeting. But whoever walks in by an open door joins those who are there.
-  const joinsOthers = !isDoorShut(state) && guestsWithHosts(room, isConnected).length > 0
-  if (state.eventId && joinsOthers) return
+  if (!isDoorShut(state) && guestsWithHosts(room, isConnected).length > 0) return
   const meeting = findMeetingOfLink(live.platform, room, link)
   if (!meeting) return
-  if (state.eventId) holdNextMeeting(live, room, state, meeting)
+  if (state.eventId || state.talks) holdNextMeeting(live, room, state, meeting)
   else holdAsked(live, room, meeting)
 }
 
