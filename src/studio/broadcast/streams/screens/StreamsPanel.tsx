@@ -81,7 +81,8 @@ export default function StreamsPanel() {
   const failed = streams.filter(({ status }) => status === 'error').length
   const isUnlisted = streams.length === 0 && isRoomLive
   const counts = [
-    isUnlisted ? t('Live') : t('{count} active', { count: active }),
+    // Another page has started what is on air.
+    isRoomLive && active === 0 ? t('Live') : t('{count} active', { count: active }),
     failed > 0 && t('{count} failed', { count: failed }),
   ]
     .filter(Boolean)
