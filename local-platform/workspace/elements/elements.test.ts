@@ -32,7 +32,7 @@ const roomId = (roomPermalink: string) => test.platform.records.of(ROOMS).find({
 const namesIn = (folders: Listed[]) => folders.flatMap(({ elements }) => elements.map(({ name }) => name))
 
 it("lists a room's own elements, those of the account and shared ones, but not another room's", async () => {
-  const { create, library } = await asHost()
+  const { call, create, library } = await asHost()
   const room_id = roomId('lobby')
   const { id: folder_id } = await create('element-folder', { name: 'Made in the lobby', room_id })
   await create('element', { type: 'timer', name: 'For the lobby', folder_id, room_id })
@@ -46,6 +46,8 @@ it("lists a room's own elements, those of the account and shared ones, but not a
   expect(namesIn(await library('lobby'))).toEqual(
     expect.arrayContaining(['For the lobby', 'From the console']),
   )
+  const { body: ofAllRooms } = await call('GET', '/entities/element-folder')
+  expect(ofAllRooms).toContainEqual(expect.objectContaining({ name: 'Made in the lobby', roomName: 'lobby' }))
 })
 
 it('offers a moderator only those elements to change that they may change', async () => {

@@ -4,6 +4,7 @@ import { holding } from '../../ground/storage/conditions'
 import { MADE_BY_HAND, recordKind, type Stored } from '../../ground/storage/records'
 import type { Platform } from '../../platform'
 import { entityKind } from '../entities/entityRules'
+import { ROOMS } from '../rooms/roomRecord'
 
 export interface ElementRecord extends AnyRecord {
   type?: string
@@ -31,6 +32,12 @@ export const ELEMENT_FOLDERS = entityKind<FolderRecord>('element-folder')
 export const SHARED_LIBRARIES = recordKind<SharedLibrary>('shared-library', ['sharedWith'], MADE_BY_HAND)
 
 type Ground = Pick<Platform, 'records'>
+
+/** A folder for the list of all rooms, in which the first folders of many have the same name. */
+export const withRoomName = ({ records }: Ground, folder: FolderRecord) => ({
+  ...folder,
+  roomName: records.of(ROOMS).get(folder.roomId ?? '')?.name,
+})
 
 /** An element's data for people from outside the account. Signers of a contract are left out. */
 export function dataForOthers({ type, data }: ElementRecord): AnyRecord | undefined {

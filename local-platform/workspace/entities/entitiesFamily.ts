@@ -9,7 +9,7 @@ import { isId } from '../../ground/storage/ids'
 import type { Stored } from '../../ground/storage/records'
 import { mergeSpellings } from '../../ground/storage/spellings'
 import type { Family, Platform } from '../../platform'
-import { withoutDrawings } from '../elements/libraryRecords'
+import { withoutDrawings, withRoomName } from '../elements/libraryRecords'
 import { prepareElement } from '../elements/reviseElement'
 import { withoutPatients } from '../elements/withoutPatients'
 import { mayByRole, needOwnLinks, ownerFor, reachOf } from './entityReach'
@@ -41,7 +41,10 @@ export const entitiesFamily: Family = {
       if (!mayByRole(rule, caller, 'view')) throw forbidden()
       const { match, listing } = readListQuery(entityKind(name), recordOf(request.query))
       const pieces = kind.listPieces({ ...match, ...reachOf(platform, rule, caller, 'view') }, listing)
-      const show = (record: Stored<AnyRecord>) => withoutDrawings(withoutPatients(platform, caller, record))
+      const show = (record: Stored<AnyRecord>) =>
+        name === 'element-folder'
+          ? withRoomName(platform, record)
+          : withoutDrawings(withoutPatients(platform, caller, record))
       return sendList(reply, { pieces, read: (ids) => kind.getAll(ids).map(show) })
     })
 

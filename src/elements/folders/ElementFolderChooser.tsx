@@ -7,6 +7,7 @@ import { DialogFooter } from '@/components/ui/Dialog'
 import { Input } from '@/components/ui/Input'
 import { TitledDialog } from '@/components/ui/TitledDialog'
 import { isWritableLibraryItem, pickElementFolder } from '@/lib/elements/elementFolders'
+import { getFolderLabel } from '@/lib/elements/recordFields'
 import { useTranslation } from '@/lib/language/translate'
 import type { CreateFolder } from '../editors/router/ElementEditorProps'
 import { folderKey, type ElementFolder } from '../records/common/elementRecord'
@@ -26,7 +27,7 @@ export function FolderChoice({
   return (
     <Button
       variant="outline"
-      title={folder.name}
+      title={getFolderLabel(folder)}
       aria-pressed={isCurrent}
       className="h-11 justify-start aria-pressed:border-highlight/70 aria-pressed:bg-primary/15"
       onClick={onClick}
@@ -36,7 +37,7 @@ export function FolderChoice({
         className="fill-current/30 dark:brightness-150"
         style={{ color: folder.color ?? DEFAULT_FOLDER_COLOR }}
       />
-      <span className="flex-1 truncate text-left">{folder.name}</span>
+      <span className="flex-1 truncate text-left">{getFolderLabel(folder)}</span>
       {folder.is_default && <Badge variant="outline">{t('Default')}</Badge>}
       {isCurrent && <Check aria-hidden className="text-highlight" />}
     </Button>

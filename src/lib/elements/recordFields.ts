@@ -14,3 +14,8 @@ export function getRecordId(record: ElementLikeRecord): string {
 export function getRecordName(record: ElementLikeRecord): string {
   return record?.name || record?.data?.name || ''
 }
+
+/** A folder's name in a list, after its room where another folder has the same name. */
+export const getFolderLabel = (
+  folder: (ElementLikeRecord & { room_name?: string }) | null | undefined,
+): string => [folder?.room_name, getRecordName(folder).trim()].filter(Boolean).join(' · ')

@@ -11,6 +11,7 @@ import {
 } from 'lucide-react'
 import { useState, type ComponentProps, type ReactNode } from 'react'
 import { Button } from '@/components/ui/Button'
+import { getFolderLabel } from '@/lib/elements/recordFields'
 import { text, useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
@@ -18,7 +19,7 @@ import { folderKey, type ElementFolder } from '../../records/common/elementRecor
 import { DEFAULT_FOLDER_COLOR } from '../../records/common/folderRules'
 import { DragHandle, SortableRows, type DragHandleProps } from '../items/SortableRows'
 import type { LibraryTab } from '../state/LibraryTab'
-import { elementsInScope, libraryRecordName } from '../state/viewItems'
+import { elementsInScope } from '../state/viewItems'
 
 const FIXED_SCOPES = [
   { scope: 'all', label: text('All'), icon: LayoutGrid },
@@ -106,7 +107,7 @@ function FolderRow({
 }) {
   const t = useTranslation()
   const isBeingDeleted = useLive(tab.view, (view) => view.deletingFolderId === folderKey(folder))
-  const name = libraryRecordName(folder)
+  const name = getFolderLabel(folder)
   const isStarred = !!folder.is_favorite
   const tools = (
     <>

@@ -60,6 +60,19 @@ test('a bulk move that fails half way says so once, stays open and shows what is
   ])
 })
 
+test('folders of one name are told apart by their rooms', async () => {
+  const folders = [
+    { id: ONE, name: 'My Elements', roomName: 'Glazing' },
+    { id: TWO, name: 'My Elements', roomName: 'Kilns' },
+    { id: SHOW, name: 'Show', roomName: 'Kilns' },
+  ]
+  fakeApi({ 'GET /entities/element': () => [], 'GET /entities/element-folder': () => folders })
+  const tab = new LibraryTab(createConsoleLibrary())
+  await tab.library.store.loaded()
+  const names = folders.map(({ id }) => tab.folderName(id))
+  expect(names).toEqual(['Glazing · My Elements', 'Kilns · My Elements', 'Show'])
+})
+
 test('nothing is asked of the server about an element that came without an id, or saved without a folder', async () => {
   const { tab, sent, elements } = await openTab({ id: undefined, folder_id: undefined })
   const element = elements().find(({ id }) => !id)!

@@ -1,6 +1,7 @@
 import { idText, type AnyRecord } from '@protocol/fields'
 import { confirmDialog } from '@/lib/dialogs/confirmDialog'
 import type { ElementKind } from '@/lib/elements/elementKinds'
+import { getFolderLabel } from '@/lib/elements/recordFields'
 import { text, translate } from '@/lib/language/translate'
 import { createLive, createLiveRecord } from '@/lib/live/Live'
 import { toast } from '@/lib/toasts/toast'
@@ -108,7 +109,7 @@ export class LibraryTab {
   }
 
   folderName(id: string | null): string {
-    return libraryRecordName(findFolderById(this.#folders, id)) || translate('Selected folder')
+    return getFolderLabel(findFolderById(this.#folders, id)) || translate('Selected folder')
   }
 
   edit(element: LibraryElement): void {
@@ -183,7 +184,7 @@ export class LibraryTab {
 
   async starFolder(folder: ElementFolder): Promise<void> {
     if (!haveIds([folder], 'favoriteFolder') || !(await this.library.folders.toggleFavorite(folder))) return
-    const name = libraryRecordName(folder) || translate('folder')
+    const name = getFolderLabel(folder) || translate('folder')
     toast.success(
       folder.is_favorite
         ? translate('Unfavorited {name}', { name })
@@ -200,7 +201,7 @@ export class LibraryTab {
     if (count === 1) return void toast.error(translate('Move 1 element before deleting this folder.'))
     if (count > 1)
       return void toast.error(translate('Move {count} elements before deleting this folder.', { count }))
-    const title = translate('Delete empty folder "{name}"?', { name: libraryRecordName(folder) })
+    const title = translate('Delete empty folder "{name}"?', { name: getFolderLabel(folder) })
     if (!(await confirmDialog({ title, confirmLabel: translate('Delete'), tone: 'danger', icon: 'folder' })))
       return
     this.view.patch({ deletingFolderId: id })

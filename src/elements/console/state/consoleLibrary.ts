@@ -1,6 +1,7 @@
 import { describeFailure } from '@/components/actions/useAction'
 import { apiClient } from '@/lib/api/apiClient'
 import { isForbiddenError } from '@/lib/api/ApiError'
+import { getRecordName } from '@/lib/elements/recordFields'
 import { text, translate } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import { toast, type ToastId } from '@/lib/toasts/toast'
@@ -41,7 +42,12 @@ function reportFailure(error: unknown, action: LibraryAction): ToastId | undefin
 async function load(): Promise<LibraryLists> {
   const { Element, ElementFolder: Folder } = apiClient.entities
   const [elements, folders] = await Promise.all([Element.list(), Folder.list<ElementFolder>()])
-  return { folders, elements: normalizeStageElementList(elements) }
+  const isTwin = (folder: ElementFolder) =>
+    folders.some((other) => other !== folder && getRecordName(other) === getRecordName(folder))
+  return {
+    folders: folders.map((folder) => (isTwin(folder) ? folder : { ...folder, room_name: undefined })),
+    elements: normalizeStageElementList(elements),
+  }
 }
 
 /** The library of the whole account. Who may change what in it is left to the server. */

@@ -7,7 +7,7 @@ import { Input } from '@/components/ui/Input'
 import { Label } from '@/components/ui/Label'
 import { Select, SelectContent, SelectItem, SelectTrigger, SelectValue } from '@/components/ui/Select'
 import { elementRecordId, isWritableLibraryItem } from '@/lib/elements/elementFolders'
-import { getRecordName } from '@/lib/elements/recordFields'
+import { getFolderLabel } from '@/lib/elements/recordFields'
 import { text, useTranslation } from '@/lib/language/translate'
 import { logger } from '@/lib/logging/logger'
 import type { ElementFolder } from '../../records/common/elementRecord'
@@ -23,7 +23,7 @@ export function keepEscapeInField(event: Event): void {
 
 function FolderItem({ folder }: { folder: ElementFolder }) {
   const t = useTranslation()
-  const whole = getRecordName(folder)
+  const whole = getFolderLabel(folder)
   const name = whole.length > 40 ? `${whole.slice(0, 37)}...` : whole
   const isWritable = isWritableLibraryItem(folder)
   return (

@@ -30,6 +30,8 @@ export interface LibraryElement {
 /** A folder of the element library. */
 export interface ElementFolder extends FolderMarks {
   room_id?: string | null
+  /** The room that it was made in, only beside a folder of the same name. */
+  room_name?: string
   color?: string
   order?: number
   is_favorite?: boolean

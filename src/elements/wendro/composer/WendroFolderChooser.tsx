@@ -9,7 +9,7 @@ import {
   DropdownMenuTrigger,
 } from '@/components/ui/DropdownMenu'
 import { isWritableLibraryItem } from '@/lib/elements/elementFolders'
-import { getRecordId, getRecordName } from '@/lib/elements/recordFields'
+import { getFolderLabel, getRecordId } from '@/lib/elements/recordFields'
 import { WENDRO_POPUP_LAYER } from '@/lib/elements/wendroCatalog'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
@@ -42,7 +42,7 @@ export function WendroFolderChooser(props: WendroFolderChooserProps & { classNam
       )
     )
   const selected = folders.find((folder) => getRecordId(folder) === selectedFolderId)
-  const name = selectedFolderName || getRecordName(selected)
+  const name = selectedFolderName || getFolderLabel(selected)
   return (
     <DropdownMenu>
       <DropdownMenuTrigger asChild>
@@ -62,7 +62,7 @@ export function WendroFolderChooser(props: WendroFolderChooserProps & { classNam
             onSelect={() => onSelectFolder(getRecordId(folder))}
           >
             <Folder aria-hidden />
-            <span className="truncate">{getRecordName(folder)}</span>
+            <span className="truncate">{getFolderLabel(folder)}</span>
           </DropdownMenuItem>
         ))}
         <DropdownMenuSeparator />
