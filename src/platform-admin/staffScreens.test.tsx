@@ -144,6 +144,7 @@ async function openHana(role: object, fields: object = {}) {
     {
       [`GET /users/${USER_ID}`]: () => ({ data: { user } }),
       [`PUT /users/${USER_ID}/profile`]: () => ({ success: true }),
+      [`PATCH /users/${USER_ID}/tags`]: () => ({ success: true }),
     },
     role,
   )
@@ -179,6 +180,16 @@ it('saves only what staff have typed: the customer may have changed the rest mea
   await press('Save profile')
   const saved = () => sent.filter(({ method }) => method === 'PUT').map(({ body }) => body)
   await waitFor(() => expect(saved()).toEqual([{ companyName: 'Haru Pottery' }]))
+})
+
+it('keeps the tags that a colleague has given and taken meanwhile', async () => {
+  const tags = ['vip', 'beta']
+  const sent = await openHana({ role: 'admin', canWrite: true }, { tags })
+  fireEvent.change(screen.getByLabelText('Tags'), { target: { value: 'vip, beta, enterprise' } })
+  tags.splice(1, 1, 'renewal')
+  await press('Save')
+  const saved = () => sent.filter(({ method }) => method === 'PATCH').map(({ body }) => body)
+  await waitFor(() => expect(saved()).toEqual([{ tags: ['vip', 'enterprise', 'renewal'] }]))
 })
 
 it('begins a list of names or addresses at A, and all others with the latest', async () => {

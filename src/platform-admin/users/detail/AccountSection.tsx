@@ -4,6 +4,7 @@ import { useDraft } from '@/components/forms/useDraft'
 import { Button } from '@/components/ui/Button'
 import { Field } from '@/components/ui/Field'
 import { TextField } from '@/components/ui/TextField'
+import { layEditsOver } from '@/lib/forms/layEditsOver'
 import { text, useTranslation } from '@/lib/language/translate'
 import { platformAdminApi } from '../../client'
 import { AdminSection } from '../../kit/cards'
@@ -86,14 +87,28 @@ function RoleField({ user, canAppoint }: { user: PlatformAdminUser; canAppoint: 
   )
 }
 
+const readTags = (typed: string) =>
+  typed
+    .split(',')
+    .map((tag) => tag.trim())
+    .filter(Boolean)
+
 function UserTagsEditor({ user, canWrite }: AccountProps) {
   const t = useTranslation()
-  const draft = useDraft({ typed: user.tags.join(', ') })
-  const save = useUserChange(user.id, (tags: string[]) => platformAdminApi.updateTags(user.id, tags))
+  const tags = user.tags.join(', ')
+  /** `opened` is what stood there at the first edit. */
+  const draft = useDraft({ typed: tags, opened: tags })
+  const { typed, opened } = draft.values
+  const save = useUserChange(user.id, async () => {
+    const { user: newest = user } = await platformAdminApi.user(user.id)
+    await platformAdminApi.updateTags(
+      user.id,
+      layEditsOver([...newest.tags], readTags(typed), readTags(opened)),
+    )
+  })
   async function submit(event: FormEvent) {
     event.preventDefault()
-    const tags = draft.values.typed.split(',').map((tag) => tag.trim())
-    if (await save.run(tags.filter(Boolean))) draft.settle(draft.changes)
+    if (await save.run()) draft.settle({ typed, opened })
   }
   return (
     <form className="flex items-end gap-2" onSubmit={(event) => void submit(event)}>
@@ -101,8 +116,8 @@ function UserTagsEditor({ user, canWrite }: AccountProps) {
         label={t('Tags')}
         className="flex-1"
         disabled={!canWrite}
-        value={draft.values.typed}
-        onChange={(value) => draft.edit({ typed: value })}
+        value={typed}
+        onChange={(value) => draft.edit({ typed: value, opened })}
       />
       {canWrite && (
         <Button type="submit" variant="outline" disabled={save.isBusy}>
