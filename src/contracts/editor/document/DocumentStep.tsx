@@ -46,7 +46,7 @@ function NewFolder({ editor }: { editor: ContractEditor }) {
 /** The first step: the contract's name, its folder and its PDF. */
 export function DocumentStep({ editor, onPage }: { editor: ContractEditor; onPage: (page: number) => void }) {
   const t = useTranslation()
-  const { bytes, fileName, operation, isReadingPdf } = useLive(editor.state)
+  const { bytes, fileName, operation, isReadingPdf, folders } = useLive(editor.state)
   const { draft, isLocked } = editor
   const chooser = useRef<HTMLInputElement>(null)
   const errorOf = (key: string) => {
@@ -83,7 +83,7 @@ export function DocumentStep({ editor, onPage }: { editor: ContractEditor; onPag
             onChange={(folderId) => editor.edit((next) => ({ ...next, folderId }))}
           >
             <option value="" disabled>
-              {t('Choose a folder')}
+              {t(folders && editor.folders.length === 0 ? 'No folders yet' : 'Choose a folder')}
             </option>
             {editor.folders.map(({ id, name }) => (
               <option key={id} value={id}>

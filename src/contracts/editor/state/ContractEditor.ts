@@ -62,7 +62,8 @@ export interface EditorState {
   bytes: Uint8Array | null
   isReadingPdf: boolean
   fileName: string
-  folders: readonly ContractFolder[]
+  /** Null until they are read. */
+  folders: readonly ContractFolder[] | null
   /** Which problems are highlighted: those that kept the last save back. */
   highlighted: 'none' | 'document' | 'all'
   /** What runs now, for the translator. */
@@ -105,7 +106,7 @@ export class ContractEditor {
       bytes: null,
       isReadingPdf: Boolean(inputs.initialPdf),
       fileName: '',
-      folders: [],
+      folders: null,
       highlighted: 'none',
       operation: null,
       error: null,
@@ -143,7 +144,7 @@ export class ContractEditor {
   }
 
   get folders(): ContractFolder[] {
-    const all = [...(this.#inputs.folders ?? []), ...this.state.get().folders]
+    const all = [...(this.#inputs.folders ?? []), ...(this.state.get().folders ?? [])]
     return [...new Map(all.map((folder) => [folder.id, folder])).values()]
   }
 
@@ -162,7 +163,7 @@ export class ContractEditor {
       () => keep({ isReadingPdf: false }),
     )
     adapters?.listFolders?.({ signal: life.signal }).then(
-      (listed) => keep({ folders: [...listed, ...this.state.get().folders] }),
+      (listed) => keep({ folders: [...listed, ...(this.state.get().folders ?? [])] }),
       () => keep({ error: text('Could not load your folders. Close and reopen this contract.') }),
     )
     void this.upload(initialFile)
@@ -272,7 +273,7 @@ export class ContractEditor {
       }
       const folder = await createFolder({ name }, { signal })
       signal.throwIfAborted()
-      this.state.patch({ folders: [...this.state.get().folders, folder] })
+      this.state.patch({ folders: [...(this.state.get().folders ?? []), folder] })
       return this.#apply({ type: 'edit', update: (draft) => ({ ...draft, folderId: folder.id }) })
     }
     await this.#run(text('Creating folder'), work, () => ({
