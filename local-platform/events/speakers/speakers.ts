@@ -1,3 +1,4 @@
+import { isLiveStreamType } from '@/public/model/page/sessionNoun'
 import { hasProvedAddress } from '../../accounts/users/provedAddress'
 import { USERS } from '../../accounts/users/users'
 import { recordKind, type Stored } from '../../ground/storage/records'
@@ -71,7 +72,7 @@ export function inviteSpeaker(
 export function speakerLinkOf(platform: Platform, session: EventRecord, { id }: Stored<Speaker>): string {
   const query = new URLSearchParams({
     room: readFirstText(session, 'room_id'),
-    type: 'webinar',
+    type: isLiveStreamType(readFirstText(session, 'session_type')) ? 'livestream' : 'webinar',
     webinarId: session.id,
     r: platform.seals.seal(PURPOSE, [id]),
   })

@@ -23,7 +23,7 @@ import {
 
 export const COPY_FAILED = text('Could not copy the link. Long-press it to copy manually.')
 
-const SAVED = text('Saved. {name} is a speaker on this webinar. Send them this link yourself.')
+const SAVED = text('Saved. {name} is a speaker now. Send them this link yourself.')
 const EXISTED = text('{name} was already a speaker. Here’s their link again. Send it to them yourself.')
 
 interface SpeakerRowProps {
