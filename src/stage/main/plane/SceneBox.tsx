@@ -45,7 +45,7 @@ export function SceneBox({ item }: { item: SceneCanvasItem }) {
     case 'cta':
       // Nobody can press it, so it must not look like a button.
       return (
-        <div className="hv-scene-box rounded-none border-0 border-l-4 border-pink-600 bg-black/55 font-bold">
+        <div className="hv-scene-box hv-scene-text rounded-none border-0 border-l-4 border-pink-600 bg-black/55 font-bold">
           {words}
         </div>
       )
@@ -59,6 +59,6 @@ export function SceneBox({ item }: { item: SceneCanvasItem }) {
         </div>
       )
     default:
-      return <div className="hv-scene-box bg-black/55 text-center font-medium">{words}</div>
+      return <div className="hv-scene-box hv-scene-text bg-black/55 text-center font-medium">{words}</div>
   }
 }
