@@ -15,6 +15,10 @@ export const getRoomKey = (room: Room): string =>
 export const getRoomName = (room: Room, fallback: string = text('Untitled Room')): string =>
   firstText(room, 'name', 'roomName', 'room_name', 'title') || fallback
 
+/** The room in a list to choose from. A colleague's quick room may have the same name as one's own. */
+export const getRoomChoiceName = (room: Room): string =>
+  [getRoomName(room), firstText(room, 'makerName')].filter(Boolean).join(' · ')
+
 /** The room's segment in its address. */
 export const getRoomSlug = (room: Room): string =>
   firstText(room, 'slug', 'roomPermalink', 'roomId') || 'room'

@@ -1,5 +1,6 @@
 import { QueryClient } from '@tanstack/react-query'
 import { afterEach, describe, expect, it, vi } from 'vitest'
+import { getRoomChoiceName } from '@/dashboard/rooms/room'
 import type { SessionRecord } from '@/dashboard/sessions/sessionRecord'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
@@ -159,6 +160,13 @@ it.each([
     { id: 'shared', createdBy: 'gus' },
   ]
   expect(meetingFormDefaults({ rooms: theirRooms, user })).toMatchObject({ room_id })
+})
+
+it('plans a live stream in a new room rather than in a colleague’s quick room, and names whose that is', () => {
+  const rooms = [{ id: 'quick', name: 'Quick Meeting', createdBy: 'gus', makerName: 'Gus' }]
+  const roomOf = (type: string) => meetingFormDefaults({ type, rooms, user: { id: 'ana' } }).room_id
+  expect([roomOf('meeting'), roomOf('live_stream')]).toEqual(['quick', ''])
+  expect(rooms.map(getRoomChoiceName)).toEqual(['Quick Meeting · Gus'])
 })
 
 describe('the calendar', () => {

@@ -4,7 +4,7 @@ import { useAction } from '@/components/actions/useAction'
 import { useDraft } from '@/components/forms/useDraft'
 import { ReadFailure } from '@/components/ui/ReadFailure'
 import { NativeSelect } from '@/contracts/controls/NativeSelect'
-import { getRoomIdCandidates, getRoomName, isRoomActive } from '@/dashboard/rooms/room'
+import { getRoomChoiceName, getRoomIdCandidates, getRoomName, isRoomActive } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId, isForMeetings } from '@/dashboard/rooms/unifiedRooms'
 import { authApi } from '@/lib/api/authApi'
 import { isOfOwnWorkspace } from '@/lib/rooms/isOfOwnWorkspace'
@@ -66,7 +66,7 @@ export function DefaultRoomCard({ user }: { user: User }) {
           </option>
           {rooms.map((room) => (
             <option key={getUnifiedRoomId(room)} value={getUnifiedRoomId(room)}>
-              {getRoomName(room)}
+              {getRoomChoiceName(room)}
             </option>
           ))}
         </NativeSelect>

@@ -3,7 +3,7 @@ import { ChoiceField } from '@/components/ui/ChoiceField'
 import { Field } from '@/components/ui/Field'
 import { Textarea } from '@/components/ui/Textarea'
 import { isWaitingRoomEnabled } from '@/dashboard/rooms/editor/roomForm'
-import { getRoomName, isRecordingAllowed, isRoomProtected, type Room } from '@/dashboard/rooms/room'
+import { getRoomChoiceName, isRecordingAllowed, isRoomProtected, type Room } from '@/dashboard/rooms/room'
 import { getUnifiedRoomId } from '@/dashboard/rooms/unifiedRooms'
 import { useTranslation } from '@/lib/language/translate'
 
@@ -60,7 +60,7 @@ interface RoomFieldProps extends Omit<ValueProps, 'label'> {
 /** Chooses one of the host's rooms. */
 export function RoomField({ rooms, withoutRoom, tellsOfLobby, ...field }: RoomFieldProps) {
   const t = useTranslation()
-  const choices = rooms.map((room): Choice => [getUnifiedRoomId(room), getRoomName(room)])
+  const choices = rooms.map((room): Choice => [getUnifiedRoomId(room), getRoomChoiceName(room)])
   const chosen = rooms.find((room) => getUnifiedRoomId(room) === field.value)
   const notes = chosen && [
     isRoomProtected(chosen) &&

@@ -102,10 +102,12 @@ export function meetingFormDefaults({
 }: NewSession = {}): MeetingForm {
   const blank = meetingFormFromSession({ session_type: type }, user)
   const { dateValue, timeValue } = firstStartInZone(blank.timezone, day)
+  // A live stream can have a room of its own, so it needs no colleague's quick room.
+  const isSuitable = (room: Room) => isRoomActive(room) && !(type === 'live_stream' && room.makerName)
   return {
     ...blank,
     scheduled_start: `${dateValue}T${timeValue}`,
-    room_id: getUnifiedRoomId(firstRoomFor(user, rooms.filter(isRoomActive)) ?? {}),
+    room_id: getUnifiedRoomId(firstRoomFor(user, rooms.filter(isSuitable)) ?? {}),
   }
 }
 
