@@ -47,6 +47,22 @@ it('tells a guest nothing about people whom a host who stays has seen before', a
   expect(await readsIn(hana)).toEqual(['Welcome', 'My divorce', 'Your next steps', 'My debts'])
 })
 
+it('goes on with all guests whose connections were lost at once, as by a restart', async () => {
+  const hana = await test.host().enter()
+  const guests = [await visit('Ada'), await visit('Bea')]
+  await say(hana, 'Welcome')
+  for (const guest of guests) await guest.ask('meeting-state:hand-raise')
+  for (const guest of guests) {
+    guest.close()
+    await hana.next('meeting-state:participant-connection')
+  }
+  for (const guest of guests) {
+    await guest.enter()
+    const { raisedHands } = (await guest.snapshot()).body.snapshot
+    expect([await readsIn(guest), raisedHands.length]).toEqual([['Welcome'], 2])
+  }
+})
+
 it('gives guests the messages from the time when they are there, and pinned ones', async () => {
   const hana = await test.host().enter()
   await say(hana, 'They will want a discount')

@@ -122,17 +122,24 @@ export function hasTakenPart({ attendance }: RoomState, person: PersonId, since 
   return lengths.reduce((sum, ms) => sum + ms, 0) >= LOOK_MS
 }
 
+/** Whether somebody's place is kept, who reloads the page or has lost the connection: they were there all the time. */
+const hasPlace = ({ participants }: LiveRoom, state: RoomState, person: PersonId): boolean =>
+  [...participants.values()].some((one) => personAt(state, one.person.participantId) === person)
+
 /**
  * Whether a guest who finds only the hosts goes on with the last talk. They were in it, and have not only looked in
  * while others went on. Or they are back on another device after theirs has died. Then the full name must fit, because
  * the next guest may have the same first name.
  */
-function goesOn(state: RoomState, talk: Talk, { person, name }: Comer, now: number): boolean {
+function goesOn(room: LiveRoom, talk: Talk, { person, name }: Comer, now: number): boolean {
+  const { state } = room
+  if (!state) return false
   if (!talk.people.includes(person)) {
     const isBackElsewhere = (one: PersonId) =>
       state.attendance[one]?.names.includes(name) === true && wasCutOff(state, one, now)
     return name.includes(' ') && talk.people.some(isBackElsewhere)
   }
+  if (hasPlace(room, state, person)) return true
   const leftAt = (one: PersonId) => state.attendance[one]?.stays.at(-1)?.to?.at
   const ownEnd = leftAt(person) ?? now
   return hasTakenPart(state, person, talk.since) || talk.people.every((one) => (leftAt(one) ?? 0) <= ownEnd)
@@ -150,12 +157,9 @@ export interface Comer {
 
 /** The planned meeting whose first guest comes now, after the people of another one. */
 function findNextMeeting({ platform }: LivePlatform, room: LiveRoom, comer: Comer): string | null {
-  const { state, participants } = room
+  const { state } = room
   if (!state?.talks?.at(-1)?.eventId) return null
-  // A page that is reloaded has its place still.
-  const isThere = [...participants.values()].some(
-    ({ person }) => personAt(state, person.participantId) === comer.person,
-  )
+  const isThere = hasPlace(room, state, comer.person)
   const link = { title: comer.linkedTo, eventId: comer.linkedEventId }
   const meeting = isThere ? null : findMeetingOfLink(platform, room, link)
   return meeting && state.talks.every(({ eventId }) => eventId !== meeting.id) ? meeting.id : null
@@ -180,7 +184,7 @@ export function noteGuest(
   const nextMeeting = findNextMeeting(live, room, comer)
   // Whoever walks in by an open door joins those who are there.
   const isLetInForNext = nextMeeting !== null && isDoorShut(state)
-  if (talk && !isLetInForNext && (isGoingOn(room, talk) || goesOn(state, talk, comer, now))) {
+  if (talk && !isLetInForNext && (isGoingOn(room, talk) || goesOn(room, talk, comer, now))) {
     state.talks = [...talks.slice(0, -1), withPerson(talk, person)]
     return
   }
