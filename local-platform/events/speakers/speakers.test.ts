@@ -167,6 +167,19 @@ it('brings nobody on stage by the link of a co-host who was banned', async () =>
   expect(left.toSorted()).toEqual(['s@b.co', 'sam@example.com', 'sid@example.com'])
 })
 
+it('brings nobody on stage by the own link of a co-host who was removed, also once they may come back', async () => {
+  sessionsIn(test.platform).update(webinarId, { requireRegistration: false })
+  const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const token = await test.platform.signIn('nora@example.com')
+  const { participantId } = await test.page('Nora', { room, token }).enter()
+  await hana.ask('meeting-state:cohost-set', { participantId, isCohost: true })
+  const { link } = (await call('POST', '', SAM, token)).body.speaker
+  await hana.ask('meeting-state:kick', { participantId })
+  await test.moveClock(6 * 60_000)
+  expect((await onLink(link).askDoor()).body.rtcRole).toBe('subscriber')
+})
+
 it('keeps a speaker an attendee after the host has made them one and put them out', async () => {
   const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
   const { link } = (await call('POST', '', SAM)).body.speaker

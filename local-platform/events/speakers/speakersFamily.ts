@@ -11,6 +11,7 @@ import { listRemovals } from '../../live/doors/describeEntrant'
 import { type LivePlatform, liveOf } from '../../live/live'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
 import { runsRoom } from '../../live/rooms/roles'
+import type { Removal } from '../../live/rooms/roomState'
 import { isWebinarOver } from '../../live/session/kinds'
 import type { Family, Platform } from '../../platform'
 import { type EventRecord, readFirstText, isSessionOf, sessionsIn } from '../eventRecords'
@@ -43,7 +44,14 @@ function makerOf(platform: Platform, session: EventRecord, userId: string) {
   }
 }
 
-function isPutOut(live: LivePlatform, room: LiveRoom, userId = ''): boolean {
+/** Whether whoever has made a speaker's link was put out. A removed guest may come back, but not on stage by their own link. */
+function isMakerPutOut(
+  live: LivePlatform,
+  room: LiveRoom,
+  { invitedBy: userId = '', untilEndIn, createdAt }: Stored<Speaker>,
+): boolean {
+  const isMeant = ({ accountUserId, at }: Removal) => accountUserId === userId && at >= Date.parse(createdAt)
+  if (untilEndIn && room.state?.removals.some(isMeant)) return true
   const standing = userId === room.ownerId ? 'owner' : 'admin'
   return listRemovals(live, room, { participantId: userId, accountUserId: userId, standing }).length > 0
 }
@@ -90,7 +98,7 @@ export const speakersFamily: Family = {
       // Hosts who have ended the webinar are among themselves.
       const isOver = room.state !== null && isWebinarOver(room.state)
       const isBarred = isOtherCall || hasNoStage || isOver
-      return speaker !== null && !isBarred && !isPutOut(live, room, speaker.invitedBy)
+      return speaker !== null && !isBarred && !isMakerPutOut(live, room, speaker)
     }
 
     platform.events.on('room.ended', ({ data }) => speakers.removeWhere({ untilEndIn: textOf(data.roomId) }))
