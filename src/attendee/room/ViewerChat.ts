@@ -34,10 +34,18 @@ const sortByServerTs = (messages: readonly ChatMessage[]): ChatMessage[] =>
 const isSameMessage = (one: ChatMessage, other: RoomChatMessage) =>
   one.id === other.id || (!!one.clientMsgId && one.clientMsgId === other.clientMsgId)
 
+/** The one person whom an attendee writes to. */
+export interface Addressee {
+  id: string
+  name: string
+}
+
 /** The room's chat as an attendee has it, and the comment that the host shows on stage. */
 export class ViewerChat {
   readonly messages = createLive<readonly ChatMessage[]>([])
   readonly featuredComment = createLive<RoomChatMessage | null>(null)
+  /** Null while messages go to everyone. */
+  readonly addressee = createLive<Addressee | null>(null)
   /** The host has turned it off for attendees. */
   readonly isDisabled = createLive(false)
   readonly #socket: ViewerSocket
@@ -78,12 +86,14 @@ export class ViewerChat {
     const socket = this.#socket
     const { meetingId, name, sessionId, participantId } = this.#identity
     if (!sessionId() || !text.trim()) return false
+    const to = this.addressee.get()
     const message: ChatMessage = {
       id: `v_${Date.now()}_${Math.random().toString(36).slice(2, 8)}`,
       userId: participantId() ?? '',
       user: name || 'Viewer',
       message: text.trim(),
-      channel: 'Everyone',
+      channel: to ? `dm:${to.id}` : 'Everyone',
+      ...(to && { recipientId: to.id, recipientName: to.name }),
       isViewer: true,
       timestamp: Date.now(),
       _own: true,

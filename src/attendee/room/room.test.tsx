@@ -3,7 +3,9 @@ import type { ViewerJoinAck } from '@protocol/room/viewers'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { createViewerStateFetcher } from './state/fetchViewerState'
 import { ViewerMirror } from './state/ViewerMirror'
+import { ViewerChat } from './ViewerChat'
 import { ViewerReactions } from './ViewerReactions'
+import type { ViewerSocket } from './ViewerSocket'
 
 const COMBINED = 'GET /agora/meeting-state/show/viewer-state'
 const query = (text = '') => new URLSearchParams(`viewerSessionId=rita${text}`)
@@ -105,4 +107,23 @@ describe('reactions', () => {
     ])
     expect(reactions.bursts.get()).toEqual([])
   })
+})
+
+it('sends what is written to the host to nobody else, until the attendee writes to everyone again', () => {
+  const socket = { on: vi.fn(), off: vi.fn(), emit: vi.fn(), connected: false } as unknown as ViewerSocket
+  const chat = new ViewerChat(socket, {
+    meetingId: 'show',
+    name: 'Rita',
+    participantId: () => 'rita',
+    sessionId: () => 'evening',
+  })
+  chat.addressee.set({ id: 'hana', name: 'Hana' })
+  chat.send('Size M, please')
+  chat.addressee.set(null)
+  chat.send('Bravo!')
+  expect(chat.messages.get()).toMatchObject([
+    { message: 'Size M, please', recipientId: 'hana', channel: 'dm:hana' },
+    { message: 'Bravo!', channel: 'Everyone' },
+  ])
+  expect(chat.messages.get()[1]).not.toHaveProperty('recipientId')
 })

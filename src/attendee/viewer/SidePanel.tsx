@@ -36,6 +36,8 @@ function Chat() {
       canModerateChat={useLive(joinState, ({ isJoined, ack }) => isJoined && ack?.canModerateChat === true)}
       typed={typed.message}
       onSend={chat.send}
+      addressee={useLive(chat.addressee)}
+      onEveryone={() => chat.addressee.set(null)}
       onRetry={chat.retry}
       onDelete={chat.delete}
     />

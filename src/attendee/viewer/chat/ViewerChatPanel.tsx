@@ -20,6 +20,7 @@ import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
 import { formatTimeOfDay } from '@/lib/time/formats'
 import { linkifyText } from '@/stage/overlays/linkifyText'
+import type { Addressee } from '../../room/ViewerChat'
 import { ChatCommandsHelp } from './ChatCommandsHelp'
 import { isPrivateMessage } from './privateMessages'
 
@@ -37,6 +38,9 @@ export interface ViewerChatPanelProps {
   typed: WritableLive<string>
   /** Returns whether the message was taken. */
   onSend: (text: string) => boolean
+  /** Whoever alone reads what is sent. */
+  addressee?: Addressee | null
+  onEveryone?: () => void
   onRetry: (messageId: string) => void
   onDelete: (messageId: string) => Promise<{ ok?: boolean; reason?: string }>
   canModerateChat: boolean
@@ -82,7 +86,7 @@ const MessageRow = memo(function MessageRow({
   const sentAt = message.serverTs ?? message.timestamp
   return (
     <li className={cn('group flex flex-col gap-1', isOwn ? 'items-end' : 'items-start')}>
-      {!isOwn && <Sender message={message} isPrivate={isPrivate} />}
+      {(!isOwn || isPrivate) && <Sender message={message} isPrivate={isPrivate} />}
       <div className={cn('flex w-full items-center gap-1', isOwn && 'flex-row-reverse')}>
         <div
           className={cn(
@@ -137,15 +141,33 @@ const MessageRow = memo(function MessageRow({
   )
 })
 
-function Composer({ typed, onSend, disabled }: Pick<ViewerChatPanelProps, 'typed' | 'onSend' | 'disabled'>) {
+type ComposerProps = Pick<ViewerChatPanelProps, 'typed' | 'onSend' | 'addressee' | 'onEveryone' | 'disabled'>
+
+function Composer({ typed, onSend, addressee, onEveryone, disabled }: ComposerProps) {
   const t = useTranslation()
   const draft = useLive(typed)
+  const invitation = addressee
+    ? t('Message {name} privately', { name: addressee.name })
+    : t('Message everyone...')
   const send = (event: FormEvent) => {
     event.preventDefault()
     if (draft.trim() && onSend(draft.trim())) typed.set('')
   }
   return (
     <form onSubmit={send} className="flex gap-2 border-t p-2 pb-[max(0.5rem,env(safe-area-inset-bottom))]">
+      {addressee && (
+        <Button
+          type="button"
+          variant="outline"
+          size="icon"
+          className="text-warning"
+          aria-label={t('Message everyone')}
+          title={t('Message everyone')}
+          onClick={onEveryone}
+        >
+          <Lock aria-hidden />
+        </Button>
+      )}
       <Input
         name="viewer-chat-message"
         autoComplete="off"
@@ -153,7 +175,7 @@ function Composer({ typed, onSend, disabled }: Pick<ViewerChatPanelProps, 'typed
         data-lpignore="true"
         enterKeyHint="send"
         aria-label={t('Chat message')}
-        placeholder={disabled ? t('Chat is disabled') : t('Message everyone...')}
+        placeholder={disabled ? t('Chat is disabled') : invitation}
         disabled={disabled}
         value={draft}
         onChange={(event) => typed.set(event.target.value)}
@@ -186,7 +208,15 @@ function useFollowedLog(last: ChatMessage | undefined) {
 }
 
 /** The room's chat as an attendee sees it, with one line to write in. */
-export function ViewerChatPanel({ messages, typed, onSend, disabled, ...row }: ViewerChatPanelProps) {
+export function ViewerChatPanel({
+  messages,
+  typed,
+  onSend,
+  disabled,
+  addressee,
+  onEveryone,
+  ...row
+}: ViewerChatPanelProps) {
   const t = useTranslation()
   const shown = messages.filter(({ isDeleted }) => !isDeleted)
   const log = useFollowedLog(shown.at(-1))
@@ -219,7 +249,7 @@ export function ViewerChatPanel({ messages, typed, onSend, disabled, ...row }: V
           </ul>
         )}
       </div>
-      <Composer {...{ typed, onSend, disabled }} />
+      <Composer {...{ typed, onSend, addressee, onEveryone, disabled }} />
     </>
   )
 }

@@ -11,6 +11,7 @@ import { isAnsweredKind, isBehindAnswered } from '@/elements/layer/isAnsweredKin
 import { useReadOutElements } from '@/elements/layer/useReadOutElements'
 import { PostPurchaseLayer } from '@/elements/stage/checkout/after-purchase/PostPurchaseLayer'
 import { text } from '@/lib/language/text'
+import { useTranslation } from '@/lib/language/translate'
 import { lazyExtra } from '@/lib/lazy/lazyPage'
 import { useLive } from '@/lib/live/useLive'
 import { cn } from '@/lib/look/classNames'
@@ -18,6 +19,7 @@ import { useMediaQuery } from '@/lib/look/mediaQueries'
 import { getTokenUserId } from '@/lib/session/tokenStore'
 import { isBuildFeatureEnabled } from '@/lib/settings/features'
 import { useMeetingState } from '@/realtime/room/useMeetingState'
+import type { Addressee } from '../../room/ViewerChat'
 import { useViewerSession } from '../useViewerSession'
 import { viewerElementActions } from '../widgets/elementRequests'
 import { TakePart } from './TakePart'
@@ -30,11 +32,22 @@ const ViewerContractStage = lazyExtra(() => import('../contracts/ViewerContractS
 
 const UPRIGHT_PHONE = '(max-width: 767px) and (orientation: portrait), (max-width: 479px)'
 
+/** The host, if they are in the room. */
+function useHost(): Addressee | null {
+  const t = useTranslation()
+  const id = useMeetingState(({ snapshot }) => snapshot?.hostId ?? '')
+  const name = useMeetingState(
+    ({ snapshot }) => snapshot?.participants[snapshot.hostAgoraUid ?? '']?.name ?? '',
+  )
+  return useMemo(() => (id ? { id, name: name || t('Host') } : null), [id, name, t])
+}
+
 function useAttendeeStage(onOpenChat: () => void): ElementStage {
   const { attendee, room } = useViewerSession()
   const participantId = useMeetingState((state) => state.participantId ?? '')
   const branding = useMeetingState((state) => state.liveBrandKit)
   const hasSmallTiles = useMediaQuery(UPRIGHT_PHONE)
+  const host = useHost()
   return useMemo(() => {
     const { roomId, meetingId, name, email } = attendee
     return {
@@ -48,11 +61,12 @@ function useAttendeeStage(onOpenChat: () => void): ElementStage {
         ...viewerElementActions(attendee, room.socket),
         messageHost(close) {
           close()
+          room.chat.addressee.set(host)
           onOpenChat()
         },
       },
     }
-  }, [attendee, room, participantId, branding, hasSmallTiles, onOpenChat])
+  }, [attendee, room, participantId, branding, hasSmallTiles, host, onOpenChat])
 }
 
 /**
