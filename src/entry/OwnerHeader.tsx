@@ -14,9 +14,7 @@ function Logo({ ownerBrand, isNamed }: { ownerBrand: OwnerBrand | null; isNamed:
     <img
       src={ownerBrand.logoUrl}
       alt={isNamed ? '' : t('Host')}
-      width={LOGO_SIZE}
-      height={LOGO_SIZE}
-      className="size-9 shrink-0 object-contain"
+      className="h-9 max-w-40 shrink-0 object-contain"
       style={{ borderRadius: logoRadius(LOGO_SIZE) }}
     />
   )

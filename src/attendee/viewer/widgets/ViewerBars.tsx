@@ -47,7 +47,13 @@ export function ViewerHeader({ owner, title }: { owner: OwnerBrand; title: strin
   return (
     <header className="flex items-center gap-3 px-3 py-2 pt-[max(0.5rem,env(safe-area-inset-top))] md:px-4 md:py-3 squat:hidden">
       {!owner.isCustom && <AppLogo size={32} ariaHidden />}
-      {owner.hasCustomLogo && <img src={owner.logoUrl} alt="" className="size-8 rounded-lg object-contain" />}
+      {owner.hasCustomLogo && (
+        <img
+          src={owner.logoUrl}
+          alt=""
+          className="h-8 max-w-16 shrink-0 rounded-lg object-contain md:max-w-40"
+        />
+      )}
       <div className="min-w-0">
         <h1 className="truncate text-sm font-semibold tracking-tight md:text-base">
           {viewer.attendee.webinarId ? title : session?.name || title}
