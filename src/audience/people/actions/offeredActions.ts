@@ -57,7 +57,9 @@ const BAN: OfferedAction = {
   ...offer(text('Ban'), Ban, 'ban'),
   question: {
     title: text('Ban {name}?'),
-    description: text('They leave at once, and cannot come back to this meeting.'),
+    description: text(
+      "They leave at once, and can't come back with the same browser or account. Turn on the waiting room to decide who else comes in.",
+    ),
     confirmLabel: text('Ban'),
     cancelLabel: text('Cancel'),
     tone: 'danger',
