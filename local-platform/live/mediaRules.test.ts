@@ -373,7 +373,11 @@ it('passes on nothing that people switch on while their controls are locked, but
     await listener.send(LOUD)
     return [listener.from(gus), listener.from(nia)]
   }
+  const { reservationId } = await nia.ask('meeting-state:screen-share-start')
   for (const page of [gus, nia]) await lock(page, true)
+  const screenShareAgoraUid = screenShareUidFor(nia.uid)
+  const shared = await nia.ask('meeting-state:screen-share-start', { reservationId, screenShareAgoraUid })
+  expect(shared).toMatchObject({ reason: 'disabled_by_host' })
   expect(await heard()).toEqual([
     ['muted', 'muted'],
     ['on', 'on'],

@@ -16,6 +16,10 @@ function reservationOf(caller: RoomCaller, scope: string): ShareReservation | nu
   return held && held.until > caller.live.platform.clock.now() ? held : null
 }
 
+/** Locked controls also keep somebody from sharing who was about to. */
+const refusalFor = ({ state, participant, id }: RoomCaller): string | null =>
+  shareRefusal(state, id) ?? (areControlsLocked(state, participant) ? 'disabled_by_host' : null)
+
 function reserve(
   caller: RoomCaller,
   on: OnStage,
@@ -23,8 +27,7 @@ function reserve(
 ): ShareAnswer {
   const { live, room, state, participant, id } = caller
   const { stage, scope } = on
-  const refusal =
-    shareRefusal(state, id) ?? (areControlsLocked(state, participant) ? 'disabled_by_host' : null)
+  const refusal = refusalFor(caller)
   if (refusal) throw new Denied(refusal)
   const held = reservationOf(caller, scope)
   const holderId = stage.screenShare.isSharing ? stage.screenShare.presenterId : held?.presenterId
@@ -65,7 +68,7 @@ function confirm(caller: RoomCaller, on: OnStage, payload: Record<string, unknow
   }
   const held = reservationOf(caller, scope)
   if (held?.id !== payload.reservationId || held?.presenterId !== id) throw new Denied('reservation_missing')
-  const refusal = shareRefusal(state, id)
+  const refusal = refusalFor(caller)
   if (refusal) throw new Denied(refusal)
   const { agoraUid, name } = participant.person
   const shareUid = String(screenShareUidFor(agoraUid))
