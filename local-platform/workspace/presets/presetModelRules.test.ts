@@ -17,6 +17,14 @@ it('designs a show for a muted crowd only for a launch or a festival, not for ev
   expect(designFor('A high-energy product launch event')).toMatchObject({ category: 'event' })
 })
 
+it('switches on what the host asks for, and off what they want to do without', () => {
+  const wish = 'A rehearsal for eight actors, recorded, with a waiting room and no chat or captions'
+  expect(ask(`Request: "${wish}"`, { core_features: {}, reasoning: {} })).toMatchObject({
+    category: 'meeting',
+    core_features: { recording: true, waiting_room: true, chat: false, live_captions: false, polls: false },
+  })
+})
+
 it('remixes a preset into three layouts, and leaves other variations alone', () => {
   const variationsWith = (field: string) => ({
     variations: { type: 'array', items: { type: 'object', properties: { [field]: { type: 'number' } } } },

@@ -62,6 +62,27 @@ const KINDS: readonly [words: RegExp, category: PresetCategory, name: string, id
 ]
 const ANY_OTHER = [/./, 'meeting', 'Round Table', 'Everybody is seen and may speak.'] as const
 
+/** Words that name a feature in a request. */
+const FEATURE_WORDS: readonly [CoreFeature, string][] = [
+  ['chat', 'chat'],
+  ['recording', 'record'],
+  ['waiting_room', 'waiting room|lobby'],
+  ['breakout_rooms', 'breakout'],
+  ['polls', 'polls?\\b|vot(?:e|ing)'],
+  ['q_and_a', 'q ?& ?a|q and a|questions'],
+  ['transcription', 'transcri'],
+  ['live_captions', 'caption'],
+]
+
+/** The features that a request asks for, or wants to do without. */
+const readFeatures = (wish: string): PresetChanges['core_features'] =>
+  Object.fromEntries(
+    FEATURE_WORDS.flatMap(([feature, words]) => {
+      const named = new RegExp(`(\\b(?:no|not|without) (?:\\w+ ){0,2})?\\b(?:${words})`, 'i').exec(wish)
+      return named ? [[feature, named[1] === undefined]] : []
+    }),
+  )
+
 const lineOf = (prompt: string, label: string) => new RegExp(`^${label}: (.*)$`, 'm').exec(prompt)?.[1] ?? ''
 
 function tableOf(prompt: string, label: string): unknown {
@@ -90,10 +111,11 @@ function design(prompt: string) {
     name,
     description: wish,
   })
-  return {
-    ...changePreset(preset, /\btip/i.test(wish) ? { commerce_features: { tipping: true } } : {}),
-    reasoning,
+  const asked = {
+    core_features: readFeatures(wish),
+    ...(/\btip/i.test(wish) && { commerce_features: { tipping: true } }),
   }
+  return { ...changePreset(preset, asked), reasoning }
 }
 
 const REMIXES: readonly (PresetChanges & { name: string; description: string; changes: string })[] = [
