@@ -264,9 +264,11 @@ export function isPastAppointment(session: AnyRecord, now: number): boolean {
 /** Hosts open their room long before the start. */
 const EARLY_MS = 12 * 3_600_000
 
-/** When the planned time ends of the running or latest meeting of an event. */
-export function endOfRun(session: AnyRecord): number {
-  const startedAt = toInstant(readFirst(session, 'started_at')) ?? NaN
+/** When the planned time ends of the running or latest meeting of an event, or of the one that began at a time. */
+export function endOfRun(
+  session: AnyRecord,
+  startedAt = toInstant(readFirst(session, 'started_at')) ?? NaN,
+): number {
   const plannedStart = nextStartOf(session, startedAt) ?? 0
   const isEarly = startedAt < plannedStart && plannedStart < startedAt + EARLY_MS
   return (isEarly ? plannedStart : startedAt) + readSchedule(session).durationMs

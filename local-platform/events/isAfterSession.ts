@@ -48,10 +48,14 @@ function goodbyeBefore({ attendance, awayUntil }: RoomState, nextGuestAt: number
   return haveAllLeft && endedAt - startedAt >= SHORTEST_MEETING_MS ? endedAt : Infinity
 }
 
+/** When a session ends as planned. If it has only just begun here, its record still says when it was held last week. */
+const plannedEndOf = ({ webinarEndedAt, eventId, eventSince }: RoomState, session: EventRecord): number =>
+  webinarEndedAt ?? endOfRun(session, session.id === eventId ? eventSince : undefined)
+
 /** Whether the people who came to the hosts at this time came after the planned session. */
 export function cameAfterSession(state: RoomState, session: EventRecord, at: number): boolean {
   if (isRehearsal(state)) return at > (state.webinarEndedAt ?? Infinity)
-  const plannedEnd = state.webinarEndedAt ?? endOfRun(session)
+  const plannedEnd = plannedEndOf(state, session)
   const goodbye = goodbyeBefore(state, at)
   // If the first guest leaves early, the session may go on with others, for example in office
   // hours. So only a goodbye in the second half counts as its end.
@@ -71,6 +75,6 @@ export function isAfterSession(room: LiveRoom, session: EventRecord, now: number
   // Until the next guest comes, more people may still arrive for the session itself.
   const isGuestExpected = guestsWithHosts(room).length > 0
   if (isBetweenGuests(room) && !isGuestExpected && !isRehearsal(state))
-    return now > (state.webinarEndedAt ?? endOfRun(session))
+    return now > plannedEndOf(state, session)
   return cameAfterSession(state, session, nextAt)
 }

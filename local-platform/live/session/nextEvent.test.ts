@@ -168,6 +168,26 @@ it('begins a planned meeting with its guest, though its host has only opened the
   expect(await statusOf(ofAda)).toBe('live')
 })
 
+it('calls each weekly lesson after its student, also in the second week', async () => {
+  const { host, page, moveClock } = test
+  const weekly = { recurringEvent: true, frequency: 'weekly', duration_minutes: 30 }
+  const lessons = [await plan('Lesson: Ada', weekly), await plan('Lesson: Bea', weekly)]
+  const titles = lessons.map(({ join }) => join.sessionName)
+  for (const week of [1, 2]) {
+    const hana = await host().enter()
+    const names = []
+    for (const lesson of lessons) {
+      const student = await page('Student', lesson).enter()
+      names.push((await student.snapshot()).body.snapshot.sessionName)
+      await student.ask('meeting-state:leave', { leftOnPurpose: true })
+    }
+    expect(names, `week ${week}`).toEqual(titles)
+    await moveClock(10 * MINUTE_MS)
+    await hana.ask('meeting-state:end')
+    await moveClock(7 * 24 * 60 * MINUTE_MS - 10 * MINUTE_MS)
+  }
+})
+
 it('goes on with a class whose first student has left when a guest comes for the next planned meeting', async () => {
   const { platform, host, page } = test
   const ofClass = await plan('Class', { require_registration: true })
