@@ -9,6 +9,7 @@ import {
   appointmentIdOf,
   type EventRecord,
   isSessionOf,
+  readFirstText,
   sessionsIn,
   startingWithin,
   STILL_TO_COME,
@@ -150,15 +151,16 @@ export function findMeetingOfLink(
   { title, eventId = '', appointmentId }: { title: string; eventId?: string; appointmentId?: string },
 ): EventRecord | null {
   if (!title && !appointmentId) return null
-  const meetings = listDue(platform, room).filter(
-    (session) => isMeeting(session) && !needsRegistration(platform, session),
-  )
+  const isOrdinary = (session: EventRecord) => isMeeting(session) && !needsRegistration(platform, session)
+  const meetings = listDue(platform, room).filter(isOrdinary)
   if (appointmentId) return meetings.find((session) => appointmentIdOf(session) === appointmentId) ?? null
   const invitedTo = findLinkedMeeting(platform, eventId)
-  const linked = meetings.find(({ id }) => id === invitedTo?.id)
+  const isOn = invitedTo !== null && !['draft', 'cancelled'].includes(readFirstText(invitedTo, 'status'))
+  // Its host may have ended it before its time was up, as when they had opened it by mistake.
+  const isNow = isOn && isDue({ ...invitedTo, endedAt: null }, platform.clock.now())
+  if (isNow && isSessionOf(platform, invitedTo, room.id)) return isOrdinary(invitedTo) ? invitedTo : null
   // Whoever comes back to a meeting that runs over its time doesn't come for the next one of that title.
-  const isOfRunning = invitedTo !== null && invitedTo.id === room.state?.eventId
-  if (linked || isOfRunning) return linked ?? null
+  if (isOn && invitedTo.id === room.state?.eventId) return null
   return (
     meetings.find((session) => titleOf(session) === title) ??
     meetings.find(

@@ -56,7 +56,9 @@ export function joinRoom(
   const { state: sessionBefore } = room
   const eventBefore = sessionBefore?.eventId
   if (standing) bringEvent(live, entrant, payload)
-  else holdMeetingOfLink(live, room, { ...grant, title: linkedTo, eventId: linkedEventId })
+  // Whoever has a place still has come before, and begins nothing.
+  else if (!room.participantOf(participantId))
+    holdMeetingOfLink(live, room, { ...grant, title: linkedTo, eventId: linkedEventId })
   const state = room.state ?? openRoomFor(live, entrant, payload)
   const isNewSession = state !== sessionBefore
   const hostBefore = state.hostId

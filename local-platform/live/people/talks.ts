@@ -155,10 +155,10 @@ export interface Comer {
   linkedEventId: string
 }
 
-/** The planned meeting whose first guest comes now, after the people of another one. */
+/** The planned meeting whose first guest comes now, after other people. */
 function findNextMeeting({ platform }: LivePlatform, room: LiveRoom, comer: Comer): string | null {
   const { state } = room
-  if (!state?.talks?.at(-1)?.eventId) return null
+  if (!state?.talks) return null
   const isThere = hasPlace(room, state, comer.person)
   const link = { title: comer.linkedTo, eventId: comer.linkedEventId }
   const meeting = isThere ? null : findMeetingOfLink(platform, room, link)
@@ -183,8 +183,8 @@ export function noteGuest(
   const talk = talks.at(-1)
   const nextMeeting = findNextMeeting(live, room, comer)
   // Whoever walks in by an open door joins those who are there.
-  const isLetInForNext = nextMeeting !== null && isDoorShut(state)
-  if (talk && !isLetInForNext && (isGoingOn(room, talk) || goesOn(room, talk, comer, now))) {
+  const joinsOthers = talk && isGoingOn(room, talk) && !(nextMeeting && isDoorShut(state))
+  if (joinsOthers || (talk && !nextMeeting && goesOn(room, talk, comer, now))) {
     state.talks = [...talks.slice(0, -1), withPerson(talk, person)]
     return
   }

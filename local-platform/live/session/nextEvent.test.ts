@@ -160,12 +160,71 @@ it('begins the next planned meeting with its guest, though nobody has come for t
   expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
 })
 
-it('begins a planned meeting with its guest, though its host has only opened the room, and seen somebody without a plan', async () => {
-  const ofAda = await plan('Interview: Ada', { auto_record: true })
-  await test.host().enter()
-  await (await test.page('Zed').enter()).ask('meeting-state:leave', { leftOnPurpose: true })
-  expect(await heldWith(await test.page('Ada', ofAda).enter())).toEqual(['Interview: Ada', true])
-  expect(await statusOf(ofAda)).toBe('live')
+/** A guest, whose meeting their link names, and the minute at which they come. Ada's begins at 0, and Bea's at 30. */
+type Visit = readonly [name: string, of: 'Ada' | 'Bea' | null, minute: number]
+it.each<[string, 'Ada' | 'Bea' | null, Visit[]]>([
+  [
+    'after a call without a plan',
+    null,
+    [
+      ['Zed', null, -20],
+      ['Ada', 'Ada', 0],
+    ],
+  ],
+  ['long before its time', null, [['Ada', 'Ada', -25]]],
+  [
+    'long before its time, after the one before',
+    'Ada',
+    [
+      ['Ada', 'Ada', 0],
+      ['Bea', 'Bea', 10],
+    ],
+  ],
+  [
+    'after the one who has another meeting',
+    'Ada',
+    [
+      ['Ada', 'Ada', 0],
+      ['Ada', 'Bea', 30],
+    ],
+  ],
+  [
+    'late, when the next one was early',
+    'Ada',
+    [
+      ['Bea', 'Bea', 22],
+      ['Ada', 'Ada', 24],
+      ['Bea', 'Bea', 30],
+    ],
+  ],
+  [
+    'though their host has opened another one by mistake',
+    'Bea',
+    [
+      ['Ada', 'Ada', 0],
+      ['Bea', 'Bea', 30],
+    ],
+  ],
+])('holds the planned meeting of the guest who is alone with the host: %s', async (_, opened, visits) => {
+  const { host, page, moveClock } = test
+  const startsAt = Date.now() + 30 * MINUTE_MS
+  const planAt = (title: string, minute: number) =>
+    plan(title, {
+      scheduled_start: new Date(startsAt + minute * MINUTE_MS),
+      duration_minutes: 30,
+      auto_record: true,
+    })
+  const plans = { Ada: await planAt('Interview: Ada', 0), Bea: await planAt('Interview: Bea', 30) }
+  await moveClock(5 * MINUTE_MS)
+  await host(opened ? plans[opened] : {}).enter()
+  for (const [name, of, minute] of visits) {
+    await moveClock(startsAt + minute * MINUTE_MS - Date.now())
+    const door = { registrationDevice: `browser of ${name}` }
+    const guest = await page(name, { door, ...(of && plans[of]) }).enter()
+    const held = of && [...(await heldWith(guest)), await statusOf(plans[of])]
+    expect(held, `${name}, ${minute}`).toEqual(of && [`Interview: ${of}`, true, 'live'])
+    await guest.ask('meeting-state:leave', { leftOnPurpose: true })
+  }
 })
 
 it('calls each weekly lesson after its student, also in the second week', async () => {

@@ -101,11 +101,14 @@ export function holdAsked(
   if (!state || isBusy(live, room, state)) return
   const now = platform.clock.now()
   const isAfterAnother = state.eventId !== null
-  const isLetIntoMeeting = isAdmission && plannedKindOf(platform, next.id) === 'meeting'
+  const isMeeting = plannedKindOf(platform, next.id) === 'meeting'
+  const isLetIntoMeeting = isAdmission && isMeeting
   // Somebody who is early must not end what others are watching.
   const mayBeEarly = !isOnAir(state) && (!isAfterAnother || isLetIntoMeeting)
   const startMs = nextStartOf(next, now) ?? now
-  const earliestMs = mayBeEarly ? startMs - EARLY_MS : startMs
+  // Registrants only ask at the door. People who are invited are with their host by then.
+  const earlyMs = isMeeting && !needsRegistration(platform, next) ? Infinity : EARLY_MS
+  const earliestMs = mayBeEarly ? startMs - earlyMs : startMs
   if (!isDue(next, now) || now < earliestMs) return
   const participant = listHostsOf(live, room, next).find(({ standing }) => standing)
   const guests = guestsWithHosts(room, (one) => countsForNext(one, now))
@@ -148,13 +151,17 @@ export function holdAwaited(live: LivePlatform, room: LiveRoom) {
  */
 function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, next: EventRecord) {
   const now = live.platform.clock.now()
-  const hasBegun = next.id === state.eventId || state.talks?.some(({ eventId }) => eventId === next.id)
-  const isTooEarly = now < (nextStartOf(next, now) ?? now) - EARLY_MS
+  const isAnybodyThere = guestsWithHosts(room, isConnected).length > 0
+  // Somebody may come back from their own meeting to those of the next one.
+  const hasBegun = isAnybodyThere && state.talks?.some(({ eventId }) => eventId === next.id)
+  // Until then, somebody may still come for the one before.
+  const mayOthersCome = isAnybodyThere || isEventAwaited(live.platform, state)
+  const isTooEarly = mayOthersCome && now < (nextStartOf(next, now) ?? now) - EARLY_MS
   const held = sessionsIn(live.platform).get(state.eventId ?? '')
   const isShow = (plannedKindOf(live.platform, state.eventId) ?? 'meeting') !== 'meeting'
   // The people of a class or a show would go on waiting outside.
   const hasOthersToCome = isShow || (held !== null && needsRegistration(live.platform, held))
-  if (hasBegun || isTooEarly || hasOthersToCome) return
+  if (next.id === state.eventId || hasBegun || isTooEarly || hasOthersToCome) return
   // Patients follow each other by rules of their own.
   if (isOnAir(state) || room.isForPatients()) return
   const participant = listHostsOf(live, room, next).find(({ standing }) => standing)
