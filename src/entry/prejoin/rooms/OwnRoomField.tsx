@@ -22,8 +22,11 @@ export default function OwnRoomField({ own }: { own: OwnRooms }) {
   if (!isLoading && rooms.length === 0)
     return (
       <Alert severity="info" title={t('You have no room to open')}>
-        <a className="focus-ring rounded-sm underline underline-offset-4" href={createPageUrl('Dashboard')}>
-          {t('Go to your dashboard')}
+        <a
+          className="focus-ring rounded-sm underline underline-offset-4"
+          href={`${createPageUrl('Dashboard')}?tab=rooms`}
+        >
+          {t('Go to Rooms')}
         </a>
       </Alert>
     )
