@@ -183,14 +183,16 @@ it('hides from the next guest, who was let in too early, what the one before has
 
 it('shows an earlier client who has only looked in on the next one nothing that was drawn with that one', async () => {
   const own = (name: string) => visit(name, { door: { registrationDevice: `browser of ${name}` } })
-  await test.host().enter()
+  const hana = await test.host().enter()
   const cem = await own('Cem')
   await test.moveClock(30 * MINUTE_MS)
   await leave(cem)
   const ada = await own('Ada')
-  await leave(await own('Cem'))
   await ada.ask('meeting-state:annotation-start', { stroke: { id: 'Our house', points: [{ x: 0, y: 0 }] } })
-  await test.moveClock(60 * MINUTE_MS)
+  await (await own('Cem')).closeTab()
+  await hana.next('meeting-state:participant-connection')
+  // His place is still kept.
+  await test.moveClock(30 * MINUTE_MS + 10_000)
   await leave(ada)
   expect(JSON.stringify((await (await own('Cem')).snapshot()).body)).not.toContain('Our house')
 })

@@ -122,9 +122,11 @@ export function hasTakenPart({ attendance }: RoomState, person: PersonId, since 
   return lengths.reduce((sum, ms) => sum + ms, 0) >= LOOK_MS
 }
 
-/** Whether somebody's place is kept, who reloads the page or has lost the connection: they were there all the time. */
-const hasPlace = ({ participants }: LiveRoom, state: RoomState, person: PersonId): boolean =>
-  [...participants.values()].some((one) => personAt(state, one.person.participantId) === person)
+/** Whether somebody is back at once, who has reloaded the page or lost the connection: they were there all the time. */
+const isBackAtOnce = ({ state, participants }: LiveRoom, person: PersonId, now: number): boolean =>
+  [...participants.values()].some(
+    (one) => countsForNext(one, now) && state && personAt(state, one.person.participantId) === person,
+  )
 
 /**
  * Whether a guest who finds only the hosts goes on with the last talk. They were in it, and have not only looked in
@@ -139,7 +141,7 @@ function goesOn(room: LiveRoom, talk: Talk, { person, name }: Comer, now: number
       state.attendance[one]?.names.includes(name) === true && wasCutOff(state, one, now)
     return name.includes(' ') && talk.people.some(isBackElsewhere)
   }
-  if (hasPlace(room, state, person)) return true
+  if (isBackAtOnce(room, person, now)) return true
   const leftAt = (one: PersonId) => state.attendance[one]?.stays.at(-1)?.to?.at
   const ownEnd = leftAt(person) ?? now
   return hasTakenPart(state, person, talk.since) || talk.people.every((one) => (leftAt(one) ?? 0) <= ownEnd)
@@ -159,7 +161,7 @@ export interface Comer {
 function findNextMeeting({ platform }: LivePlatform, room: LiveRoom, comer: Comer): string | null {
   const { state } = room
   if (!state?.talks) return null
-  const isThere = hasPlace(room, state, comer.person)
+  const isThere = isBackAtOnce(room, comer.person, platform.clock.now())
   const link = { title: comer.linkedTo, eventId: comer.linkedEventId }
   const meeting = isThere ? null : findMeetingOfLink(platform, room, link)
   return meeting && state.talks.every(({ eventId }) => eventId !== meeting.id) ? meeting.id : null
