@@ -59,6 +59,33 @@ it('keeps people backstage from being heard by others, and removed ones out of t
   await expect.poll(() => [gusMedia, gusShare].map(({ isPutOut }) => isPutOut)).toEqual([true, true])
 })
 
+it('lets nobody who was taken off the stage hear what is said backstage, in any tab', async () => {
+  const hana = await test.host().enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  const bringBackstage = async (name: string) => {
+    const page = await test.page(name, { door: { registrationDevice: name } }).enter()
+    const { participantId } = page
+    await hana.ask('meeting-state:role-assign', { participantId, role: 'presenter' })
+    await hana.ask('meeting-state:green-room', { participantId, inGreenRoom: true })
+    return { page, line: await onAir(page) }
+  }
+  const [sam, gus, mal] = [
+    await bringBackstage('Sam'),
+    await bringBackstage('Gus'),
+    await bringBackstage('Mal'),
+  ]
+  expect(await gus.line.overhears(sam.line)).toBe(true)
+
+  await hana.ask('meeting-state:role-assign', { participantId: gus.page.participantId, role: 'attendee' })
+  expect(await gus.line.overhears(sam.line)).toBe(false)
+  await hana.ask('meeting-state:kick', { participantId: mal.page.participantId })
+  await test.moveClock(6 * 60_000)
+  const again = await test.page('Mal', { door: { registrationDevice: 'Mal' } }).enter()
+  expect(await (await onAir(again)).overhears(sam.line)).toBe(false)
+  const { greenRoomParticipants } = (await hana.snapshot()).body.snapshot
+  expect(greenRoomParticipants).not.toContain(gus.page.participantId)
+})
+
 it('lets a breakout room see and hear a speaker who is backstage in the main room', async () => {
   const hana = await test.host().enter()
   const group = [await test.page('Gus').enter(), await test.page('Nia').enter()] as const

@@ -82,7 +82,9 @@ function judgePerson(
   // In a breakout room, people see and hear each other.
   const isBackstage =
     token.channel === room.key && state.greenRoomParticipants.includes(participant.person.participantId)
-  const ears = isBackstage || runsRoom(state, participant) ? 'backstage' : 'stage'
+  // Whoever was taken off the stage is among the audience.
+  const isWithTeam = isBackstage && maySend(state, participant.person.participantId)
+  const ears = isWithTeam || runsRoom(state, participant) ? 'backstage' : 'stage'
   const hears = onlySends(token) ? 'nobody' : ears
   if (isScreenShareUid(token.uid)) {
     const share = sharingRights(live, room, state, participant, token.channel)

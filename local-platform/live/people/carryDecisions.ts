@@ -29,6 +29,17 @@ export function changeList(room: LiveRoom, state: RoomState, list: PeopleList, i
   room.changed()
 }
 
+/** Takes a person off a list with all of their pages. Otherwise it would come back with their next one. */
+export function takeOffList(room: LiveRoom, state: RoomState, list: PeopleList, participantId: string) {
+  const lifted = [participantId, ...otherIdsOf(state, participantId)]
+  changeList(
+    room,
+    state,
+    list,
+    state[list].filter((id) => !lifted.includes(id)),
+  )
+}
+
 /**
  * Gives a person's new page what the hosts have decided about them: backstage, silenced, or a role.
  * An account or a registration brings everything along. Several people may use one browser, so it

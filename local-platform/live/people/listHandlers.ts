@@ -5,7 +5,7 @@ import { marksForOthers } from '../rooms/personForOthers'
 import { roleOf, runsRoom } from '../rooms/roles'
 import { Denied, notAllowed, notThere } from '../socket/denied'
 import { shortText, type Handlers, needManager, type RoomCaller } from '../socket/roomCaller'
-import { changeList, otherIdsOf, type PeopleList } from './carryDecisions'
+import { changeList, otherIdsOf, type PeopleList, takeOffList } from './carryDecisions'
 import { holdWhatIsOff } from './lockControls'
 import { needNoHost } from './needNoHost'
 import { countReaction } from './noteEngagement'
@@ -20,10 +20,8 @@ function setListed(caller: RoomCaller, list: PeopleList, person: unknown, isList
   if (!Object.hasOwn(state.identities, participantId)) throw notThere()
   needNoHost(caller, participantId)
   if (state[list].includes(participantId) === isListed) return { ok: true, unchanged: true }
-  // Taken off for all pages of the person. Otherwise it would come back with their next one.
-  const lifted = [participantId, ...otherIdsOf(state, participantId)]
-  const ids = isListed ? [...state[list], participantId] : state[list].filter((id) => !lifted.includes(id))
-  changeList(room, state, list, ids)
+  if (isListed) changeList(room, state, list, [...state[list], participantId])
+  else takeOffList(room, state, list, participantId)
   return { ok: true }
 }
 

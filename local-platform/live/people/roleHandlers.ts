@@ -8,7 +8,7 @@ import type { RoomState } from '../rooms/roomState'
 import { Denied, notThere } from '../socket/denied'
 import { shortText, type Handlers, needHost, needManager, type RoomCaller } from '../socket/roomCaller'
 import { endForbiddenShares } from '../stage/screenShares'
-import { dropRoles, forgetFormerRoles } from './carryDecisions'
+import { dropRoles, forgetFormerRoles, takeOffList } from './carryDecisions'
 import { changeHost } from './changeHost'
 import { muteReason, muteUntilLifted } from './forceMutes'
 import { needNoHost, needNoOutsider, needNoStandIn } from './needNoHost'
@@ -44,6 +44,9 @@ export function applyNewRole({ room, state }: Pick<RoomCaller, 'room' | 'state'>
   const couldPresent = canPresentRole(target.person.role)
   applyRole(state, target)
   if (couldPresent) muteAmongAttendees(room, state, target)
+  const { participantId } = target.person
+  if (!maySend(state, participantId) && state.greenRoomParticipants.includes(participantId))
+    takeOffList(room, state, 'greenRoomParticipants', participantId)
   room.subscribe(target)
   // Everybody sees the name of a person on stage, even if the people list is hidden.
   const { agoraUid, name, nameUpdatedAt = 0 } = personForOthers(state, target.person)
