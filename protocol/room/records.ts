@@ -48,7 +48,7 @@ export interface HostControls {
   recordingOff?: boolean
   /** The running event is recorded automatically from its start. */
   recordsByItself?: boolean
-  /** When the patient came whose visit is recorded automatically. Those before them had recordings of their own. */
+  /** When the patient or client came who is recorded automatically. Those before them had recordings of their own. */
   recordsSince?: number
   /** Only the host may record, co-hosts may not. */
   recordingByHostOnly?: boolean

@@ -227,6 +227,23 @@ it.each<[string, 'Ada' | 'Bea' | null, Visit[]]>([
   }
 })
 
+it('lets the next planned meeting record itself, though its host has stopped the recording of the one before', async () => {
+  const { host, page } = test
+  const [ofAda, ofBea] = [await plan('Ada', { auto_record: true }), await plan('Bea', { auto_record: true })]
+  const hana = await host(ofAda).enter()
+  /** A stop counts for those who have come before it. */
+  const recordsSinceVisitOf = async (name: string, settings = {}) => {
+    const guest = await page(name, settings).enter()
+    await guest.ask('meeting-state:leave', { leftOnPurpose: true })
+    return (await hana.snapshot()).body.snapshot.hostControls.recordsSince
+  }
+  expect(await recordsSinceVisitOf('Ada', ofAda)).toBeUndefined()
+  const stoppedAt = Date.now()
+  const since = await recordsSinceVisitOf('Bea', ofBea)
+  expect(since).toBeGreaterThanOrEqual(stoppedAt)
+  expect(await recordsSinceVisitOf('Zed'), 'has come without a plan').toBe(since)
+})
+
 it('calls each weekly lesson after its student, also in the second week', async () => {
   const { host, page, moveClock } = test
   const weekly = { recurringEvent: true, frequency: 'weekly', duration_minutes: 30 }

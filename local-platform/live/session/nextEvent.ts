@@ -3,7 +3,7 @@ import { isDue, needsRegistration, nextStartOf, titleOf } from '../../events/eve
 import { findMeetingOfLink, findNextSeat } from '../../events/schedule/showOfRoom'
 import { isForVisits } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
-import { shutDoor } from '../people/controlHandlers'
+import { changeRunning, shutDoor } from '../people/controlHandlers'
 import { countsForNext, isConnected } from '../people/presence'
 import { guestsWithHosts } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -170,6 +170,8 @@ function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, n
   const { nextName } = state
   goOn(live, room, { next, participant }, 'joins')
   state.nextName = nextName
+  // This one may record itself, though hosts have stopped the recording of the one before.
+  changeRunning(live, (one) => one === room, { recordsSince: now })
 }
 
 /**
