@@ -24,11 +24,12 @@ function CopyName({ name, caption }: { name: string; caption?: string }) {
 interface OwnContractsListProps {
   own: OwnCopies
   followedId: string | null
+  manager?: boolean
   onOpen: (copy: OwnLiveCopy) => void
 }
 
 /** The side panel's list of a participant's own copies. The one on stage needs no button. */
-export function OwnContractsList({ own, followedId, onOpen }: OwnContractsListProps) {
+export function OwnContractsList({ own, followedId, manager, onOpen }: OwnContractsListProps) {
   const t = useTranslation()
   const { list, copies, hasFailed } = own
   const { isFetching } = list
@@ -42,7 +43,13 @@ export function OwnContractsList({ own, followedId, onOpen }: OwnContractsListPr
         <EmptyState
           icon={FileSignature}
           title={t('No contracts yet')}
-          message={t('Contracts that you are asked to sign in this session show here.')}
+          message={
+            manager
+              ? t(
+                  'Contracts that you are asked to sign in this session show here. Hosts launch their own from Elements.',
+                )
+              : t('Contracts that you are asked to sign in this session show here.')
+          }
           className="pb-2"
         />
       )}

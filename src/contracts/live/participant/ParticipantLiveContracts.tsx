@@ -51,7 +51,7 @@ export function ParticipantLiveContracts({
         </LoadBoundary>
       )}
       {listSlot &&
-        createPortal(<OwnContractsList own={own} followedId={followedId} onOpen={open} />, listSlot)}
+        createPortal(<OwnContractsList {...{ own, followedId, manager }} onOpen={open} />, listSlot)}
       <LoadBoundary>
         {opened && <OwnCopyDialog api={api} copy={opened} onClose={() => open(null)} />}
       </LoadBoundary>
