@@ -86,6 +86,21 @@ it('lets nobody who was taken off the stage hear what is said backstage, in any 
   expect(greenRoomParticipants).not.toContain(gus.page.participantId)
 })
 
+it('takes nobody for a guest whose id they have brought to the door before that guest came', async () => {
+  const hana = await test.host().enter()
+  const ann = test.page('Ann', { door: { registrationDevice: 'browser of Ann' } })
+  const stranger = test.page('Ann', { participantId: ann.participantId })
+  const door = await doorOf(stranger)
+  await ann.enter()
+  await hana.ask('meeting-state:chat-message', {
+    message: { id: 'private', message: 'For Ann alone', recipientId: ann.participantId },
+  })
+  expect((await stranger.snapshot()).status).toBe(403)
+  expect(await opensEars(door, await onAir(hana))).toBe(false)
+  expect((await askForClient(stranger, stranger.uid)).code).toBe('ADMISSION_GRANT_REQUIRED')
+  expect((await ann.snapshot()).body.exists).toBe(true)
+})
+
 it('lets a breakout room see and hear a speaker who is backstage in the main room', async () => {
   const hana = await test.host().enter()
   const group = [await test.page('Gus').enter(), await test.page('Nia').enter()] as const
