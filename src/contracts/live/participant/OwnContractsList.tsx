@@ -42,12 +42,10 @@ export function OwnContractsList({ own, followedId, manager, onOpen }: OwnContra
       {list.isFetched && !hasFailed && isEmpty && (
         <EmptyState
           icon={FileSignature}
-          title={t('No contracts yet')}
+          title={manager ? t('Contracts open on stage') : t('No contracts yet')}
           message={
             manager
-              ? t(
-                  'Contracts that you are asked to sign in this session show here. Hosts launch their own from Elements.',
-                )
+              ? t('Hosts launch them from Elements, and sign them on stage.')
               : t('Contracts that you are asked to sign in this session show here.')
           }
           className="pb-2"
