@@ -1,7 +1,7 @@
 import { SIGN_INS } from '../../accounts/users/signIns'
 import { isLeftToSpecialist } from '../clinic/visitDoor'
 import type { LivePlatform } from '../live'
-import { isSamePerson, type KnownPerson, personKeysOf } from '../people/personKey'
+import { isSamePerson, type KnownPerson, type PersonKey, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Standing } from '../rooms/roomRecords'
 import type { AdmissionGrant } from './admissionGrants'
@@ -29,6 +29,13 @@ function hasSignedOut(
   return signInRenewals < latest
 }
 
+/** By what the room knows whose id it is: before they have joined, by their personal seat. */
+const keysOfOwner = ({ state }: LiveRoom, participantId: string): readonly PersonKey[] =>
+  state?.personKeys[participantId] ??
+  Object.entries(state?.seats ?? {})
+    .filter(([, { heldBy }]) => heldBy?.includes(participantId))
+    .map(([registrationId]) => `registration:${registrationId}` as const)
+
 /**
  * Whether a grant no longer stands for the person who has its id: their sign-in has ended, or it was never theirs.
  * Everybody in a room reads the ids there, and a tab keeps its id for the next session. So a stranger may have asked
@@ -39,8 +46,8 @@ export function isOfFormerOwner(
   room: LiveRoom,
   grant: KnownPerson & Pick<AdmissionGrant, 'signInId' | 'signInRenewals'>,
 ): boolean {
-  const known = room.state?.personKeys[grant.participantId]
-  return hasSignedOut(live, room, grant) || (!!known && !isSamePerson(known, personKeysOf(grant)))
+  const known = keysOfOwner(room, grant.participantId)
+  return hasSignedOut(live, room, grant) || (known.length > 0 && !isSamePerson(known, personKeysOf(grant)))
 }
 
 /** Why a grant no longer opens the room, or null if it does. */
