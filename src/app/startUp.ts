@@ -1,7 +1,6 @@
 import { RETURN_KEY_PREFIX } from '@/attendee/identity/viewerKeys'
 import { enableInlineVideoPlayback } from '@/components/chrome/enableInlineVideoPlayback'
 import { watchHistorySteps } from '@/lib/guards/historySteps'
-import { silenceMediaStatistics } from '@/lib/guards/mediaStatistics'
 import { installSafeDomMutations } from '@/lib/guards/safeDomMutations'
 import { importSpare } from '@/lib/lazy/loadFailure'
 import { isDesktopShellHost, isPhoneShellHost } from '@/lib/platform/hostKind'
@@ -29,7 +28,6 @@ export function startUp(): void {
   installStaleBuildGuard()
   installSafeDomMutations()
   watchHistorySteps()
-  silenceMediaStatistics()
   enableInlineVideoPlayback()
   keepKeyboardPlace()
   loadWebFonts()

@@ -1,4 +1,5 @@
 import type { IAgoraRTC, ILocalVideoTrack } from 'agora-rtc-sdk-ng'
+import { silenceMediaStatistics } from '@/lib/guards/mediaStatistics'
 import { loadSanitizer } from '@/lib/safety/trustedTypes'
 import type { MediaEngine } from '../MediaEngine'
 import { loadVendorEffect } from './loadVendorEffect'
@@ -25,6 +26,7 @@ export type VendorSdk = Pick<
 
 /** Loads the vendor's SDK, which is as large as the rest of the live room. */
 export async function loadVendorMediaEngine(): Promise<MediaEngine> {
+  silenceMediaStatistics()
   const [{ default: sdk }] = await Promise.all([import('agora-rtc-sdk-ng'), loadSanitizer()])
   return createVendorMediaEngine(sdk)
 }
