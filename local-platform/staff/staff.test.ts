@@ -478,6 +478,17 @@ describe('what staff close', () => {
     expect((await logIn('klara')).status).toBe(200)
   })
 
+  it('what a disabled account has shared plays for nobody, until it is enabled', async () => {
+    const links = ['/recording/share/open-house', '/shared-clips/clip-linkedin']
+    const open = () =>
+      Promise.all(links.map(async (path) => (await platform.call('GET', `/api${path}`)).status))
+    expect(await open()).toEqual([200, 200])
+    await access('host', 'disable')
+    expect(await open()).toEqual([404, 404])
+    await access('host', 'enable')
+    expect(await open()).toEqual([200, 200])
+  })
+
   it('the events of a disabled account accept nobody, and are back when it is enabled', async () => {
     const other = as('other')
     const plan = {

@@ -1,4 +1,5 @@
 import type { FastifyInstance } from 'fastify'
+import { isShutOut } from '../../accounts/invites/mailLimits'
 import { queryOf, type IdRequest } from '../../ground/http/fields'
 import { notFound } from '../../ground/refusal'
 import type { Platform } from '../../platform'
@@ -29,10 +30,11 @@ export function needsConfirmation(
   return clip !== null && !mayLookInto(platform, anyColleagueOf(clip.ownerId), clip.roomId)
 }
 
-/** Whether a link is switched on and has not expired. */
+/** Whether a link is switched on and has not expired. What a disabled account has shared is closed. */
 export const isLinkOpen = (platform: Platform, link: StoredClipLink): boolean =>
   link.isActive &&
   (!link.expiresAt || Date.parse(link.expiresAt) > platform.clock.now()) &&
+  !isShutOut(platform, link.ownerId) &&
   !needsConfirmation(platform, link)
 
 /**

@@ -77,9 +77,14 @@ export function needRecording(platform: Platform, request: IdRequest, right: 'vi
 export const countedNameOf = (platform: Platform, { ownerId, roomId, name, roomName }: StoredRecording) =>
   mayLookInto(platform, anyColleagueOf(ownerId), roomId) ? name : roomName
 
-/** Whether the recording's link is switched on and has not expired. */
-export const isShared = ({ clock }: Platform, { share }: StoredRecording): boolean =>
-  share.isPublic && (!share.expiresAt || Date.parse(share.expiresAt) > clock.now())
+/**
+ * Whether the recording's link is switched on and has not expired. Staff disable accounts that do
+ * harm: what they have shared closes, too.
+ */
+export const isShared = (platform: Platform, { share, ownerId }: StoredRecording): boolean =>
+  share.isPublic &&
+  (!share.expiresAt || Date.parse(share.expiresAt) > platform.clock.now()) &&
+  !isShutOut(platform, ownerId)
 
 /** Whether somebody who holds the recording's link may watch it now. */
 export function mayWatchByLink(

@@ -23,7 +23,7 @@ const ACCESS_BUTTONS = [
     icon: Ban,
     question: text('Disable this account?'),
     outcome: text(
-      'They will be signed out and cannot sign in. Their meetings end, unless colleagues run them. Their event pages close and they sell nothing. An agency loses its site and brand, for all its members.',
+      'They will be signed out and cannot sign in. Their meetings end, unless colleagues run them. Their event pages and shared recordings close, and they sell nothing. An agency loses its site and brand, for all its members.',
     ),
   },
   {
