@@ -14,8 +14,11 @@ export const zoneNameOn = (day: string, timeZone: string) =>
     .split(', ')
     .at(-1)
 
-/** Which dates of a series do not take place, and when it ends. */
-export function describeDates(session: EventRecord, now: number): string[] {
+/**
+ * Which dates of a series do not take place, and when it ends. People who were told of a cancelled date also have to
+ * read that it takes place after all, so mails about changes speak of the others, too.
+ */
+export function describeDates(session: EventRecord, now: number, { isChange = false } = {}): string[] {
   const { startMs, zone, series } = readSchedule(session)
   if (!series.recurringEvent) return []
   const dayOf = (instant: number) => zonedDayOf(instant, zone)
@@ -25,6 +28,7 @@ export function describeDates(session: EventRecord, now: number): string[] {
   const cancelled = series.excludedDates.filter((day) => day >= firstDay && day !== heldOn).map(describeDay)
   return [
     ...(cancelled.length > 0 ? [`There is no ${sessionWordOf(session)} on:\n${cancelled.join('\n')}`] : []),
+    ...(isChange ? [`All ${cancelled.length > 0 ? 'other' : 'coming'} dates take place.`] : []),
     ...(series.recurrenceEndDate ? [`The series ends on ${describeDay(series.recurrenceEndDate)}.`] : []),
   ]
 }

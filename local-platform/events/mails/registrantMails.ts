@@ -77,6 +77,7 @@ function wordingsOf(platform: Platform, session: EventRecord) {
     'Your registration stays as it is, but your earlier link no longer works. Please use the one below.'
   const minutes = Math.round(readSchedule(session).durationMs / 60_000)
   const dates = describeDates(session, clock.now())
+  const changedDates = describeDates(session, clock.now(), { isChange: true })
   const wait = describeWait(session, clock.now())
   const askedLine = readRegistrationSettings(session).passcode
     ? "If the page asks who you are, use this email address and the passcode of the event. If you don't have it, ask the host."
@@ -181,21 +182,21 @@ function wordingsOf(platform: Platform, session: EventRecord) {
     eventChanged: {
       subject: `New time: ${title}`,
       heading: `The ${noun} has a new time`,
-      lines: ['Your registration stays as it is, and so does your personal link.', ...dates],
+      lines: ['Your registration stays as it is, and so does your personal link.', ...changedDates],
       button: 'join',
       calendar: 'add',
     },
     lengthChanged: {
       subject: `New length: ${title}`,
       heading: `The ${noun} has a new length`,
-      lines: [`It now takes ${minutes} minutes, and starts as planned.`, ...dates],
+      lines: [`It now takes ${minutes} minutes, and starts as planned.`, ...changedDates],
       button: 'join',
       calendar: 'add',
     },
     datesChanged: {
       subject: `Changed dates: ${title}`,
       heading: `The dates of the ${noun} have changed`,
-      lines: [...dates, 'Your registration stays as it is, and so does your personal link.'],
+      lines: [...changedDates, 'Your registration stays as it is, and so does your personal link.'],
       button: 'join',
       calendar: 'add',
     },
@@ -210,14 +211,14 @@ function wordingsOf(platform: Platform, session: EventRecord) {
     eventMoved: {
       subject: `New link: ${title}`,
       heading: `The ${noun} has a new link`,
-      lines: [newLinkLine, ...dates],
+      lines: [newLinkLine, ...changedDates],
       button: 'join',
       calendar: 'add',
     },
     eventChangedAndMoved: {
       subject: `New time and link: ${title}`,
       heading: `The ${noun} has a new time and a new link`,
-      lines: [newLinkLine, ...dates],
+      lines: [newLinkLine, ...changedDates],
       button: 'join',
       calendar: 'add',
     },

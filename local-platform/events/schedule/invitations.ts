@@ -160,7 +160,7 @@ function mailInvitation(
       role === 'co-host' && link
         ? `Open your link while you are signed in as ${to}, and you can help to run it.`
         : '',
-      ...(link ? describeDates(session, platform.clock.now()) : []),
+      ...(link ? describeDates(session, platform.clock.now(), { isChange: news === 'changed' }) : []),
       readFirstText(session, 'description'),
     ].filter(Boolean),
     links: way ? [...(role === 'co-host' ? linksToAccount(platform, to, way.address) : []), way] : [],

@@ -138,6 +138,17 @@ describe('sessions', () => {
     expect((await mailsTo(email)).at(-1)).toMatchObject({ subject, text: expect.stringContaining(words) })
   })
 
+  it('tells the registrants of a series that a cancelled date takes place after all', async () => {
+    const { id } = await plan({ session_type: 'webinar', recurringEvent: true, frequency: 'weekly' })
+    await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'again@x.io' })
+    const newsAfter = async (excludedDates: string[]) => {
+      await change(id, { excludedDates })
+      return (await mailsTo('again@x.io')).at(-1)?.text
+    }
+    expect(await newsAfter(['2037-03-09', '2037-03-16'])).toContain('All other dates take place.')
+    expect(await newsAfter([])).toContain('All coming dates take place.')
+  })
+
   it('tells registrants after publishing that a session got a new time while it was a draft', async () => {
     const { id } = await plan({ session_type: 'webinar' })
     await ask('POST', '/api/auth/pre-register', { meetingId: id, firstName: 'Bo', email: 'draft@x.io' })
