@@ -60,9 +60,7 @@ const REFUSALS = new Map([
   ['live_recipient_not_authorized', ACCESS_CHANGED],
   [
     'sender_address_unproved',
-    text(
-      'Contracts go out in the name of your email address. Confirm it first, at the top of your workspace.',
-    ),
+    text('Contracts go out in the name of your email address. Confirm it above, and launch again.'),
   ],
   ['team_role_unassigned', text('Choose a different team member for each host team role.')],
   ['template_revision_changed', text('This template was changed meanwhile. Go back and send it again.')],

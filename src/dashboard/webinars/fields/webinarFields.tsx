@@ -200,7 +200,7 @@ export function ReplayFields(props: Props) {
         label={t('Ask for a replay passcode')}
         hint={
           isForRegistrants
-            ? t('Registrants have to enter it, too.')
+            ? t('People enter it to register, and again for the replay. Tell it to everybody you invite.')
             : t('People enter it when they have to register. A replay for everybody asks for none.')
         }
         {...switchFor(props, 'require_passcode')}
