@@ -232,8 +232,12 @@ describe('the door of a webinar', () => {
     host.tell('meeting-state:livestream-update', { isLiveStreaming: true })
     await host.next('meeting-state:livestream-changed')
     const sam = attendee('Sam', { webinarId })
-    expect(await sam.watch()).toHaveProperty('viewerState')
+    const { viewerState, participantId } = await sam.watch()
+    expect(viewerState).toBeDefined()
     expect(await sam.ask()).toMatchObject({ admitted: true })
+    await host.ask('meeting-state:kick', { participantId })
+    const inNewTab = await sam.ask({ viewerSessionId: 'another tab' })
+    expect(inNewTab).toMatchObject({ code: 'PARTICIPANT_RECENTLY_REMOVED' })
     session.update(webinarId, { waitingRoomEnabled: true })
     expect(await attendee('Ivy', { webinarId }).ask()).toMatchObject({
       code: 'WEBINAR_WAITING_ROOM_REQUIRED',

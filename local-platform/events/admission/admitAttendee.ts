@@ -141,11 +141,9 @@ function passDoor(asking: Asking) {
   const registrationId = findRegistrationId(asking, isAdmitted && !isByRule)
   const device = deviceMarkOf(live.platform, body.text('registrationDevice'))
   const person = { participantId: id, accountUserId, standing, registrationId, device }
-  const entrant = describeEntrant(live, room, person)
-  const reason = entryRefusal(
-    { ...entrant, isAdmitted, isIdentityInUse: false, knowsPassword: true },
-    doorOf(asking),
-  )
+  const door = doorOf(asking)
+  const entrant = describeEntrant(live, room, { ...person, hasToKnock: door.hasWaitingRoom })
+  const reason = entryRefusal({ ...entrant, isAdmitted, isIdentityInUse: false, knowsPassword: true }, door)
   const isPutOut = entrant.isBanned || entrant.removedForMs > 0
   if (reason && (status === 'live' || isPutOut)) {
     throw refusal(asking, 403, CALLED_HERE[reason] ?? reason, REFUSAL_TEXTS[reason])

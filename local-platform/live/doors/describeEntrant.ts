@@ -34,6 +34,8 @@ export interface PersonAtDoor extends KnownPerson {
   appointmentId?: string
   /** Whether a host has let them in from the waiting room. */
   isLetIn?: boolean
+  /** Whether they would have to knock. Where it isn't said, they do as the hosts have set it. */
+  hasToKnock?: boolean
 }
 
 /** Whether a removal means this page, too. */
@@ -46,7 +48,8 @@ export function isMeantBy(
     standing,
     appointmentId,
     isLetIn = false,
-  }: Pick<PersonAtDoor, 'participantId' | 'standing' | 'appointmentId' | 'isLetIn'> & {
+    hasToKnock = hostControls?.waitingRoomEnabled === true,
+  }: Pick<PersonAtDoor, 'participantId' | 'standing' | 'appointmentId' | 'isLetIn' | 'hasToKnock'> & {
     keys: readonly PersonKey[]
   },
 ): boolean {
@@ -61,7 +64,7 @@ export function isMeantBy(
   if (standing !== null) return false
   // Two people may share a browser. A ban keeps out both. A removal spares the one who was let in
   // by themselves, or has to knock anyway.
-  const isSpared = isLetIn || admittedIds.includes(participantId) || hostControls?.waitingRoomEnabled === true
+  const isSpared = isLetIn || admittedIds.includes(participantId) || hasToKnock
   return removal.reason === 'banned_by_host' || !isSpared
 }
 
