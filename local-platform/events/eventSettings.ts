@@ -1,6 +1,6 @@
 import { type AnyRecord, cutText, listOf, numberOf, recordOf, textOf, trimmedTextOf } from '@protocol/fields'
 import type { HostControls } from '@protocol/room/records'
-import { normalizeZoneName } from '@/lib/time/wallClock'
+import { normalizeZoneName, readZonedInstant } from '@/lib/time/wallClock'
 import { heldStartOf } from '@/public/model/event-state/heldStart'
 import { nextRecurringOccurrence } from '@/public/model/event-state/nextRecurringOccurrence'
 import { toInstant } from '@/public/model/eventFields'
@@ -28,6 +28,16 @@ export const readSetting = (session: AnyRecord, ...places: string[]): unknown =>
       place.split('.').reduce<unknown>((block, name) => readFirst(recordOf(block), name), session),
     )
     .find((value) => value !== undefined)
+
+/** The last day of a session's replay, as "2027-01-10". Empty if it has none. */
+export const lastReplayDayOf = (session: AnyRecord): string =>
+  textOf(readSetting(session, 'replayExpirationDate', 'email_automation.replay_expiration_date')).slice(0, 10)
+
+/** When that day is over on the clocks of the event. Null for a replay without an end. */
+export function replayEndOf(session: AnyRecord): string | null {
+  const end = readZonedInstant(`${lastReplayDayOf(session)}T23:59:59`, readSchedule(session).zone)
+  return Number.isFinite(end) ? new Date(end).toISOString() : null
+}
 
 /** Registration is required as soon as one of the places where hosts set it says so. Patients are invited instead. */
 export const needsRegistration = (platform: Pick<Platform, 'records'>, session: AnyRecord): boolean =>

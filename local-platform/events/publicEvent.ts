@@ -1,5 +1,4 @@
 import { type AnyRecord, listOf, recordOf, textOf } from '@protocol/fields'
-import { readZonedInstant } from '@/lib/time/wallClock'
 import { findLinkedSession, mergeEventPageWithSession } from '@/public/model/event-state/eventPageRecord'
 import { normalizeEventStatus } from '@/public/model/event-state/normalizeEventStatus'
 import { registrationWindow } from '@/public/model/event-state/registrationWindow'
@@ -27,6 +26,7 @@ import {
   readRegistrationSettings,
   readSchedule,
   readSetting,
+  replayEndOf,
 } from './eventSettings'
 import { isHeld } from './followRooms'
 import { registrationsIn } from './registrations/registration'
@@ -168,13 +168,6 @@ export const showBrandKit = (kit: AnyRecord): AnyRecord => ({
   backgrounds: listOf(kit.backgrounds).slice(0, 1),
 })
 
-/** The replay is offered until its last day is over, on the clocks of the event. */
-function readReplayEnd(session: AnyRecord): AnyRecord {
-  const day = readSetting(session, 'replayExpirationDate', 'email_automation.replay_expiration_date')
-  const end = readZonedInstant(`${String(day).slice(0, 10)}T23:59:59`, readSchedule(session).zone)
-  return Number.isFinite(end) ? { replay_available_until: new Date(end).toISOString() } : {}
-}
-
 function pickState(record: AnyRecord): AnyRecord {
   const facts = pick(record, STATE_FIELDS)
   // Anybody with the token can watch a shared recording. So the page gets it only if the replay is
@@ -231,8 +224,9 @@ function stateOfSession(platform: Platform, session: EventRecord): AnyRecord {
   // A running session counts as live even if its record says "ended", so that late guests can still
   // enter.
   const isRunning = isHeld(platform, session)
+  const replayEnd = replayEndOf(session)
   const facts: AnyRecord = {
-    ...readReplayEnd(session),
+    ...(replayEnd && { replay_available_until: replayEnd }),
     ...pickState({ ...readReplayAccess(platform, session), ...session }),
   }
   if (isRunning) facts.ended_at = null

@@ -1,5 +1,3 @@
-import { textOf } from '@protocol/fields'
-import { readZonedInstant } from '@/lib/time/wallClock'
 import { toInstant } from '@/public/model/eventFields'
 import { buildPostEventReplayPath } from '@/public/model/replay/replayPaths'
 import { readWebinarSetting } from '@/public/model/webinar/settingCopies'
@@ -11,11 +9,12 @@ import type { Platform } from '../../platform'
 import { RECORDINGS } from '../../workspace/recordings/recordingRecords'
 import { type EventRecord, readFirstText, sessionsIn } from '../eventRecords'
 import {
+  lastReplayDayOf,
   nextStartOf,
   readMailSettings,
   readRegistrationSettings,
   readSchedule,
-  readSetting,
+  replayEndOf,
   sessionWordOf,
   titleOf,
 } from '../eventSettings'
@@ -54,13 +53,11 @@ function describeWait(session: EventRecord, now: number): string {
 /** Until when people can watch the replay: an open one is watched by its recording's link, which may end first. */
 function describeReplayEnd({ records }: Platform, session: EventRecord): string {
   const { zone } = readSchedule(session)
-  const lastDay = textOf(
-    readSetting(session, 'replayExpirationDate', 'email_automation.replay_expiration_date'),
-  ).slice(0, 10)
+  const lastDay = lastReplayDayOf(session)
   const isOpen = !readWebinarSetting(session, 'require_registration_for_replay')
   const recording = isOpen && records.of(RECORDINGS).get(readFirstText(session, 'replay_recording_id'))
   const linkEnd = toInstant(recording ? recording.share.expiresAt : null)
-  const lastDayEnd = lastDay ? readZonedInstant(`${lastDay}T23:59:59`, zone) : Infinity
+  const lastDayEnd = toInstant(replayEndOf(session)) ?? Infinity
   if (linkEnd !== null && linkEnd <= lastDayEnd)
     return `You can watch it until ${describeMoment(linkEnd, zone)}.`
   return lastDay

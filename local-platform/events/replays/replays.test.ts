@@ -53,6 +53,15 @@ it('offers nobody a replay whose last day has passed', async () => {
   expect(await over.shown()).toMatchObject({ replay_status: 'unavailable', replay_share_token: '' })
 })
 
+it('ends the mailed link of an open replay with its last day, until the host shares it again', async () => {
+  const open = async () => (await test.platform.call('GET', '/api/recording/share/open-house')).status
+  expect(await open()).toBe(200)
+  const event = await eventNamed('Open house', { replayExpirationDate: '2020-01-01' })
+  expect(await open()).toBe(404)
+  await event.share({ isPublic: true, expiresAt: '2037-01-01' })
+  expect(await open()).toBe(200)
+})
+
 it('gives a registrant an address that stops working with their registration', async () => {
   const event = await eventNamed('Studio basics')
   const { recording } = await event.verify('REMY')

@@ -5,7 +5,7 @@ import { noneOf } from '../../ground/storage/conditions'
 import { QUESTIONS } from '../../live/questions/questions'
 import { feedbackOn } from '../../live/recap/feedback'
 import type { Platform } from '../../platform'
-import { isOfSameCompany } from '../recordings/recordingAccess'
+import { isOfSameCompany, shareOf } from '../recordings/recordingAccess'
 import type { StoredRecording } from '../recordings/recordingRecords'
 import { showRecording } from '../recordings/showRecording'
 import { anyColleagueOf, mayLookInto } from '../rooms/pastMeetings'
@@ -76,7 +76,7 @@ function showRecordings(platform: Platform, session: StoredSession, caller: Call
   // Of a day's patients, only this one may have agreed to be recorded.
   const isOfOnePatient = areOfPatients && !session.participants.every(isNamedIn)
   if (!first || isOfOnePatient || (playable.length > 1 && playable.some(isApart))) return { recordings }
-  const { share } = first
+  const share = shareOf(platform, first)
   const openTo = share.requiresAuth ? 'registered' : 'public'
   return {
     recordings,

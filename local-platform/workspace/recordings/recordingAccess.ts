@@ -1,13 +1,15 @@
 import { hasTeamPermission } from '@protocol/teamRoles'
 import { isShutOut } from '../../accounts/invites/mailLimits'
 import type { Caller } from '../../accounts/users/callers'
+import { sessionsIn } from '../../events/eventRecords'
+import { replayEndOf } from '../../events/eventSettings'
 import { webinarRolesOf } from '../../events/schedule/storeSession'
 import type { IdRequest } from '../../ground/http/fields'
 import { forbidden, notFound } from '../../ground/refusal'
 import { holding, type Match, oneOf } from '../../ground/storage/conditions'
 import type { Platform } from '../../platform'
 import { anyColleagueOf, mayLookInto, pastMeetingsInReach } from '../rooms/pastMeetings'
-import { RECORDINGS, type StoredRecording } from './recordingRecords'
+import { RECORDINGS, type ShareSettings, type StoredRecording } from './recordingRecords'
 
 /** The owner does everything with a recording; team admins and the co-hosts of its webinar open and download it. */
 type Standing = 'owner' | 'team_admin' | 'cohost'
@@ -78,13 +80,23 @@ export const countedNameOf = (platform: Platform, { ownerId, roomId, name, roomN
   mayLookInto(platform, anyColleagueOf(ownerId), roomId) ? name : roomName
 
 /**
+ * A recording's share settings as they hold now. Without a date of its own, the link of an event's
+ * recording ends with the last day of the event's replay: registrants have it in their mail.
+ */
+export function shareOf(platform: Platform, { share, eventId }: StoredRecording): ShareSettings {
+  const event = share.expiresAt || !eventId ? null : sessionsIn(platform).get(eventId)
+  return event ? { ...share, expiresAt: replayEndOf(event) } : share
+}
+
+/**
  * Whether the recording's link is switched on and has not expired. Staff disable accounts that do
  * harm: what they have shared closes, too.
  */
-export const isShared = (platform: Platform, { share, ownerId }: StoredRecording): boolean =>
-  share.isPublic &&
-  (!share.expiresAt || Date.parse(share.expiresAt) > platform.clock.now()) &&
-  !isShutOut(platform, ownerId)
+export function isShared(platform: Platform, recording: StoredRecording): boolean {
+  const { isPublic, expiresAt } = shareOf(platform, recording)
+  const isOver = expiresAt !== null && Date.parse(expiresAt) <= platform.clock.now()
+  return isPublic && !isOver && !isShutOut(platform, recording.ownerId)
+}
 
 /** Whether somebody who holds the recording's link may watch it now. */
 export function mayWatchByLink(

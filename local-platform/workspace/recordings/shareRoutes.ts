@@ -15,6 +15,7 @@ import {
   mayWatchByLink,
   needRecording,
   recordingRoleOf,
+  shareOf,
 } from './recordingAccess'
 import { RECORDING_VIEWS, RECORDINGS, type ShareSettings, type StoredRecording } from './recordingRecords'
 import { showRecording, showToWatcher } from './showRecording'
@@ -76,14 +77,16 @@ function readExpiry(sent: string): string | null {
   return new Date(time).toISOString()
 }
 
-function readShareSettings(body: Fields, stored: ShareSettings): ShareSettings {
+/** `shown` is what the page has read of the stored settings. It sends back a date that nobody has changed. */
+function readShareSettings(body: Fields, stored: ShareSettings, shown: ShareSettings): ShareSettings {
+  const isSameDate = body.text('expiresAt') === (shown.expiresAt?.slice(0, 10) ?? '')
   const flag = (name: 'isPublic' | 'requiresAuth' | 'allowDownload') =>
     name in body.all ? body.flag(name) : stored[name]
   return {
     isPublic: flag('isPublic'),
     requiresAuth: flag('requiresAuth'),
     allowDownload: flag('allowDownload'),
-    expiresAt: 'expiresAt' in body.all ? readExpiry(body.text('expiresAt')) : stored.expiresAt,
+    expiresAt: 'expiresAt' in body.all && !isSameDate ? readExpiry(body.text('expiresAt')) : stored.expiresAt,
   }
 }
 
@@ -94,7 +97,7 @@ export function shareRoutes(api: FastifyInstance, platform: Platform) {
   api.put('/recording/:id/share', (request: IdRequest) => {
     const { recording, caller } = needRecording(platform, request, 'change')
     const body = bodyOf(request)
-    const share = readShareSettings(body, recording.share)
+    const share = readShareSettings(body, recording.share, shareOf(platform, recording))
     const shareToken = recording.shareToken ?? newSecret()
     const changed = changeRecording(platform, recording.id, { share, shareToken })
     // An empty request only returns the link and changes nothing.

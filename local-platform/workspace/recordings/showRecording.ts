@@ -3,7 +3,7 @@ import { findRegistrantsReplay } from '../../events/replays/replayAccess'
 import type { Platform } from '../../platform'
 import { findSavedSession } from '../history/savedSessions'
 import { videoAddressOf, type Watcher } from './files/videoAddress'
-import { recordingRoleOf } from './recordingAccess'
+import { recordingRoleOf, shareOf } from './recordingAccess'
 import type { StoredRecording } from './recordingRecords'
 import { hasViewOnlyLink } from './viewOnlyLinks'
 import { isWithoutSpeech } from './words/recordingWords'
@@ -37,7 +37,7 @@ export function showToWatcher(platform: Platform, recording: StoredRecording, wa
     transcriptWorkState: isWithoutSpeech(recording) ? 'no_speech' : undefined,
     hasSavedTranscript: transcriptStatus === 'completed',
     summaryStatus: recording.summaryStatus,
-    shareSettings: { ...recording.share, allowExport: recording.share.allowDownload },
+    shareSettings: { ...shareOf(platform, recording), allowExport: recording.share.allowDownload },
   }
 }
 
