@@ -58,7 +58,9 @@ it('ends the mailed link of an open replay with its last day, until the host sha
   expect(await open()).toBe(200)
   const event = await eventNamed('Open house', { replayExpirationDate: '2020-01-01' })
   expect(await open()).toBe(404)
-  await event.share({ isPublic: true, expiresAt: '2037-01-01' })
+  await event.share({ isPublic: true, expiresAt: '2020-01-01' })
+  expect(await open(), 'the page sends back the date that it was shown').toBe(404)
+  await event.share({ isPublic: true, expiresAt: null })
   expect(await open()).toBe(200)
 })
 

@@ -80,11 +80,12 @@ export const countedNameOf = (platform: Platform, { ownerId, roomId, name, roomN
   mayLookInto(platform, anyColleagueOf(ownerId), roomId) ? name : roomName
 
 /**
- * A recording's share settings as they hold now. Without a date of its own, the link of an event's
+ * A recording's share settings as they hold now. Until its owner chooses another date, the link of an event's
  * recording ends with the last day of the event's replay: registrants have it in their mail.
  */
 export function shareOf(platform: Platform, { share, eventId }: StoredRecording): ShareSettings {
-  const event = share.expiresAt || !eventId ? null : sessionsIn(platform).get(eventId)
+  const hasOwnEnd = share.isDateChosen || share.expiresAt !== null
+  const event = hasOwnEnd || !eventId ? null : sessionsIn(platform).get(eventId)
   return event ? { ...share, expiresAt: replayEndOf(event) } : share
 }
 

@@ -18,6 +18,8 @@ export interface ShareSettings {
   /** Whether viewers may save anything as a file: the video, its transcript, summary and chat. */
   allowDownload: boolean
   expiresAt: string | null
+  /** The owner has set or cleared the date. Before, the link of an event's recording ends with the event's replay. */
+  isDateChosen?: boolean
 }
 
 /** One that still lasts has no end. */

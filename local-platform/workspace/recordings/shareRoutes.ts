@@ -77,16 +77,18 @@ function readExpiry(sent: string): string | null {
   return new Date(time).toISOString()
 }
 
-/** `shown` is what the page has read of the stored settings. It sends back a date that nobody has changed. */
+/** `shown` is what the page has read of the stored settings. It also sends back a date that nobody has changed. */
 function readShareSettings(body: Fields, stored: ShareSettings, shown: ShareSettings): ShareSettings {
-  const isSameDate = body.text('expiresAt') === (shown.expiresAt?.slice(0, 10) ?? '')
+  const sentDate = body.text('expiresAt')
+  const isNewDate = 'expiresAt' in body.all && sentDate !== (shown.expiresAt?.slice(0, 10) ?? '')
   const flag = (name: 'isPublic' | 'requiresAuth' | 'allowDownload') =>
     name in body.all ? body.flag(name) : stored[name]
   return {
+    ...stored,
     isPublic: flag('isPublic'),
     requiresAuth: flag('requiresAuth'),
     allowDownload: flag('allowDownload'),
-    expiresAt: 'expiresAt' in body.all && !isSameDate ? readExpiry(body.text('expiresAt')) : stored.expiresAt,
+    ...(isNewDate && { expiresAt: readExpiry(sentDate), isDateChosen: true }),
   }
 }
 
