@@ -17,8 +17,11 @@ it('designs a show for a muted crowd only for a launch or a festival, not for ev
   expect(designFor('A high-energy product launch event')).toMatchObject({ category: 'event' })
 })
 
-it('switches on what the host asks for, and off what they want to do without', () => {
-  const wish = 'A rehearsal for eight actors, recorded, with a waiting room and no chat or captions'
+it.each([
+  'A rehearsal for eight actors, recorded, with a waiting room and no chat or captions',
+  'Un ensayo grabado, con sala de espera, sin chat y sin subtítulos',
+  'Um ensaio gravado, com sala de espera, sem chat e sem legendas',
+])('switches on what the host asks for, and off what they want to do without: %s', (wish) => {
   expect(ask(`Request: "${wish}"`, { core_features: {}, reasoning: {} })).toMatchObject({
     category: 'meeting',
     core_features: { recording: true, waiting_room: true, chat: false, live_captions: false, polls: false },

@@ -46,7 +46,7 @@ const KINDS: readonly [words: RegExp, category: PresetCategory, name: string, id
   ],
   [/workshop|hands-on/i, 'workshop', 'The Workbench', 'People learn by doing, in small groups.'],
   [
-    /training|course|class|lesson/i,
+    /training|course|class|lesson|curso|\bclase|\baula/i,
     'training',
     'The Classroom',
     'The lesson fills the screen, and polls show who follows.',
@@ -65,20 +65,22 @@ const ANY_OTHER = [/./, 'meeting', 'Round Table', 'Everybody is seen and may spe
 /** Words that name a feature in a request. */
 const FEATURE_WORDS: readonly [CoreFeature, string][] = [
   ['chat', 'chat'],
-  ['recording', 'record'],
-  ['waiting_room', 'waiting room|lobby'],
-  ['breakout_rooms', 'breakout'],
-  ['polls', 'polls?\\b|vot(?:e|ing)'],
-  ['q_and_a', 'q ?& ?a|q and a|questions'],
+  ['recording', 'record|graba|grava'],
+  ['waiting_room', 'waiting room|lobby|sala de espera'],
+  ['breakout_rooms', 'breakout|salas de grupo'],
+  ['polls', 'polls?\\b|vot(?:e|ing)|encuesta|enquete'],
+  ['q_and_a', 'q ?& ?a|q and a|questions|pregunta|pergunta'],
   ['transcription', 'transcri'],
-  ['live_captions', 'caption'],
+  ['live_captions', 'caption|subt[ií]tulo|legenda'],
 ]
 
 /** The features that a request asks for, or wants to do without. */
 const readFeatures = (wish: string): PresetChanges['core_features'] =>
   Object.fromEntries(
     FEATURE_WORDS.flatMap(([feature, words]) => {
-      const named = new RegExp(`(\\b(?:no|not|without) (?:\\w+ ){0,2})?\\b(?:${words})`, 'i').exec(wish)
+      const named = new RegExp(`(\\b(?:no|not|without|sin|sem) (?:\\w+ ){0,2})?\\b(?:${words})`, 'i').exec(
+        wish,
+      )
       return named ? [[feature, named[1] === undefined]] : []
     }),
   )

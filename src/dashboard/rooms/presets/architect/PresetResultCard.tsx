@@ -1,13 +1,18 @@
 import { ChevronDown } from 'lucide-react'
 import { useState, type ReactNode } from 'react'
-import { COMMERCE_FEATURES, CORE_FEATURES, type RoomPreset } from '@protocol/presets/roomPreset'
+import {
+  COMMERCE_FEATURES,
+  CORE_FEATURES,
+  permissionLevelOf,
+  type RoomPreset,
+} from '@protocol/presets/roomPreset'
 import { Badge, type BadgeProps } from '@/components/ui/Badge'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
 import { cn } from '@/lib/look/classNames'
-import { CATEGORY_LOOKS, FEATURE_LOOKS, layoutLookOf } from '../presetLabels'
-import { spaced, type Proposal } from './askArchitect'
+import { CATEGORY_LOOKS, FEATURE_LOOKS, layoutLookOf, LEVEL_LABELS, PERMISSION_LOOKS } from '../presetLabels'
+import type { Proposal } from './askArchitect'
 
 const SHOWN_PERMISSIONS = ['who_can_unmute', 'who_can_share', 'chat_permissions'] as const
 
@@ -83,7 +88,7 @@ function Details({ preset }: { preset: RoomPreset }) {
       <Detail title={t('Permissions')} className="col-span-2">
         {SHOWN_PERMISSIONS.map((key) => (
           <Badge key={key} variant="secondary">
-            {spaced(key)}: {spaced(preset.permissions[key])}
+            {t(PERMISSION_LOOKS[key].label)}: {t(LEVEL_LABELS[permissionLevelOf(preset.permissions[key])])}
           </Badge>
         ))}
       </Detail>

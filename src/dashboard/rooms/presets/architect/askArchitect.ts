@@ -2,13 +2,14 @@ import { isRecord, listOf, recordOf, textOf } from '@protocol/fields'
 import type { PresetChanges } from '@protocol/presets/presetDefaults'
 import {
   CORE_FEATURES,
+  permissionLevelOf,
   PRESET_PERMISSIONS,
   presetContentOf,
   type RoomPreset,
 } from '@protocol/presets/roomPreset'
 import { integrationsApi } from '@/lib/api/resources/integrationsApi'
 import { text, translate } from '@/lib/language/translate'
-import { FEATURE_LOOKS } from '../presetLabels'
+import { FEATURE_LOOKS, layoutLookOf, LEVEL_LABELS, PERMISSION_LOOKS } from '../presetLabels'
 import { creationRequest, remixRequest, reviewRequest } from './architectRequests'
 
 export type ArchitectMode = 'generate' | 'variations' | 'suggestions'
@@ -29,9 +30,6 @@ export interface Optimization {
 }
 
 export type ArchitectAnswer = { proposals: Proposal[] } | { optimizations: Optimization[] }
-
-/** A key as words: "host_only" is "host only". */
-export const spaced = (key: string): string => key.replaceAll('_', ' ')
 
 const readProposal = (answer: unknown): Proposal => ({
   preset: presetContentOf(answer),
@@ -68,7 +66,7 @@ function readFeatureSuggestion(suggestion: unknown): Optimization[] {
 function readLayoutSuggestion(suggestion: unknown): Optimization[] {
   const { layout, reason } = recordOf(suggestion)
   if (typeof layout !== 'string' || !layout) return []
-  const title = translate('Switch to {layout}', { layout: spaced(layout) })
+  const title = translate('Switch to {layout}', { layout: translate(layoutLookOf(layout).label) })
   return [{ section: text('Layout'), title, reason: textOf(reason), changes: { layout } }]
 }
 
@@ -76,7 +74,10 @@ function readPermissionSuggestion(suggestion: unknown): Optimization[] {
   const { setting, value, reason } = recordOf(suggestion)
   const key = findKey(PRESET_PERMISSIONS, setting)
   if (!key || typeof value !== 'string' || !value) return []
-  const title = translate('Set {setting} to {value}', { setting: spaced(key), value: spaced(value) })
+  const title = translate('Set {setting} to {value}', {
+    setting: translate(PERMISSION_LOOKS[key].label),
+    value: translate(LEVEL_LABELS[permissionLevelOf(value)]),
+  })
   return [
     {
       section: text('Permissions'),
