@@ -109,8 +109,8 @@ function WeeksTable({ weeks, weekStart }: { weeks: StudioRewardsWeek[]; weekStar
   const columns: Column<StudioRewardsWeek>[] = [
     { heading: text('Week'), namesRow: true, cell: ({ _id }) => formatRewardsWeekRange(_id) },
     { heading: text('Hosted'), isFigure: true, cell: ({ hosted }) => hosted },
-    { heading: text('Invited'), isFigure: true, cell: ({ invited }) => invited },
-    { heading: text('Attended'), isFigure: true, cell: ({ attended }) => attended },
+    { heading: text('Invited{#figure}'), isFigure: true, cell: ({ invited }) => invited },
+    { heading: text('Attended{#figure}'), isFigure: true, cell: ({ attended }) => attended },
     {
       heading: text('Rewards'),
       isFigure: true,

@@ -39,7 +39,7 @@ function UserCard({
     [t('Balance'), available],
     [t('Hosted'), host],
     [t('Invites'), invite],
-    [t('Attended'), attend],
+    [t('Attended{#figure}'), attend],
   ] as const
   return (
     <li className="grid items-center gap-x-6 gap-y-3 rounded-xl border bg-card px-4 py-3 text-sm lg:grid-cols-[1fr_22rem_auto]">

@@ -86,18 +86,14 @@ function ActionsMenu({ member, actions, onEdit }: RowProps & { actions: TeamActi
             {t('Resend Invite')}
           </DropdownMenuItem>
         )}
-        {(isInvitation(member) || hasJoined(member)) && (
-          <>
-            <DropdownMenuSeparator />
-            <DropdownMenuItem
-              variant="destructive"
-              disabled={isBusy}
-              onSelect={() => void actions.remove(member)}
-            >
-              {hasJoined(member) ? t('Remove') : t('Revoke Invite')}
-            </DropdownMenuItem>
-          </>
-        )}
+        <DropdownMenuSeparator />
+        <DropdownMenuItem
+          variant="destructive"
+          disabled={isBusy}
+          onSelect={() => void actions.remove(member)}
+        >
+          {hasJoined(member) ? t('Remove') : t('Revoke Invite')}
+        </DropdownMenuItem>
       </DropdownMenuContent>
     </DropdownMenu>
   )
@@ -150,7 +146,8 @@ export function TeamTable({
       key: 'actions',
       label: t('Actions'),
       kind: 'actions',
-      render: (member) => <ActionsMenu {...{ member, actions, onEdit }} />,
+      render: (member) =>
+        (isInvitation(member) || hasJoined(member)) && <ActionsMenu {...{ member, actions, onEdit }} />,
     })
   return <DataTable label={t('Members')} columns={columns} rows={members} rowKey={({ id }) => id} />
 }

@@ -11,11 +11,12 @@ function describeEnd(
   isStream: boolean,
 ): ShowToastOptions {
   if (alreadyEnded) {
+    const [webinarTitle, streamTitle] =
+      alreadyEnded === 'ending'
+        ? [text('This webinar is already ending'), text('This stream is already ending')]
+        : [text('This webinar had already ended'), text('This stream had already ended')]
     return {
-      title:
-        alreadyEnded === 'ending'
-          ? translate('This webinar is already ending')
-          : translate('This webinar had already ended'),
+      title: translate(isStream ? streamTitle : webinarTitle),
       description: translate('Someone else ended it first. Nothing else was stopped.'),
     }
   }
@@ -81,7 +82,8 @@ export async function endWebinar(
       return true
     }
     logger.warn('Failed to end webinar:', error)
-    toast.error(translate('Unable to end the webinar'), { description: describeFailure(error) })
+    const title = isStream ? translate('Unable to end the stream') : translate('Unable to end the webinar')
+    toast.error(title, { description: describeFailure(error) })
     return false
   } finally {
     progress.remove()
