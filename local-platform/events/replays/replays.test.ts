@@ -55,11 +55,19 @@ it('offers nobody a replay whose last day has passed', async () => {
 
 it('ends the mailed link of an open replay with its last day, until the host shares it again', async () => {
   const open = async () => (await test.platform.call('GET', '/api/recording/share/open-house')).status
+  const inDays = (days: number) => new Date(Date.now() + days * DAY_MS).toISOString().slice(0, 10)
+  const event = await eventNamed('Open house', { replayExpirationDate: inDays(-30) })
+  expect(await open(), 'the replay was of an earlier recording').toBe(200)
+  await event.change({ replayExpirationDate: inDays(1) })
   expect(await open()).toBe(200)
-  const event = await eventNamed('Open house', { replayExpirationDate: '2020-01-01' })
+  await test.moveClock(3 * DAY_MS)
   expect(await open()).toBe(404)
-  await event.share({ isPublic: true, expiresAt: '2020-01-01' })
+  const { shareSettings } = await event.share({})
+  await event.share({ isPublic: true, expiresAt: shareSettings.expiresAt })
   expect(await open(), 'the page sends back the date that it was shown').toBe(404)
+  await event.change({ replayExpirationDate: inDays(9) })
+  expect(await open(), 'the host prolongs the replay').toBe(200)
+  await event.change({ replayExpirationDate: inDays(1) })
   await event.share({ isPublic: true, expiresAt: null })
   expect(await open()).toBe(200)
 })

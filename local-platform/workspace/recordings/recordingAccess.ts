@@ -81,12 +81,14 @@ export const countedNameOf = (platform: Platform, { ownerId, roomId, name, roomN
 
 /**
  * A recording's share settings as they hold now. Until its owner chooses another date, the link of an event's
- * recording ends with the last day of the event's replay: registrants have it in their mail.
+ * recording ends with the last day of the event's replay: registrants have it in their mail. Later recordings of a
+ * series are none of that replay.
  */
-export function shareOf(platform: Platform, { share, eventId }: StoredRecording): ShareSettings {
+export function shareOf(platform: Platform, { share, eventId, startedAt }: StoredRecording): ShareSettings {
   const hasOwnEnd = share.isDateChosen || share.expiresAt !== null
   const event = hasOwnEnd || !eventId ? null : sessionsIn(platform).get(eventId)
-  return event ? { ...share, expiresAt: replayEndOf(event) } : share
+  const replayEnd = event && replayEndOf(event)
+  return replayEnd && replayEnd > startedAt ? { ...share, expiresAt: replayEnd } : share
 }
 
 /**

@@ -79,8 +79,8 @@ function readExpiry(sent: string): string | null {
 
 /** `shown` is what the page has read of the stored settings. It also sends back a date that nobody has changed. */
 function readShareSettings(body: Fields, stored: ShareSettings, shown: ShareSettings): ShareSettings {
-  const sentDate = body.text('expiresAt')
-  const isNewDate = 'expiresAt' in body.all && sentDate !== (shown.expiresAt?.slice(0, 10) ?? '')
+  const expiresAt = readExpiry(body.text('expiresAt'))
+  const isNewDate = 'expiresAt' in body.all && expiresAt !== shown.expiresAt
   const flag = (name: 'isPublic' | 'requiresAuth' | 'allowDownload') =>
     name in body.all ? body.flag(name) : stored[name]
   return {
@@ -88,7 +88,7 @@ function readShareSettings(body: Fields, stored: ShareSettings, shown: ShareSett
     isPublic: flag('isPublic'),
     requiresAuth: flag('requiresAuth'),
     allowDownload: flag('allowDownload'),
-    ...(isNewDate && { expiresAt: readExpiry(sentDate), isDateChosen: true }),
+    ...(isNewDate && { expiresAt, isDateChosen: true }),
   }
 }
 
