@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
+import { unfinishedLead } from '@/elements/stage/lead-form/unfinishedLead'
 import { wasExitOfPatient } from '@/entry/links/exit/exitFeedbackName'
 import { unsavedWork } from '@/lib/guards/unsavedWork'
 import { collectToasts } from '@/lib/testing/collectToasts'
@@ -91,6 +92,15 @@ describe('leaving', () => {
   ])('sends %s to the exit page of the room when the host has ended the meeting', (_, role, page) => {
     const room = readStudioRoom('demo', { role, exitUrlEnabled: true, exitUrl: 'https://example.com/thanks' })
     expect(afterEndUrl(createTestStudio({ entry: { room } }).studio).split('?')[0]).toBe(page)
+  })
+
+  it('lets a guest finish their form on our exit page, though the room has one of its own', () => {
+    const room = readStudioRoom('demo', { exitUrlEnabled: true, exitUrl: 'https://example.com/thanks' })
+    const element = { id: 'form', type: 'lead', data: {} }
+    unfinishedLead.set({ element, entries: { answers: new Map(), agreedTo: null }, submit: never })
+    const page = afterEndUrl(createTestStudio({ entry: { room } }).studio)
+    unfinishedLead.set(null)
+    expect(page.split('?')[0]).toBe('/ExitPage')
   })
 
   it('waits, off the air, until a host has saved what they were writing when the session ended', async () => {

@@ -1,4 +1,6 @@
 import { firstField, recordOf, trimmedTextOf } from '@protocol/fields'
+import { unfinishedCheckout } from '@/elements/stage/checkout/unfinishedCheckout'
+import { unfinishedLead } from '@/elements/stage/lead-form/unfinishedLead'
 import { buildExitPageUrl } from '@/entry/links/exit/exitPageUrl'
 import { buildRefusalExitUrl } from '@/entry/links/registration/refusalExitUrl'
 import { isWebUrl, parseUrl } from '@/lib/links/parseUrl'
@@ -49,11 +51,15 @@ export function studioExitUrl(studio: Studio, reason: string): string {
   })
 }
 
-/** The next page for people when the host has ended the session. The room's own exit page is for guests. */
+/**
+ * The next page for people when the host has ended the session. The room's own exit page is for guests, but not for those
+ * who are still ordering or filling in a form: only ours lets them finish.
+ */
 export function afterEndUrl(studio: Studio, reason: 'ended' | 'webinar-ended' = 'ended'): string {
   const { isSpecialist, room } = studio.entry.get()
   if (isSpecialist) return HANDOFF_THANKS_PATH
-  const pageForGuests = studio.role.get().hasStanding ? '' : roomExitUrl(room.record)
+  const isFillingIn = unfinishedCheckout.get() !== null || unfinishedLead.get() !== null
+  const pageForGuests = studio.role.get().hasStanding || isFillingIn ? '' : roomExitUrl(room.record)
   return pageForGuests || studioExitUrl(studio, reason)
 }
 
