@@ -11,12 +11,12 @@ const NAMES: Cues = [
   ['cta', anyOf('cta|call to action|banner')],
   ['talking_point', anyOf('talking point|lower third|reminder|punto clave|recordatorio|tópico|lembrete')],
   ['qr_code', anyOf('qr(?: ?code)?|scan')],
-  ['web_overlay', anyOf('browser|web overlay|embed')],
+  ['web_overlay', anyOf('browser|web overlay|embed|navegador')],
   [
     'timer',
     anyOf('timer|count ?down|count ?up|stopwatch|temporizador|cron[óô]metro|cuenta atr[áa]s|regres+iva'),
   ],
-  ['crypto_ticker', anyOf('ticker')],
+  ['crypto_ticker', anyOf('ticker|cotizaciones|cotações')],
   ['poll', anyOf('poll|survey|quiz|vote|encuesta|enquete')],
   [
     'lead_capture',
@@ -25,8 +25,8 @@ const NAMES: Cues = [
     ),
   ],
   ['spin_wheel', anyOf('wheel|spin|raffle|r[uo]leta|sorteio|sorteo')],
-  ['leaderboard', anyOf('leaderboard|scoreboard|ranking')],
-  ['sound_effect', anyOf('sound effect|sfx')],
+  ['leaderboard', anyOf('leaderboard|scoreboard|ranking|tabla de posiciones')],
+  ['sound_effect', anyOf('sound effect|sfx|efecto de sonido|efeito sonoro')],
   ['prompter', anyOf('(?:tele)?prompter|script')],
   [
     'product_showcase',
@@ -34,7 +34,7 @@ const NAMES: Cues = [
       'showcase|spotlight|product(?: card|(?=:))|producto(?: destacado|(?=:))|produto(?: em destaque|(?=:))',
     ),
   ],
-  ['checkout', anyOf('check-?out|invoice')],
+  ['checkout', anyOf('check-?out|invoice|(?:pago|pagamento)(?=:| de | para )')],
   ['auction', anyOf('auction|subasta|leilão')],
   ['contract', anyOf('contract|agreement|nda|waiver|release form|speaker release|contrato')],
 ]

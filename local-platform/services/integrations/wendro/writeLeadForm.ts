@@ -19,18 +19,18 @@ const field = (name: string, label: string, type = 'text', required = true) => (
 
 /** Each field with the words that ask for it. The email address is always asked for. */
 const FIELDS = [
-  [anyOf('names?|book(?:ing)?|contact'), field('name', 'Full Name')],
+  [anyOf('names?|book(?:ing)?|contact|nombres?|nomes?'), field('name', 'Full Name')],
   [/^/, field('email', 'Email Address', 'email')],
-  [anyOf('phones?|mobile'), field('phone', 'Phone Number', 'phone')],
-  [anyOf('company|organi[sz]ation'), field('company', 'Company')],
+  [anyOf('phones?|mobile|tel[ée]fonos?|telefones?|celular'), field('phone', 'Phone Number', 'phone')],
+  [anyOf('company|organi[sz]ation|empresa'), field('company', 'Company')],
   [anyOf('job title|role'), field('role', 'Job Title', 'text', false)],
   [anyOf('message|feedback|questions?'), field('message', 'Message', 'textarea', false)],
 ] as const
 
 const FIELD_WORD =
-  '(?:their |people.s |viewers. |full |contact )?(?:names?|e-?mails?(?: address(?:es)?)?|phones?(?: numbers?)?|company|job title|role|message|details|leads|contacts)'
+  '(?:their |people.s |viewers. |full |contact )?(?:names?|e-?mails?(?: address(?:es)?)?|phones?(?: numbers?)?|company|job title|role|message|details|leads|contacts|nombres?|nomes?|correos?|tel[ée]fonos?|telefones?|celular|empresa)'
 const FORM_WORDS = anyOf(
-  `(?:(?:with|by|via|collect(?:s|ing)?|capture|get|ask(?:s|ing)?(?: \\w+){0,2}? for) )?${FIELD_WORD}(?:(?:,|,? and) ${FIELD_WORD})*|lead (?:capture|form)|capta(?:ción|ção) de leads|captura de leads|sign[- ]?ups?|form|formul[aá]rio(?: de| para)?`,
+  `(?:(?:with|by|via|con|com|captar|collect(?:s|ing)?|capture|get|ask(?:s|ing)?(?: \\w+){0,2}? for) )?${FIELD_WORD}(?:(?:,|,? and| [ye]) ${FIELD_WORD})*|lead (?:capture|form)|capta(?:ción|ção) de leads|captura de leads|sign[- ]?ups?|form|formul[aá]rio(?: de| para)?`,
   'gi',
 )
 

@@ -70,7 +70,7 @@ function describeItem(words: string, kindWords: RegExp) {
 }
 
 const SALE_WORDS = anyOf(
-  'product (?:card|showcase|spotlight)|products?(?=:| for)|produc?to(?: destacado| em destaque)?(?=:)|showcase|spotlight|(?:check-?out|invoice)(?: (?:to sell|selling))?|^(?:(?:i want|i.d like) to )?(?:sell|feature|highlight|show|charge|vend(?:er?|o|a))|^let (?:people|viewers|them) (?:buy|pay for)',
+  'product (?:card|showcase|spotlight)|products?(?=:| for)|produc?to(?: destacado| em destaque)?(?=:)|showcase|spotlight|(?:check-?out|invoice)(?: (?:to sell|selling))?|(?:pago|pagamento)(?=:| de | para )|^(?:(?:i want|i.d like) to )?(?:sell|feature|highlight|show|charge|vend(?:er?|o|a))|^let (?:people|viewers|them) (?:buy|pay for)',
   'gi',
 )
 const FORMER_PRICE = new RegExp(String.raw`\(?(?:was|normally|usually|instead of|down from) ${MONEY}\)?`, 'i')

@@ -134,6 +134,12 @@ test.each<[string, string, object]>([
   ['Punto clave: presentar al próximo invitado', 'talking_point', { text: 'Presentar al próximo invitado' }],
   ['Producto destacado: Espresso Drop', 'product_showcase', { products: [{ name: 'Espresso Drop' }] }],
   ['Captura de leads: e-book grátis', 'lead_capture', { formConfig: { fields: [{ name: 'email' }] } }],
+  [
+    'Formulario: guía de estilo, con nombre y teléfono',
+    'lead_capture',
+    form('Guía de estilo', 'name', 'email', 'phone'),
+  ],
+  ['Pago: traducción jurada, 45 €', 'checkout', { products: [{ name: 'Traducción Jurada', price: 45 }] }],
   ['Añade un temporizador de 5 minutos', 'timer', { durationSeconds: 300, labelText: 'Countdown' }],
   ['Encuesta: ¿café o té?', 'poll', poll('¿Café o té?', 'Café', 'Té')],
   ['Put my name on screen: Dr. Jane Smith', 'talking_point', { text: 'Dr. Jane Smith' }],
