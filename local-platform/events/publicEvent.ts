@@ -193,8 +193,7 @@ function hasPublicRecording(platform: Platform, session: EventRecord): boolean {
  * library.
  */
 function readReplayAccess(platform: Platform, session: EventRecord): AnyRecord {
-  const hasAudience =
-    readFirstText(session, 'session_type') === 'webinar' || needsRegistration(platform, session)
+  const hasAudience = nounOf(session) === 'webinar' || needsRegistration(platform, session)
   if (!hasAudience || readFirst(session, 'replay_access')) return {}
   if (!readWebinarSetting(session, 'require_registration_for_replay')) return { replay_access: 'open' }
   const isByInvitation =

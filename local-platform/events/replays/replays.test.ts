@@ -118,15 +118,19 @@ it('lets nobody sign up late while the recording is not public, and tells the ho
   expect(await play((await event.verify('remy')).recording)).toBe(206)
 })
 
-it('asks nobody for their registration when an open webinar has none, until its recording is public', async () => {
-  const event = await eventNamed('Studio basics', { replay_access: '', require_registration: false })
-  expect(await event.shown()).toMatchObject({ replay_status: 'ready' })
-  const registrations = registrationsIn(test.platform)
-  registrations.removeWhere({ webinarId: event.id })
-  expect(await event.shown()).toMatchObject({ replay_status: 'unavailable' })
-  await event.share({ isPublic: true, requiresAuth: false, expiresAt: null })
-  expect(await event.shown()).toMatchObject({ replay_status: 'ready', replay_signup: true })
-})
+it.each(['webinar', 'live_stream'])(
+  'asks nobody for their registration when an open %s has none, until its recording is public',
+  async (session_type) => {
+    const open = { session_type, replay_access: '', require_registration: false }
+    const event = await eventNamed('Studio basics', open)
+    expect(await event.shown()).toMatchObject({ replay_status: 'ready' })
+    const registrations = registrationsIn(test.platform)
+    registrations.removeWhere({ webinarId: event.id })
+    expect(await event.shown()).toMatchObject({ replay_status: 'unavailable' })
+    await event.share({ isPublic: true, requiresAuth: false, expiresAt: null })
+    expect(await event.shown()).toMatchObject({ replay_status: 'ready', replay_signup: true })
+  },
+)
 
 it('keeps the link of a meeting’s shared recording off its public page', async () => {
   const meeting = {
