@@ -28,6 +28,11 @@ it.each([
   })
 })
 
+it('takes "no chat" for "in the chat" in Portuguese', () =>
+  expect(
+    ask('Request: "Um painel com perguntas no chat"', { core_features: {}, reasoning: {} }),
+  ).toMatchObject({ core_features: { chat: true, q_and_a: true } }))
+
 it('remixes a preset into three layouts, and leaves other variations alone', () => {
   const variationsWith = (field: string) => ({
     variations: { type: 'array', items: { type: 'object', properties: { [field]: { type: 'number' } } } },

@@ -46,7 +46,7 @@ const KINDS: readonly [words: RegExp, category: PresetCategory, name: string, id
   ],
   [/workshop|hands-on/i, 'workshop', 'The Workbench', 'People learn by doing, in small groups.'],
   [
-    /training|course|class|lesson|curso|\bclase|\baula/i,
+    /training|course|class|lesson|\bcurso|\bclase|\baula/i,
     'training',
     'The Classroom',
     'The lesson fills the screen, and polls show who follows.',
@@ -74,16 +74,19 @@ const FEATURE_WORDS: readonly [CoreFeature, string][] = [
   ['live_captions', 'caption|subt[ií]tulo|legenda'],
 ]
 
+/** In Portuguese, "no" means "in the": "com perguntas no chat". */
+const PORTUGUESE = /(?:^|\s)(?:com|uma?|não)\s/i
+
 /** The features that a request asks for, or wants to do without. */
-const readFeatures = (wish: string): PresetChanges['core_features'] =>
-  Object.fromEntries(
+function readFeatures(wish: string): PresetChanges['core_features'] {
+  const without = PORTUGUESE.test(wish) ? 'não|sem' : 'no|not|without|sin|sem'
+  return Object.fromEntries(
     FEATURE_WORDS.flatMap(([feature, words]) => {
-      const named = new RegExp(`(\\b(?:no|not|without|sin|sem) (?:\\w+ ){0,2})?\\b(?:${words})`, 'i').exec(
-        wish,
-      )
+      const named = new RegExp(`(\\b(?:${without}) (?:\\w+ ){0,2})?\\b(?:${words})`, 'i').exec(wish)
       return named ? [[feature, named[1] === undefined]] : []
     }),
   )
+}
 
 const lineOf = (prompt: string, label: string) => new RegExp(`^${label}: (.*)$`, 'm').exec(prompt)?.[1] ?? ''
 
