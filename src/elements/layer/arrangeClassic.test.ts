@@ -51,4 +51,6 @@ it('leaves a timer its edge on a phone, and its corner on wide screens', () => {
   expect(placeOf('timer', stage, PHONE)).toBeNull()
   const low = [element('timer', { _timerPosition: 'bottom_right' }), element('checkout')]
   expect(placeOf('checkout', low, DESK)).toMatchObject({ top: 0, bottom: expect.any(Number) })
+  expect(placeOf('talking_point', low, PHONE)?.bottom).toBeGreaterThan(0)
+  expect(placeOf('talking_point', low, DESK)).toBeNull()
 })

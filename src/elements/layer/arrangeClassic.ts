@@ -100,10 +100,10 @@ function shareOf(kind: string, shown: readonly string[], isUpright: boolean) {
   return { before: percent(sharing.slice(0, at)), after: percent(sharing.slice(at + 1)) }
 }
 
-/** Keeps a large card off a timer: on an upright phone always, else only on the timer's side. */
+/** Keeps large cards off a timer: on an upright phone always, and talking points, too; else only on the timer's side. */
 function roomForTimer(kind: string, elements: readonly StageElement[], isAt: (side?: string) => boolean) {
   const element = elements.find(({ type }) => type === 'timer')
-  if (!element || !(kind in LARGE_CARDS)) return { top: 0, bottom: 0 }
+  if (!element || !(kind in LARGE_CARDS || kind === 'talking_point')) return { top: 0, bottom: 0 }
   const timer = readTimer(element.data)
   const [edge, side] = readTimerPosition(element.data._timerPosition ?? timer.position).split('_')
   const label = timer.showLabel && timer.labelText ? TIMER_LABEL_REM : 0
