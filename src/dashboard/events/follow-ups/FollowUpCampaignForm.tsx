@@ -189,7 +189,10 @@ function ExtraFields({ values, set }: FieldsProps<CampaignFields>) {
         checked={values.include_qa_answers}
         onChange={(include_qa_answers) => set({ include_qa_answers })}
       />
-      <Field label={t('Call-to-Action')}>
+      <Field
+        label={t('Call-to-Action')}
+        help={t('It needs a text and a link. Without one of them, the emails have none.')}
+      >
         {(field) => (
           <div className="grid gap-x-5 gap-y-2 sm:grid-cols-2">
             <Input {...field} placeholder={t('Book a Demo')} maxLength={200} {...input('cta_text')} />
