@@ -31,6 +31,19 @@ it('gives each identity its own lasting id, and adopts one of the older form', (
   expect(getMeetingParticipantId('old', 'u1')).toBe('kept')
 })
 
+it.each([
+  ['a guest', null, undefined, false],
+  ['a guest with an account', { id: 'u1' }, undefined, false],
+  ['the host', { id: 'u1' }, 'host', true],
+])('says before the entry whether the room mutes %s', async (_who, user, role, isMicOn) => {
+  const meeting = { id: 'm1', roomId: 'demo', role, muteParticipantsOnEntry: true }
+  fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting }) })
+  const address = readStudioAddress('', 'demo')
+  const { result: way } = renderHook(() => useEntryWay(address, user), { wrapper: WithQueries })
+  await waitFor(() => expect(way.current.step.at).not.toBe('pending'))
+  expect(way.current.isMicOnByRule).toBe(isMicOn)
+})
+
 it('takes a guest for somebody else who joins under another name than the one before them in this tab', async () => {
   fakeApi({ 'GET /element/meeting-by-name': () => ({ meeting: { id: 'm1', roomId: 'demo' } }) })
   const enter = async (names: string[], address: StudioAddress, user: User | null = null) => {

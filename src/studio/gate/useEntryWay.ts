@@ -94,7 +94,8 @@ export function useEntryWay(firstAddress: StudioAddress, user: User | null) {
   const isGone = goneKey !== '' && (isRoomMissing || room.key === goneKey)
   const isManager = room.standing !== null
   const isNew = !isManager && !progress.isExplicit
-  const isMicOnByRule = initialMicOnForEntry({ isGuest: user === null, room: found?.room.record })
+  const isGuest = user === null || (found !== null && !isManager)
+  const isMicOnByRule = initialMicOnForEntry({ isGuest, room: found?.room.record })
 
   const lacksPassword = room.requiresPassword && isNew && !readRoomPasswordToken(room.key)
   const waitsForSession = !isManager && memory.isWaitingForSession(scopeOf(address))
