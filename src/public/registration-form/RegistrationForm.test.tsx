@@ -8,6 +8,7 @@ import { computeLandingEventState } from '../model/landing/landingState'
 import { readRememberedRegistration, rememberRegistration } from '../model/page/registrationMemory'
 import { wordingFor } from '../model/page/sessionNoun'
 import { readReplayAccessEmail, storeReplayAccessEmail } from '../model/replay/replayAccess'
+import { LandingTemplate } from '../templates/LandingTemplate'
 import { RegistrationFlow } from './RegistrationFlow'
 import { RegistrationForm } from './RegistrationForm'
 import {
@@ -96,6 +97,13 @@ it('knows a returning visitor by the word of the server, without having a link m
   render(<RegistrationForm {...pageOf()} />)
   await screen.findByText("You're Registered!")
   expect(sent.map(({ body }) => JSON.stringify(body)).join()).not.toMatch(/send_?link/i)
+})
+
+it('shows a returning visitor their registration on a page that hides its form behind a button', async () => {
+  rememberRegistration('w1', 'a@b.co', 'Ann Lee')
+  fakeApi({ 'POST /auth/check-registration': () => ({ registered: true }) })
+  render(<LandingTemplate id="evergreen_on_demand" {...pageOf()} />)
+  await screen.findByText("You're Registered!")
 })
 
 it('asks nobody to register who has opened the replay with their address', async () => {

@@ -6,6 +6,7 @@ import { useTranslation } from '@/lib/language/translate'
 import { formatWeekdayMoment } from '@/lib/time/formats'
 import { toInstant } from '../model/eventFields'
 import { readLandingContent } from '../model/landing/landingContent'
+import { readRememberedRegistration } from '../model/page/registrationMemory'
 import { RegistrationForm } from '../registration-form/RegistrationForm'
 import type { LandingProps } from '../registration-form/registrationTypes'
 import { LandingFrame } from './pieces/LandingFrame'
@@ -53,7 +54,8 @@ export function EvergreenOnDemandLandingTemplate(page: LandingProps) {
   const t = useTranslation()
   const { event, eventState } = page
   const { image, headline, tagline, startText, testimonials, faq } = readLandingContent(event)
-  const [isRevealed, setIsRevealed] = useState(false)
+  // Whoever has registered on this device finds their registration, and no button that asks them to.
+  const [isRevealed, setIsRevealed] = useState(() => readRememberedRegistration(event.id ?? '') !== null)
   const picksSlot = event.evergreen_cta_type === 'time_slot_picker'
   const slots = picksSlot
     ? [...new Set(listOf(event.evergreen_times).flatMap((time) => toInstant(time) ?? []))]
