@@ -4,7 +4,7 @@ import { idText } from '@protocol/fields'
 import type { FormState } from '@/components/forms/useForm'
 import { Alert } from '@/components/ui/Alert'
 import { Button } from '@/components/ui/Button'
-import type { Room } from '@/dashboard/rooms/room'
+import { isRecordingAllowed, type Room } from '@/dashboard/rooms/room'
 import { findSessionRoom } from '@/dashboard/sessions/sessionRooms'
 import { useTranslation } from '@/lib/language/translate'
 import { RoomField } from '../fields/inputs'
@@ -78,7 +78,8 @@ export function MeetingEditForm({
   const type = values.session_type
   const isPrivate = type === 'live_stream' && streaming.values.privacy === 'private'
   // Patients are invited to a visit; they don't register.
-  const isVisit = type === 'meeting' && findSessionRoom({ room_id: values.room_id }, rooms)?.kind === 'visit'
+  const room = findSessionRoom({ room_id: values.room_id }, rooms)
+  const isVisit = type === 'meeting' && room?.kind === 'visit'
   const seats = (
     <Fields.CapacityField
       value={values.capacity_limit}
@@ -138,7 +139,11 @@ export function MeetingEditForm({
           </>
         )}
         <CollapsibleSection title={t('Recording and attendees')} icon={SlidersHorizontal}>
-          <Fields.AttendeeViewFields {...fields} hasAudience={type !== 'meeting'} />
+          <Fields.AttendeeViewFields
+            {...fields}
+            hasAudience={type !== 'meeting'}
+            isRecordable={!room || isRecordingAllowed(room)}
+          />
           {type === 'webinar' && <Fields.QuestionsAndPollsFields {...fields} />}
           {/* The limit also counts who watches without a registration. */}
           {type === 'live_stream' && seats}

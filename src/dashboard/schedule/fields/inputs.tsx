@@ -49,7 +49,9 @@ export function OptionalChoiceField(props: ValueProps & { choices: readonly Choi
   return <ChoiceField placeholder={t('Not set')} {...props} />
 }
 
-interface RoomFieldProps extends Omit<ValueProps, 'label'> {
+interface RoomFieldProps extends Omit<ValueProps, 'label' | 'help'> {
+  /** Stands before what the room's own settings mean for guests. */
+  help?: string
   rooms: readonly Room[]
   /** Names the choice of none. */
   withoutRoom?: string
@@ -58,7 +60,7 @@ interface RoomFieldProps extends Omit<ValueProps, 'label'> {
 }
 
 /** Chooses one of the host's rooms. */
-export function RoomField({ rooms, withoutRoom, tellsOfLobby, ...field }: RoomFieldProps) {
+export function RoomField({ rooms, withoutRoom, tellsOfLobby, help, ...field }: RoomFieldProps) {
   const t = useTranslation()
   const choices = rooms.map((room): Choice => [getUnifiedRoomId(room), getRoomChoiceName(room)])
   const chosen = rooms.find((room) => getUnifiedRoomId(room) === field.value)
@@ -72,8 +74,8 @@ export function RoomField({ rooms, withoutRoom, tellsOfLobby, ...field }: RoomFi
   ]
   return (
     <OptionalChoiceField
-      help={notes?.filter(Boolean).join(' ')}
       {...field}
+      help={[help, ...(notes ?? [])].filter(Boolean).join(' ')}
       name="room"
       label={t('Room')}
       choices={withoutRoom ? [['', withoutRoom], ...choices] : choices}

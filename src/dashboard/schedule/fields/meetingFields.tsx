@@ -126,16 +126,22 @@ export function CapacityField({
 interface AttendeeViewProps extends Props<'auto_record' | 'show_attendee_list' | 'show_attendee_count'> {
   /** Its attendees watch in the Viewer, which shows neither a list of people nor their number. */
   hasAudience: boolean
+  /** False for a room whose settings allow no recording. */
+  isRecordable?: boolean
 }
 
 /** Whether the session is recorded, and what its attendees see of each other. */
-export function AttendeeViewFields({ values, set, hasAudience }: AttendeeViewProps) {
+export function AttendeeViewFields({ values, set, hasAudience, isRecordable = true }: AttendeeViewProps) {
   const t = useTranslation()
   return (
     <>
       <SettingToggleRow
         label={t('Record automatically')}
-        hint={t('Recording starts when the session does.')}
+        hint={
+          isRecordable
+            ? t('Recording starts when the session does.')
+            : t('This room does not allow recording.')
+        }
         checked={values.auto_record}
         onChange={(auto_record) => set({ auto_record })}
       />
