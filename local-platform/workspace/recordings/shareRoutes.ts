@@ -77,10 +77,14 @@ function readExpiry(sent: string): string | null {
   return new Date(time).toISOString()
 }
 
-/** `shown` is what the page has read of the stored settings. It also sends back a date that nobody has changed. */
+/**
+ * `shown` is what the page has read of the stored settings. It also sends back a date that nobody has changed: whole,
+ * or only its day.
+ */
 function readShareSettings(body: Fields, stored: ShareSettings, shown: ShareSettings): ShareSettings {
-  const expiresAt = readExpiry(body.text('expiresAt'))
-  const isNewDate = 'expiresAt' in body.all && expiresAt !== shown.expiresAt
+  const sentDate = body.text('expiresAt')
+  const isShownDate = sentDate ? shown.expiresAt?.startsWith(sentDate) : shown.expiresAt === null
+  const isNewDate = 'expiresAt' in body.all && !isShownDate
   const flag = (name: 'isPublic' | 'requiresAuth' | 'allowDownload') =>
     name in body.all ? body.flag(name) : stored[name]
   return {
@@ -88,7 +92,7 @@ function readShareSettings(body: Fields, stored: ShareSettings, shown: ShareSett
     isPublic: flag('isPublic'),
     requiresAuth: flag('requiresAuth'),
     allowDownload: flag('allowDownload'),
-    ...(isNewDate && { expiresAt, isDateChosen: true }),
+    ...(isNewDate && { expiresAt: readExpiry(sentDate), isDateChosen: true }),
   }
 }
 
