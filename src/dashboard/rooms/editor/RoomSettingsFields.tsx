@@ -62,7 +62,9 @@ export function RoomSettingsFields({ roomId, form, settings, onChange }: RoomSet
       />
       <SettingRow
         label={t('Require a password')}
-        hint={t('The link alone lets nobody in.')}
+        hint={t(
+          'The link alone lets nobody in, not even people you have already invited. No email tells them the password.',
+        )}
         {...switches('password_protected')}
       >
         {field(
