@@ -10,7 +10,7 @@ import { EmptyState } from '@/components/ui/EmptyState'
 import { PageHeader } from '@/components/ui/PageHeader'
 import { ReadFailure } from '@/components/ui/ReadFailure'
 import { AnalyticsStatCard } from '@/dashboard/webinars/analytics/figures'
-import { useTranslation, type Translate } from '@/lib/language/translate'
+import { text, useTranslation, type Translate } from '@/lib/language/translate'
 import { createPageUrl } from '@/lib/links/pageUrl'
 import { SettingsCard } from '../../settings/SettingsCard'
 import { COHOST_QUERIES, type CohostRoom } from './cohostApi'
@@ -20,7 +20,8 @@ import { CohostManagementCard } from './CohostManagementCard'
 function describeCoHosts(t: Translate, { coHosts, pending }: CohostRoom): string {
   if (coHosts + pending === 0) return ''
   const people = [t('No co-hosts'), t('1 co-host')][coHosts] ?? t('{count} co-hosts', { count: coHosts })
-  return pending > 0 ? `${people} • ${t('{count} pending', { count: pending })}` : people
+  const invited = pending === 1 ? text('{count} pending{#one}') : text('{count} pending')
+  return pending > 0 ? `${people} • ${t(invited, { count: pending })}` : people
 }
 
 function Totals({ rooms }: { rooms: readonly CohostRoom[] }) {
