@@ -48,11 +48,12 @@ function getZoneName(timeZone: string, date: Date, timeZoneName: ZoneNameStyle, 
   }
 }
 
-let regionNames: Intl.DisplayNames | undefined
+const regionNames = new Map<string, Intl.DisplayNames>()
 
-function getCountryNames(zone: string): string[] {
+function getCountryNames(zone: string, locale: string): string[] {
   try {
-    const names = (regionNames ??= new Intl.DisplayNames(['en'], { type: 'region' }))
+    const names = regionNames.get(locale) ?? new Intl.DisplayNames([locale], { type: 'region' })
+    regionNames.set(locale, names)
     return getZoneCountries(zone).map((country) => names.of(country) ?? '')
   } catch {
     return []
@@ -92,7 +93,8 @@ export function describeTimeZone(id: string, date = new Date()): TimeZoneEntry {
     englishName,
     longName,
     shortName,
-    ...getCountryNames(key),
+    ...getCountryNames(key, 'en-US'),
+    ...(locale === 'en-US' ? [] : getCountryNames(key, locale)),
     aliases,
   ]
   return {

@@ -76,11 +76,15 @@ describe('searching', () => {
     expect(listTimeZones(new Date(WINTER.getTime() + 60_000))).toBe(zones)
   })
 
-  it('names the zones in the language that the interface has by now', () => {
+  it('names the zones in the language that the interface has by now, and finds them by it', () => {
     const leave = enterLocaleScope({ depth: 1, locale: 'es' })
-    const inSpanish = listTimeZones(WINTER).find((zone) => zone.key === 'Asia/Tokyo')
+    const inSpanish = listTimeZones(WINTER)
     leave()
-    expect(inSpanish?.longName).toBe('hora estándar de Japón')
+    expect(inSpanish.find((zone) => zone.key === 'Asia/Tokyo')?.longName).toBe('hora estándar de Japón')
+    const found = ['Alemania', 'Reino Unido', 'Nueva York'].map(
+      (query) => searchTimeZones(query, inSpanish)[0]?.city,
+    )
+    expect(found).toEqual(['Berlin', 'London', 'New York'])
     expect(listTimeZones(WINTER).find((zone) => zone.key === 'Asia/Tokyo')?.longName).toBe(
       'Japan Standard Time',
     )
