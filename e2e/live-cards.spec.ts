@@ -83,7 +83,7 @@ test('designed cards go on stage, guests answer them, and all pages agree, also 
   await expect(cardOf(nia, 'poll')).toHaveCount(0)
 
   await test.step('a sign-up card stays for the guest who is typing in it', async () => {
-    await cardOf(nia, 'lead').getByRole('button', { name: 'Edit' }).click()
+    await cardOf(nia, 'lead').getByRole('button', { name: 'Use another address' }).click()
     await nia.fills('Email address', 'nia.north@example.com')
     await hana.takesOffStage('Guide sign-up')
     await expect(cardOf(gus, 'lead')).toHaveCount(0)

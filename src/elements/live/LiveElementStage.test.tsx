@@ -155,7 +155,7 @@ it('thanks for a sign-up only once it is stored', async () => {
   expect(await send('gus@example.com')).toContain('Signed up with gus@example.com')
   expect(onLeadType, 'nothing is left to finish').toHaveBeenLastCalledWith(expect.anything(), '')
   expect(onLeadSubmit).toHaveBeenCalledTimes(2)
-  await press('Edit')
+  await press('Use another address')
   expect(screen.getByLabelText<HTMLInputElement>('Email address').value).toBe('gus@example.com')
   expect(await send('gus.green@example.com')).toContain('Signed up with gus.green@example.com')
 })

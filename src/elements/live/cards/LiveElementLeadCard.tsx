@@ -123,7 +123,7 @@ function LeadThanks({
         <p className="hve-sub">
           {t('Signed up with {email}', { email: address })}{' '}
           <button type="button" className="hve-lead-edit" onClick={onCorrect}>
-            {t('Edit')}
+            {t('Use another address')}
           </button>
         </p>
       </div>
