@@ -197,6 +197,19 @@ it('keeps a speaker an attendee after the host has made them one and put them ou
   expect(snapshot.roleAssignments[again.participantId]).toBe('attendee')
 })
 
+it('keeps a speaker an attendee whom the host has taken off the stage, whichever tab they use', async () => {
+  const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
+  const { link } = (await call('POST', '', SAM)).body.speaker
+  const [first, second] = [await onLink(link).enter(), onLink(link)]
+  await hana.ask('meeting-state:role-assign', { participantId: first.participantId, role: 'attendee' })
+  await second.enter()
+  // A tab may ask the door, and get no further.
+  for (const page of [first, second]) await page.askDoor()
+  const { participantId } = await onLink(link).enter()
+  const { snapshot } = (await hana.snapshot()).body
+  expect(snapshot.roleAssignments).toEqual({ [participantId]: 'attendee' })
+})
+
 it('shows a guest who helps to run the webinar only links of speakers that they have made themselves', async () => {
   const presenterEmails = ['sam@example.com']
   sessionsIn(test.platform).update(webinarId, { requireRegistration: false, presenterEmails })

@@ -53,7 +53,8 @@ export function takeRegistrationSeat(live: LivePlatform, room: LiveRoom, wish: S
   const others = seat.participantId === participantId ? [] : pagesLetInAs(room, seat.participantId)
   const isInUse = others.some(({ person }) => !room.audience.seats.get(person.participantId)?.isAway)
   if (isInUse && seat.device !== device && !asksToMove(seat, wish)) return false
-  if (others.length > 0) moveRole(state, seat.participantId, participantId)
+  // Also from a page that is gone. Otherwise a speaker could enter as presenter again, whom the host has taken off the stage.
+  if (seat.participantId !== participantId) moveRole(state, seat.participantId, participantId)
   for (const participant of others) moveAway(live, room, participant)
   setEntry(state.seats, registrationId, {
     participantId,
