@@ -59,6 +59,8 @@ test('she answers in the language of the workspace, and says which she understan
     /^Esto es lo que tienes[^]* [a-z]{3}, \d/,
   )
   expect(await answerTo('Programa una reunión mañana a las 10')).toContain('only understand English')
+  const { pendingAction } = await chat('Programa una llamada de 30 minutos mañana a las 10')
+  expect(pendingAction.titleVars.title, 'the guests will read it').toBe('Llamada')
   await ask('PUT', '/team/account', host, { locale: 'en' })
 })
 

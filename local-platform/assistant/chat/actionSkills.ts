@@ -81,9 +81,13 @@ function proposeMeeting(asked: OxaQuestion): Answer {
   const guests = nameOf(
     /\bwith (.+?)(?= (?:(?:the )?day after|today|tomorrow|next|on|at|for)\b|$)/i.exec(words)?.[1],
   )
-  const kind = /\bcall\b/i.test(words) ? 'Call' : 'Meeting'
-  const titleAlone = meeting ? `Follow-up: ${meeting.title}` : kind
-  const title = named || (guests ? `${kind} with ${guests}` : titleAlone)
+  const [kind, kindWithGuests] = /\bcall\b/i.test(words)
+    ? [text('Call'), text('Call with {guests}')]
+    : [text('Meeting'), text('Meeting with {guests}')]
+  const titleAlone = meeting
+    ? writer.say(text('Follow-up: {title}'), { title: meeting.title })
+    : writer.say(kind)
+  const title = named || (guests ? writer.say(kindWithGuests, { guests }) : titleAlone)
   const minutes = readMinutes(words)
   return {
     text: ASK_FOR_GO_AHEAD,
