@@ -42,6 +42,11 @@ const LIVE_LOOKS: Record<EventPhase, Look> = {
   cancelled: { label: text('Cancelled'), tint: 'gray' },
 }
 
+const ON_DEMAND: Look = { label: text('On demand'), tint: 'green' }
+
+const liveLookOf = ({ liveStatus, raw }: EventListEntry): Look =>
+  liveStatus === 'upcoming' && raw.format === 'evergreen' ? ON_DEMAND : LIVE_LOOKS[liveStatus]
+
 function Pill({ label, tint }: Look) {
   const t = useTranslation()
   return (
@@ -148,7 +153,7 @@ export function ListCard({ entry, type, when, badges, children }: ListCardProps)
                 {entry.landingStatus && !isClosed && !isReadyDraft && (
                   <LandingStatusPill status={entry.landingStatus} />
                 )}
-                <Pill {...LIVE_LOOKS[entry.liveStatus]} />
+                <Pill {...liveLookOf(entry)} />
               </>
             )}
             {badges}
