@@ -1,6 +1,7 @@
 import { afterEach, expect, it } from 'vitest'
 import { screenShareUidFor } from '@protocol/mediaUids'
 import { VIEWER_ID_PREFIX } from '@protocol/room/viewers'
+import { USERS } from '../accounts/users/users'
 import { PASSWORD } from '../startTestPlatform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 import { askForClient, LOUD, TestLine } from './media/TestLine'
@@ -97,7 +98,9 @@ it('takes nobody for a guest whose id they have brought to the door before that 
   })
   expect((await stranger.snapshot()).status).toBe(403)
   expect(await opensEars(door, await onAir(hana))).toBe(false)
-  expect((await askForClient(stranger, stranger.uid)).code).toBe('ADMISSION_GRANT_REQUIRED')
+  await stranger.connect()
+  expect(await stranger.join()).toBe('in')
+  expect(JSON.stringify(await stranger.all('meeting-state:chat-history-sync'))).not.toContain('Ann alone')
   expect((await ann.snapshot()).body.exists).toBe(true)
 })
 
@@ -206,7 +209,8 @@ it('brings everybody’s sound back after a restart, but nobody who was put out'
 
 it("stops somebody listening who came with the host's password and page id once the password is changed", async () => {
   const door = { registrationDevice: 'browser of Hana' }
-  const hana = await test.host({ door }).enter()
+  const { id } = test.platform.records.of(USERS).find({ email: 'host@example.com' })!
+  const hana = await test.host({ door, participantId: `user-${id}-tab` }).enter()
   const [atHana, speaker] = [await onAir(hana), await onAir(await test.page('Gus').enter())]
   const { participantId, uid } = hana
   const thief = test.page('Hana', { token: await test.platform.signIn(), participantId })

@@ -60,16 +60,25 @@ it('keeps the place of a speaker who has not joined yet from all who read their 
   const hana = await test.host({ room, join: { scheduledMeetingId: webinarId } }).enter()
   await hana.ask('meeting-state:session-update', { webinarStarted: true })
   const sam = onLink((await call('POST', '', SAM)).body.speaker.link)
-  const stranger = { room, participantId: sam.participantId, door: { registrationDevice: 'another browser' } }
+  const stranger = () =>
+    test.page('Mal', {
+      room,
+      participantId: sam.participantId,
+      door: { registrationDevice: 'another browser' },
+    })
   // A tab keeps its id for the next session, so somebody may bring it to the door before its owner.
-  const early = await test.page('Mal', stranger).connect()
-  await early.askDoor()
+  const early = await stranger().enter()
+  expect((await sam.askDoor()).body.code).toBe('PARTICIPANT_ID_IN_USE')
+  sam.beginAsAnother()
   await sam.askDoor()
-  expect((await test.page('Mal', stranger).askDoor()).body.code).toBe('PARTICIPANT_ID_IN_USE')
-  expect((await early.askDoor()).body.code).toBe('ADMISSION_GRANT_REQUIRED')
-  expect(await early.join()).toBe('door_changed')
+  expect((await stranger().askDoor()).body.code).toBe('PARTICIPANT_ID_IN_USE')
   await sam.connect()
   expect(await sam.join()).toBe('in')
+  const { roleAssignments } = (await hana.snapshot()).body.snapshot
+  expect([roleAssignments[sam.participantId], roleAssignments[early.participantId]]).toEqual([
+    'presenter',
+    undefined,
+  ])
 })
 
 it('has speakers knock once the webinar is over: its hosts may be among themselves', async () => {

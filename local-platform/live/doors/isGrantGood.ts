@@ -1,7 +1,6 @@
 import { SIGN_INS } from '../../accounts/users/signIns'
 import { isLeftToSpecialist } from '../clinic/visitDoor'
 import type { LivePlatform } from '../live'
-import { isSamePerson, type KnownPerson, type PersonKey, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Standing } from '../rooms/roomRecords'
 import type { AdmissionGrant } from './admissionGrants'
@@ -15,7 +14,7 @@ import { hasLostSeat } from './registrationSeats'
  * stays signed in by a new token. A copy of the old token is worth nothing in another browser. In
  * one that claims to be the same, it ends once its owner has come in by the new one.
  */
-function hasSignedOut(
+export function hasSignedOut(
   { platform }: LivePlatform,
   { state }: LiveRoom,
   { signInId, signInRenewals = 0, device }: Pick<AdmissionGrant, 'signInId' | 'signInRenewals' | 'device'>,
@@ -29,27 +28,6 @@ function hasSignedOut(
   return signInRenewals < latest
 }
 
-/** By what the room knows whose id it is: before they have joined, by their personal seat. */
-const keysOfOwner = ({ state }: LiveRoom, participantId: string): readonly PersonKey[] =>
-  state?.personKeys[participantId] ??
-  Object.entries(state?.seats ?? {})
-    .filter(([, { heldBy }]) => heldBy?.includes(participantId))
-    .map(([registrationId]) => `registration:${registrationId}` as const)
-
-/**
- * Whether a grant no longer stands for the person who has its id: their sign-in has ended, or it was never theirs.
- * Everybody in a room reads the ids there, and a tab keeps its id for the next session. So a stranger may have asked
- * the door first.
- */
-export function isOfFormerOwner(
-  live: LivePlatform,
-  room: LiveRoom,
-  grant: KnownPerson & Pick<AdmissionGrant, 'signInId' | 'signInRenewals'>,
-): boolean {
-  const known = keysOfOwner(room, grant.participantId)
-  return hasSignedOut(live, room, grant) || (known.length > 0 && !isSamePerson(known, personKeysOf(grant)))
-}
-
 /** Why a grant no longer opens the room, or null if it does. */
 export function grantFault(
   live: LivePlatform,
@@ -58,7 +36,7 @@ export function grantFault(
   standing: Standing,
 ): EntryRefusal | 'GRANT_SPENT' | null {
   if (grant.roomId !== room.id || grant.sittingId !== room.sittingId) return 'GRANT_SPENT'
-  if (hasLostSeat(room, grant) || !hasUid(live, room, grant) || isOfFormerOwner(live, room, grant))
+  if (hasLostSeat(room, grant) || !hasUid(live, room, grant) || hasSignedOut(live, room, grant))
     return 'GRANT_SPENT'
   if (standing && isLeftToSpecialist(live.platform, room, grant.accountUserId)) return 'GRANT_SPENT'
   // Before the session starts, only people who may start it have a grant.

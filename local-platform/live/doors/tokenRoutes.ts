@@ -28,7 +28,7 @@ import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
 import { describeDoor, describeEntrant, isInRoomFor } from './describeEntrant'
 import { entryRefusal, REFUSAL_TEXTS } from './entryRefusal'
 import { formerRegistrationOf } from './formerRegistration'
-import { isOfFormerOwner, isGrantGood } from './isGrantGood'
+import { hasSignedOut, isGrantGood } from './isGrantGood'
 import { isSwitchedOff } from './isSwitchedOff'
 import { giveUid } from './mediaUidOwners'
 import { takeRegistrationSeat } from './registrationSeats'
@@ -153,10 +153,7 @@ function admit(
     ...proofsIn(body.all, accountUserId),
     name,
   })
-  const isOfOther =
-    !held &&
-    (isIdOfOtherAccount(platform, room, participantId, accountUserId) ||
-      isIdOfOtherSeat(room, participantId, body.text('registrationDevice')))
+  const isOfOther = !held && isIdOfOtherAccount(platform, room, participantId, accountUserId)
   const isLetInNow = admission.isAdmitted && !isOfOther && wall.refusal?.isUpToDoctor === true
   if (wall.refusal && !isStillIn && !isLetInNow) throw doorRefusal(wall.refusal.code, wall.refusal.message)
   const knowsPassword = opensWithPassword(platform, record, body.text('roomPasswordToken'))
@@ -203,6 +200,8 @@ function admit(
   if (registrationId) needSeat(live, room, { registrationId, participantId }, body)
   if (registrationId && live.isSpeaker(room, registrationId)) bringOnStage(room, participantId)
   admission.spend()
+  // An account's id is its owner's in any browser.
+  if (accountNamedIn(participantId) === null) room.idBrowsers.set(participantId, device)
   if (wall.specialist) seatSpecialist(live, room, wall.specialist)
   return {
     id: held?.id ?? platform.records.nextId(),
@@ -283,15 +282,6 @@ function isIdOfOtherAccount(
 }
 
 /**
- * Whether the door has let somebody in under this id on their personal seat, in another browser. Everybody in the room
- * reads the ids of speakers, also before they have joined.
- */
-function isIdOfOtherSeat(room: LiveRoom, participantId: string, device: string): boolean {
-  const seat = room.state?.seats[formerRegistrationOf(room, participantId) ?? '']
-  return seat !== undefined && seat.device !== device && accountNamedIn(participantId) === null
-}
-
-/**
  * Ids are read without blanks around them, and pages find people also by their media uids. Somebody
  * whose id reads like another person's would pass for them, and a host who puts them out would put
  * out the other. Attendees wait under their email address: whoever is inside as one would keep them out.
@@ -316,8 +306,8 @@ function checkHeldGrant(
   const isTheirs = grant?.roomId === room.id && grant.participantId === participantId
   // Somebody who has signed in again has another sign-in, but the same account: their grant stays
   // good.
-  const isSpent = isTheirs && isOfFormerOwner(live, room, grant) && grant.accountUserId !== caller?.user.id
-  if (!isTheirs || isSpent) throw grantRefusal('place_expired')
+  const isOfOldSignIn = isTheirs && hasSignedOut(live, room, grant) && grant.accountUserId !== caller?.user.id
+  if (!isTheirs || isOfOldSignIn) throw grantRefusal('place_expired')
   // A host who opens the room for the next event takes the sitting along. For other people, the
   // grant must also be of the running session.
   const hasUidThere = room.uidOwners.get(grant.agoraUid) !== undefined

@@ -49,6 +49,7 @@ function isRecognised(
   if (saidGoodbye) setEntry(state.awayUntil, participantId, 0)
   const room = {
     state,
+    idBrowsers: new Map(),
     isForPatients: () => isForPatients,
     participantOf: () => null,
     changed: () => {},

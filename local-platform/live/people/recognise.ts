@@ -5,7 +5,7 @@ import { hasSaidGoodbye, type RoomState } from '../rooms/roomState'
 import { calledId } from '../waiting-room/waitingRoom'
 import { waitingRoomOf } from '../waiting-room/waitingRoomOf'
 import { idsWith } from './idsOfPeople'
-import { isSamePerson, ownKeysOf, type PersonKey } from './personKey'
+import { deviceIn, isSamePerson, ownKeysOf, type PersonKey } from './personKey'
 import type { RoomAttendance } from './stays'
 
 /** Somebody whose device has died is back within this time, perhaps on another one. */
@@ -136,11 +136,18 @@ const isOfFormerSession = (room: LiveRoom, { participantId, isHost }: Newcomer):
   room.state?.formerIds[participantId] === true &&
   ![...waitingRoomOf(room).entries.values()].some((one) => calledId(one) === participantId)
 
+/** Whether the door has let somebody in under this id in another browser. */
+function isIdOfOtherBrowser({ idBrowsers }: LiveRoom, { participantId, personKeys }: Newcomer): boolean {
+  const browser = idBrowsers.get(participantId)
+  return browser !== undefined && browser !== (deviceIn(personKeys) ?? '')
+}
+
 /**
- * Whether the participant id that somebody brings along is another person's, whose tab they use. They
- * need one of their own. A patient whom the doctor has to let in may bring it only if they are back.
+ * Whether the participant id that somebody brings along is another person's: they use that one's tab, or have read it
+ * in the room. They need one of their own. A patient whom the doctor has to let in may bring it only if they are back.
  */
 export function isIdOfAnother(room: LiveRoom, newcomer: Newcomer, knocksAt: number | null = null): boolean {
+  if (isIdOfOtherBrowser(room, newcomer)) return true
   const { state } = room
   const person = state ? personAt(state, newcomer.participantId) : ''
   const known = state?.attendance[person]

@@ -96,11 +96,17 @@ export class LiveRoom {
    * before its owner is in.
    */
   readonly uidOwners = new Receipts<string>(KEPT_RECEIPTS)
+  /**
+   * The browser in which the door has let a guest in under each participant id, as `deviceMarkOf` returns it. Everybody
+   * in a room reads the ids there, and a tab keeps its own for the next session: in another browser, it is a stranger's.
+   */
+  readonly idBrowsers = new Receipts<string>(KEPT_RECEIPTS)
   /** What is stored beside the state, by the name that it has there. */
   readonly receipts = new Map<string, Omit<Receipts<unknown>, 'set'>>([
     ['press', this.presses.answers],
     ['accepted', this.acceptedMessages],
     ['uid', this.uidOwners],
+    ['id', this.idBrowsers],
   ])
   /** Attendees who watch from the Viewer. They have no place in the room. */
   readonly audience: Audience

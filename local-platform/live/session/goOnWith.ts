@@ -74,11 +74,14 @@ export function goOnWith(
   const isStaying = (id: string) => staying.some(({ person }) => person.participantId === id)
   const goesOn = (id: string) => isStaying(id) || mayReturn(id)
   const uids = [...room.uidOwners.entries()].filter(([, id]) => goesOn(id))
+  // Grants for these ids are still of this sitting.
+  const browsers = [...room.idBrowsers.entries()]
   const formerIds = isOfClinic(live.platform, room) ? listFormerIds(before, goesOn) : {}
   room.isGoingOn = true
   endForNext(live, room, staying)
   room.nextSittingId = sittingId
   for (const [uid, id] of uids) room.uidOwners.set(uid, id)
+  for (const [id, browser] of browsers) room.idBrowsers.set(id, browser)
   const next = beginNext()
   Object.assign(next, listTakenAlong(before, staying), { formerIds })
   for (const participant of staying) room.participants.set(participant.person.agoraUid, participant)

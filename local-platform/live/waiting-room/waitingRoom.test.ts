@@ -423,6 +423,25 @@ it('keeps nobody out because others wait under their id, and lets nobody do so o
   expect((await mallory.askDoor()).body).toMatchObject({ code: 'PARTICIPANT_ID_IN_USE' })
 })
 
+it('lets nobody in instead of a guest whom a host has let in, by that one’s id and an earlier visit to the door', async () => {
+  const hana = await test.host({ room }).enter()
+  const shut = (waitingRoomEnabled: boolean) =>
+    hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled } })
+  const pageOf = (name: string, participantId?: string) =>
+    test.page(name, { room, participantId, door: { registrationDevice: `browser of ${name}` } }).connect()
+  const gus = await pageOf('Gus')
+  const mallory = await pageOf('Mallory', gus.participantId)
+  await shut(false)
+  expect((await mallory.askDoor()).status).toBe(200)
+  await shut(true)
+  await gus.knock()
+  const { lobby } = await manage(hana)
+  await lobby.ask('admit-all-participants')
+  expect((await gus.askDoor()).status).toBe(200)
+  expect(await mallory.join()).toBe('door_changed')
+  expect(await gus.join()).toBe('in')
+})
+
 it('keeps one guest for each connection, and shows no pictures from other servers', async () => {
   const hana = await test.host({ room }).enter()
   const gus = await wait(test.page('Gus', { room }), { odAvatar: 'https://tracker.example/1.png' })
