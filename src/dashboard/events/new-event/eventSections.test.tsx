@@ -24,3 +24,13 @@ it.each([
   render(<RepeatFields values={values} set={() => {}} />)
   expect(screen.queryByText('Months without this day are left out.') !== null).toBe(isTold)
 })
+
+it.each([
+  [[], false],
+  [[2, 4], true],
+  [[3], false],
+])('from a Wednesday on, each week on %j, it says that the first one is on that day: %s', (days, isTold) => {
+  const repeats = { is_recurring: true, date: '2027-02-10', days_of_week: days }
+  render(<RepeatFields values={{ ...newEventDefaults('UTC'), ...repeats }} set={() => {}} />)
+  expect(screen.queryByText(/^The first event is on the date above/) !== null).toBe(isTold)
+})

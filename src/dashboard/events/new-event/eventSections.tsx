@@ -84,6 +84,8 @@ export function RepeatFields({ values, set }: Props) {
   const t = useTranslation()
   const days = values.days_of_week
   const isLeftOut = values.frequency === 'monthly' && Number(values.date.slice(-2)) > 28
+  const isOnOtherDay =
+    values.frequency === 'weekly' && days.length > 0 && !days.includes(new Date(values.date).getUTCDay())
   const toggle = (day: number) =>
     set({ days_of_week: days.includes(day) ? days.filter((other) => other !== day) : [...days, day] })
   return (
@@ -94,7 +96,10 @@ export function RepeatFields({ values, set }: Props) {
     >
       <OptionalChoiceField
         label={t('Repeats')}
-        help={isLeftOut && t('Months without this day are left out.')}
+        help={
+          (isLeftOut && t('Months without this day are left out.')) ||
+          (isOnOtherDay && t('The first event is on the date above, though that is another day of the week.'))
+        }
         value={values.frequency}
         choices={[
           ['daily', t('Daily')],
