@@ -23,6 +23,8 @@ export interface LivePlatform {
    * about there.
    */
   peopleChanged: Signal<[LiveRoom]>
+  /** A guest has gone, and not only to another page. */
+  guestLeft: Signal<[LiveRoom, Participant]>
   /** A doctor sees the next patient, who has just come in: what was there before them ends with the last visit. */
   nextPatientCame: Signal<[LiveRoom, Participant]>
   /** A visit isn't to be recorded by itself any more. It may be that of the next patient, who has just come in. */
@@ -82,6 +84,7 @@ export function liveOf(platform: Platform): LivePlatform {
     messageDropped: createSignal(),
     messageRewritten: createSignal(),
     peopleChanged: createSignal(),
+    guestLeft: createSignal(),
     nextPatientCame: createSignal(),
     visitIsUnrecorded: createSignal(),
     nextTalkBegins: createSignal(),

@@ -35,6 +35,7 @@ import { questionHandlers } from './questions/questionHandlers'
 import { questionRoutes } from './questions/questionRoutes'
 import { answerRecapWatchers, recapRoutes } from './recap/recapRoutes'
 import { installRoomSwitches } from './roomSwitches'
+import { followGoodbyes } from './session/afterGoodbye'
 import { endWithAccount } from './session/endWithAccount'
 import { saveSessionRoute } from './session/saveSessionRoute'
 import { sessionHandlers } from './session/sessionHandlers'
@@ -127,6 +128,7 @@ export const liveFamily: Family = {
     endWithSignIn(live)
     endWithAccount(live)
     putOffUnregistered(live)
+    followGoodbyes(live)
     followRoomsAsAssistant(live)
     followRoomsAsTranslator(live)
 

@@ -141,14 +141,20 @@ export function findLinkedMeeting(platform: Platform, id: string): EventRecord |
 }
 
 /**
- * The ordinary meeting that is planned in a room now, and for which a guest's link was made. A patient's names the
- * appointment, and others their meeting: many may have one title. Older links only contain the title, and that of the day
- * when the guest was invited.
+ * What a guest's link names. A patient's names the appointment, and others their meeting: many may have one title. Older links
+ * only contain the title, and that of the day when the guest was invited. A room's own link names nothing.
  */
+export interface MeetingLink {
+  title: string
+  eventId: string
+  appointmentId?: string
+}
+
+/** The ordinary meeting that is planned in a room now, and for which a guest's link was made. */
 export function findMeetingOfLink(
   platform: Platform,
   room: LiveRoom,
-  { title, eventId = '', appointmentId }: { title: string; eventId?: string; appointmentId?: string },
+  { title, eventId, appointmentId }: MeetingLink,
 ): EventRecord | null {
   if (!title && !appointmentId) return null
   const isOrdinary = (session: EventRecord) => isMeeting(session) && !needsRegistration(platform, session)

@@ -49,7 +49,7 @@ export function enterRoom(
   { before, ...comer }: Comer & { before: Participant | null },
 ): Participant {
   const { room, grant, caller, standing } = entrant
-  const { name } = comer
+  const { name, link } = comer
   const { participantId, agoraUid } = grant
   if (before && before.person.agoraUid !== agoraUid) {
     leaveRoom(live, room, before, 'account_uid_rekey')
@@ -88,6 +88,7 @@ export function enterRoom(
     },
     cameAt: before ? before.cameAt : now,
     cameFor: payload.launchScheduledMeetingId ? awaitedEventOf(live, entrant, payload) : before?.cameFor,
+    ...(!standing && { link }),
     personKey: personKeysOf(grant)[0],
     email: provedEmailOf(live, caller && account, grant.registrationId) ?? before?.email ?? null,
     signInId: caller?.signIn.id ?? grant.signInId,

@@ -51,20 +51,22 @@ export function joinRoom(
   // The page asks again in a moment.
   if (room.joinsTooOften(personKeysOf(grant)[0])) throw new Denied('state_unavailable')
   const { participantId } = grant
-  const linkedTo = shortText(payload.sessionName, 200)
-  const linkedEventId = shortText(payload.scheduledMeetingId, 128)
+  const { appointmentId, invitee } = grant
+  const link = {
+    title: shortText(payload.sessionName, 200),
+    eventId: shortText(payload.scheduledMeetingId, 128),
+    appointmentId,
+  }
   const { state: sessionBefore } = room
   const eventBefore = sessionBefore?.eventId
   if (standing) bringEvent(live, entrant, payload)
   // Whoever has a place still has come before, and begins nothing.
-  else if (!room.participantOf(participantId))
-    holdMeetingOfLink(live, room, { ...grant, title: linkedTo, eventId: linkedEventId })
+  else if (!room.participantOf(participantId)) holdMeetingOfLink(live, room, link)
   const state = room.state ?? openRoomFor(live, entrant, payload)
   const isNewSession = state !== sessionBefore
   const hostBefore = state.hostId
   const before = room.participantOf(participantId)
   const isVisit = room.isForPatients()
-  const { appointmentId, invitee } = grant
   const known = { personKeys: personKeysOf(grant), appointmentId, invitee }
   const name = nameOnEntry(state, payload, { participantId, before })
   const newcomer = { ...known, participantId, name, isHost: standing !== null }
@@ -74,11 +76,11 @@ export function joinRoom(
     throw new Denied('door_changed')
   }
   const person = recognise(live, room, state, newcomer)
-  const comer = { person, linkedTo, wasCutOff: wasCutOff(state, person, live.platform.clock.now()) }
+  const comer = { person, link, wasCutOff: wasCutOff(state, person, live.platform.clock.now()) }
   removeOtherPages(live, state, entrant, payload, person)
   const talkBefore = state.talks?.at(-1)
   const companyBefore = companyIn(state)
-  const participant = enterRoom(live, entrant, payload, { before, name, person, linkedTo, linkedEventId })
+  const participant = enterRoom(live, entrant, payload, { before, name, person, link })
   // Hosts who were there already may not notice the new event. By `cameFor` they are asked again
   // before they end it.
   if (sessionBefore && state.eventId !== eventBefore) participant.cameFor = state.eventId ?? undefined
@@ -124,7 +126,7 @@ export function joinRoom(
   }
   const beginsTalk = talkBefore?.since !== state.talks?.at(-1)?.since
   if (talkBefore && beginsTalk) clearFormerGuests(live, room)
-  if (!standing) callForGuest(live, room, state, { ...comer, appointmentId }, companyBefore)
+  if (!standing) callForGuest(live, room, state, comer, companyBefore)
   else if (beginsTalk) callNewCompany(live, room, state)
   room.subscribe(participant)
   // Somebody else may have become the host, because the one before has had to make room for this guest.

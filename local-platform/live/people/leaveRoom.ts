@@ -130,6 +130,7 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
     lastSeenAt,
     isPageClosed: participant.isPageClosed,
   })
+  if (!participant.standing && reason !== 'joined_elsewhere') live.guestLeft.emit(room, participant)
   tellHostPresence(room)
   room.changed()
   live.peopleChanged.emit(room)

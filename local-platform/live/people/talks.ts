@@ -1,7 +1,7 @@
 import { readWebinarSettings } from '@/public/model/webinar/settingCopies'
 import { sessionsIn } from '../../events/eventRecords'
 import { needsRegistration } from '../../events/eventSettings'
-import { findMeetingOfLink } from '../../events/schedule/showOfRoom'
+import { findMeetingOfLink, type MeetingLink } from '../../events/schedule/showOfRoom'
 import type { LivePlatform } from '../live'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
@@ -151,18 +151,14 @@ export interface Comer {
   /** As `recognise` says. */
   person: PersonId
   name: string
-  /** The title in their link. */
-  linkedTo: string
-  /** The id of the meeting in their link; empty for a room's own and for older ones. */
-  linkedEventId: string
+  link: MeetingLink
 }
 
 /** The planned meeting whose first guest comes now, after other people. */
-function findNextMeeting({ platform }: LivePlatform, room: LiveRoom, comer: Comer): string | null {
+function findNextMeeting({ platform }: LivePlatform, room: LiveRoom, { person, link }: Comer): string | null {
   const { state } = room
   if (!state?.talks) return null
-  const isThere = isBackAtOnce(room, comer.person, platform.clock.now())
-  const link = { title: comer.linkedTo, eventId: comer.linkedEventId }
+  const isThere = isBackAtOnce(room, person, platform.clock.now())
   const meeting = isThere ? null : findMeetingOfLink(platform, room, link)
   return meeting && state.talks.every(({ eventId }) => eventId !== meeting.id) ? meeting.id : null
 }
@@ -199,6 +195,14 @@ export function noteGuest(
   // The first guest also gets what was prepared.
   const company = newCompany(state, talk ? now : 0, [...new Set([person, ...staying])])
   state.talks = [...withoutNext(talks, person), nextMeeting ? { ...company, eventId: nextMeeting } : company]
+}
+
+/** The guests who are there have met the people of another planned meeting, and theirs begins now. */
+export function beginTalkOfThoseWhoStay(live: LivePlatform, room: LiveRoom, state: RoomState) {
+  beginNextTalk(live, room, state)
+  const people = guestsWithHosts(room).map(({ person }) => personAt(state, person.participantId))
+  const former = people.reduce(withoutNext, state.talks ?? [])
+  state.talks = [...former, newCompany(state, nextMoment(live, state), [...new Set(people)])]
 }
 
 /**

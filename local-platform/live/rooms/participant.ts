@@ -1,5 +1,6 @@
 import type { Socket } from 'socket.io'
 import type { RoomParticipant } from '@protocol/room/records'
+import type { MeetingLink } from '../../events/schedule/showOfRoom'
 import type { PersonKey } from '../people/personKey'
 import type { Standing } from './roomRecords'
 
@@ -17,6 +18,8 @@ export interface ParticipantRecord {
   standing: Standing
   /** The event for which this host has come, while the room held something else. */
   cameFor?: string
+  /** By which link this guest has come. */
+  link?: MeetingLink
   /**
    * Runs the room only as a co-host of the present event. What was there before it is not for them.
    */

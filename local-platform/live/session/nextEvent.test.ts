@@ -146,10 +146,34 @@ it('begins the next planned meeting when its guest is let in while somebody stay
     return guest.enter()
   }
   // Her client wants to see both candidates.
-  await letIn('Cleo', ofAda)
+  const cleo = await letIn('Cleo', ofAda)
   const ada = await letIn('Ada', ofAda)
-  await letIn('Bea', ofBea)
+  await ada.ask('meeting-state:annotation-start', { stroke: { id: 'Our house', points: [{ x: 0, y: 0 }] } })
+  const bea = await letIn('Bea', ofBea)
   expect(JSON.stringify([ada.everHeard, (await ada.snapshot()).body])).not.toContain(ofBea.join.sessionName)
+  expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
+  // Once they have said goodbye, it is called after her, and shows nothing of them.
+  for (const guest of [ada, cleo]) {
+    expect(await heldWith(bea)).toEqual(['demo', false])
+    await guest.ask('meeting-state:leave', { leftOnPurpose: true })
+  }
+  expect(await heldWith(bea)).toEqual(['Interview: Bea', false])
+  expect(JSON.stringify((await bea.snapshot()).body)).not.toContain('Our house')
+})
+
+it('begins the next planned meeting once only its client is there, who has walked in on the one before', async () => {
+  const { host, page } = test
+  const [ofAda, ofBea] = [await plan('Interview: Ada'), await plan('Interview: Bea', { auto_record: true })]
+  await host(ofAda).enter()
+  const [ada, art] = [await page('Ada', ofAda).enter(), await page('Art', ofAda).enter()]
+  await ada.ask('meeting-state:annotation-start', { stroke: { id: 'Our house', points: [{ x: 0, y: 0 }] } })
+  const bea = await page('Bea', ofBea).enter()
+  for (const guest of [ada, art]) {
+    expect(await heldWith(bea)).toEqual(['Interview: Ada', false])
+    await guest.ask('meeting-state:leave', { leftOnPurpose: true })
+  }
+  expect(await heldWith(bea)).toEqual(['Interview: Bea', true])
+  expect(JSON.stringify((await bea.snapshot()).body)).not.toContain('Our house')
   expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
 })
 

@@ -1,6 +1,11 @@
 import { type EventRecord, sessionsIn } from '../../events/eventRecords'
 import { isDue, needsRegistration, nextStartOf, titleOf } from '../../events/eventSettings'
-import { findMeetingOfLink, findNextSeat } from '../../events/schedule/showOfRoom'
+import {
+  findLinkedMeeting,
+  findMeetingOfLink,
+  findNextSeat,
+  type MeetingLink,
+} from '../../events/schedule/showOfRoom'
 import { isForVisits } from '../clinic/isForPatients'
 import type { LivePlatform } from '../live'
 import { changeRunning, shutDoor } from '../people/controlHandlers'
@@ -145,23 +150,36 @@ export function holdAwaited(live: LivePlatform, room: LiveRoom) {
   holdAsked(live, room, next, { isAdmission: isForAll })
 }
 
+/** The meetings that are planned now and named by the links of guests. Null is among them if somebody has come for none. */
+export function listMeetingsOf({ platform }: LivePlatform, room: LiveRoom, guests: readonly Participant[]) {
+  const links = new Map(guests.map(({ link }) => [link?.eventId, link]))
+  const meetings = [...links.values()].map((link) => {
+    // Many meetings may have the title of an older link.
+    const named = link ? findLinkedMeeting(platform, link.eventId) : null
+    return link && named && findMeetingOfLink(platform, room, link)?.id === named.id ? named : null
+  })
+  return [...new Map(meetings.map((meeting) => [meeting?.id, meeting])).values()]
+}
+
 /**
  * Hosts who stay see the people of one planned meeting after other guests. It begins in the same session as soon as its first
  * guest comes in.
  */
-function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, next: EventRecord) {
+export function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, next: EventRecord) {
+  if (next.id === state.eventId) return
   const now = live.platform.clock.now()
-  const isAnybodyThere = guestsWithHosts(room, isConnected).length > 0
+  const present = listMeetingsOf(live, room, guestsWithHosts(room, isConnected))
+  const areOthersThere = present.some((meeting) => meeting?.id !== next.id)
   // Somebody may come back from their own meeting to those of the next one.
-  const hasBegun = isAnybodyThere && state.talks?.some(({ eventId }) => eventId === next.id)
+  const hasBegun = areOthersThere && state.talks?.some(({ eventId }) => eventId === next.id)
   // Until then, somebody may still come for the one before.
-  const mayOthersCome = isAnybodyThere || isEventAwaited(live.platform, state)
+  const mayOthersCome = areOthersThere || isEventAwaited(live.platform, state)
   const isTooEarly = mayOthersCome && now < (nextStartOf(next, now) ?? now) - EARLY_MS
   const held = sessionsIn(live.platform).get(state.eventId ?? '')
   const isShow = (plannedKindOf(live.platform, state.eventId) ?? 'meeting') !== 'meeting'
   // The people of a class or a show would go on waiting outside.
   const hasOthersToCome = isShow || (held !== null && needsRegistration(live.platform, held))
-  if (next.id === state.eventId || hasBegun || isTooEarly || hasOthersToCome) return
+  if (hasBegun || isTooEarly || hasOthersToCome) return
   // Patients follow each other by rules of their own.
   if (isOnAir(state) || room.isForPatients()) return
   const participant = listHostsOf(live, room, next).find(({ standing }) => standing)
@@ -178,11 +196,7 @@ function holdNextMeeting(live: LivePlatform, room: LiveRoom, state: RoomState, n
  * Begins an ordinary meeting when its first guest comes to hosts who have only opened the room, or have seen other guests,
  * or waited for them in vain. It needs the meeting's settings, for example to record itself.
  */
-export function holdMeetingOfLink(
-  live: LivePlatform,
-  room: LiveRoom,
-  link: { title: string; eventId: string; appointmentId?: string },
-) {
+export function holdMeetingOfLink(live: LivePlatform, room: LiveRoom, link: MeetingLink) {
   const { state } = room
   if (!state || isForVisits(live.platform, room)) return
   // Somebody may stay from meeting to meeting. But whoever walks in by an open door joins those who are there.

@@ -2,6 +2,7 @@ import { listOf } from '@protocol/fields'
 import { type EventRecord, findAppointment, sessionsIn } from '../../events/eventRecords'
 import { isForInvited, isForOne, titleOf } from '../../events/eventSettings'
 import { isAfterSession } from '../../events/isAfterSession'
+import type { MeetingLink } from '../../events/schedule/showOfRoom'
 import type { Platform } from '../../platform'
 import { nameRunningRecording } from '../../workspace/recordings/capture/recordingLife'
 import { isBetweenPatients } from '../clinic/currentVisit'
@@ -84,9 +85,7 @@ interface Comer {
   person: PersonId
   /** As the function of that name says. */
   wasCutOff: boolean
-  /** The title in their link. */
-  linkedTo: string
-  appointmentId?: string
+  link: MeetingLink
 }
 
 /** Whether a link has an event's title. With an earlier one, a meeting may have been for another guest. */
@@ -123,14 +122,14 @@ function nameByDefault(live: LivePlatform, room: LiveRoom, state: RoomState, lin
 }
 
 /** Whether the first guest has come for something else than the event for which hosts have opened the room. */
-function isForOther(live: LivePlatform, room: LiveRoom, { linkedTo, appointmentId }: Comer): boolean {
+function isForOther(live: LivePlatform, room: LiveRoom, { title, appointmentId }: MeetingLink): boolean {
   const { platform } = live
   const event = sessionsIn(platform).get(room.state?.eventId ?? '')
   if (!event) return false
   if (appointmentId || isForVisits(platform, room))
     return findAppointment(platform, appointmentId)?.id !== event.id
-  const isOfRoom = isPlainLink(live, room, linkedTo) && !room.isForPatients()
-  return !isLinkTo(platform, event, linkedTo) && !isOfRoom
+  const isOfRoom = isPlainLink(live, room, title) && !room.isForPatients()
+  return !isLinkTo(platform, event, title) && !isOfRoom
 }
 
 /** How hosts have named the session for the company that begins now. */
@@ -157,6 +156,11 @@ export function callForAudience(live: LivePlatform, room: LiveRoom, state: RoomS
   callNewCompany(live, room, state, isNamedAfterCall ? titleOf(event) : state.sessionName)
 }
 
+/** Names the planned meeting of those who stay after others have said goodbye, who were not to read whose it is. */
+export function callAfterGoodbye(live: LivePlatform, room: LiveRoom, state: RoomState, event: EventRecord) {
+  if (companyIn(state)?.name === nameOfRoom(live, room)) callNewCompany(live, room, state, titleOf(event))
+}
+
 /** A guest has come: names the company that they begin, or shows again how theirs is called. */
 export function callForGuest(
   live: LivePlatform,
@@ -171,10 +175,10 @@ export function callForGuest(
     if (before && company.since !== before.since) callForAudience(live, room, state, before)
     return
   }
-  const byDefault = () => nameByDefault(live, room, state, comer.linkedTo)
+  const byDefault = () => nameByDefault(live, room, state, comer.link.title)
   if (!before) {
     // The first guest finds the room as hosts have prepared it.
-    const isPrepared = !isForOther(live, room, comer)
+    const isPrepared = !isForOther(live, room, comer.link)
     return callNewCompany(live, room, state, isPrepared ? state.sessionName : byDefault())
   }
   if (company.since !== before.since) {
