@@ -423,6 +423,21 @@ it('lets one attendee read and sign the contract on stage, also after it was sig
   expect([toNext.canSign, JSON.stringify(toNext)]).toEqual([false, expect.not.stringMatching(/Vera/)])
 })
 
+it('shows a signature in a later webinar to nobody who has the former id of its signer there', async () => {
+  const element = await createOwn()
+  const { hana, gus, sign, stored } = await showInRoom(element)
+  await sign(gus, typed('participant', 'Gus G'))
+  await hana.ask('meeting-state:end')
+  const again = await test.host().enter()
+  await again.ask('meeting-state:session-update', { webinarStarted: true })
+  const signed = { ...element, data: await stored() }
+  await again.ask('meeting-state:element-add', { element: signed })
+  const mallory = await test.page('Mallory', { participantId: gus.participantId }).enter()
+  const { elements } = await mallory.ask('meeting-state:stage-sync')
+  expect(elements).toMatchObject([{ id: element.id, data: { signatures: [{ party: 'participant' }] } }])
+  expect(JSON.stringify(elements)).not.toContain('Gus')
+})
+
 /** The signatures and the status as pages find them, wherever they are in the record. */
 function collectedBy(element: Any) {
   const { data } = normalizeStageElement(element as StageElement)
