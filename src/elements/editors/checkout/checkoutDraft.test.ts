@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { askingWhereTo } from '../../records/selling/checkout'
+import { askingWhereTo, fieldsFor } from '../../records/selling/checkout'
 import { asSoldNow, findCheckoutFault, LACKS_PAYPAL_EMAIL, readCheckoutDraft } from './checkoutDraft'
 
 const NO_WAY_TO_PAY = 'Turn on at least one way to pay.'
@@ -38,6 +38,17 @@ it.each([
   expect(asked).toEqual([expected, expected])
   const { formFields } = askingWhereTo({ ...draft, ...readCheckoutDraft({}), formFields: draft.formFields })
   expect(formFields).toHaveLength(2 + more.length)
+})
+
+it('asks nobody for an address once the host has taken out what was sent', () => {
+  const [mug, book] = readCheckoutDraft({
+    products: [{ name: 'Mug', type: 'physical' }, { name: 'Book' }],
+  }).products
+  const draft = askingWhereTo({ ...readCheckoutDraft({}), products: [mug!, book!] })
+  const idsFor = (products: typeof draft.products) =>
+    fieldsFor({ ...draft, products }, products).map(({ id }) => id)
+  expect(idsFor([mug!, book!])).toContain('shipping_address')
+  expect(idsFor([book!])).not.toContain('shipping_address')
 })
 
 it('the preview has the price that the catalog has now', () => {

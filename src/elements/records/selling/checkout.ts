@@ -256,18 +256,21 @@ export function readCheckout(data: unknown): CheckoutPayload {
   }
 }
 
+/** Whether a checkout sells anything that is sent to its buyers. */
+const sendsAnything = ({ pricing, products }: CheckoutPayload) =>
+  pricing.shippingEnabled || products.some(({ type }) => type === 'physical')
+
 /**
  * Adds a field for the shipping address if anything is shipped and no other text field can hold it.
  * Call this only when shipping has changed: the host may remove the field.
  */
 export function askingWhereTo(draft: CheckoutPayload): CheckoutPayload {
-  const isSent = draft.pricing.shippingEnabled || draft.products.some(({ type }) => type === 'physical')
   const others = draft.formFields.filter(({ id }) => id !== SHIPPING_ADDRESS.id)
   const isAsked = others.some(
     ({ name, type }) => !['name', 'email'].includes(name) && ['text', 'textarea'].includes(type),
   )
   const address = { ...SHIPPING_ADDRESS, displayOrder: others.length }
-  return { ...draft, formFields: isSent && !isAsked ? [...others, address] : others }
+  return { ...draft, formFields: sendsAnything(draft) && !isAsked ? [...others, address] : others }
 }
 
 /**
@@ -282,9 +285,11 @@ export function isShipped(
   return lines.some(isPhysical) || !products.some(isPhysical)
 }
 
-/** What the buyer of these lines is asked. */
+/** What the buyer of these lines is asked. The address stays in the form if what was sent is no longer sold. */
 export const fieldsFor = (checkout: CheckoutPayload, lines: readonly CheckoutProduct[]) =>
-  checkout.formFields.filter(({ id }) => id !== SHIPPING_ADDRESS.id || isShipped(checkout, lines))
+  checkout.formFields.filter(
+    ({ id }) => id !== SHIPPING_ADDRESS.id || (sendsAnything(checkout) && isShipped(checkout, lines)),
+  )
 
 /** A new line of a checkout. */
 export const createCheckoutProduct = (name: string, index: number): CheckoutProduct =>
