@@ -23,7 +23,7 @@ export interface LivePlatform {
    * about there.
    */
   peopleChanged: Signal<[LiveRoom]>
-  /** A guest has gone, and not only to another page. */
+  /** A guest has gone: not only to another page, nor because their connection was lost. */
   guestLeft: Signal<[LiveRoom, Participant]>
   /** A doctor sees the next patient, who has just come in: what was there before them ends with the last visit. */
   nextPatientCame: Signal<[LiveRoom, Participant]>

@@ -130,11 +130,14 @@ export function leaveRoom(live: LivePlatform, room: LiveRoom, participant: Parti
     lastSeenAt,
     isPageClosed: participant.isPageClosed,
   })
-  if (!participant.standing && reason !== 'joined_elsewhere') live.guestLeft.emit(room, participant)
+  // Whoever was cut off may be back, for example from a tunnel, and goes on.
+  const wasCutOff = reason === 'connection_lost' && !participant.isPageClosed
+  if (!participant.standing && reason !== 'joined_elsewhere' && !wasCutOff)
+    live.guestLeft.emit(room, participant)
   tellHostPresence(room)
   room.changed()
   live.peopleChanged.emit(room)
-  closeWhenEmpty(live, room, reason === 'connection_lost' && !participant.isPageClosed)
+  closeWhenEmpty(live, room, wasCutOff)
   planNextEvent(live, room)
 }
 

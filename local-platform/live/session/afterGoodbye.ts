@@ -3,7 +3,7 @@ import type { LivePlatform } from '../live'
 import { clearFormerGuests } from '../people/clearFormerGuests'
 import { companySince } from '../people/companies'
 import { wasThere } from '../people/stays'
-import { beginTalkOfThoseWhoStay, guestsWithHosts } from '../people/talks'
+import { beginTalkOfThoseWhoStay, guestsWithHosts, LOOK_MS } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
 import { holdNextMeeting, listMeetingsOf } from './nextEvent'
@@ -20,8 +20,11 @@ function goOnAfterGoodbye(live: LivePlatform, room: LiveRoom, { person: gone }: 
   if (!meeting || others.length > 0) return
   if (meeting.id === state.eventId) {
     // It has begun when hosts let them in. What people leave who have only come since then stays.
-    if (!wasThere(room, gone.participantId, companySince(room) - 1)) return
+    const begunAt = companySince(room)
+    if (!wasThere(room, gone.participantId, begunAt - 1)) return
     callAfterGoodbye(live, room, state, meeting)
+    // Whoever has stayed for longer than a goodbye, such as a client's manager, has also worked with them.
+    if (live.platform.clock.now() - begunAt > LOOK_MS) return
   } else {
     holdNextMeeting(live, room, state, meeting)
     if (meeting.id !== state.eventId) return

@@ -131,35 +131,42 @@ it('goes on with a lesson that runs over its time when its student comes back, t
   expect(await statusOf(ofAda)).toBe('live')
 })
 
-it('begins the next planned meeting when its guest is let in while somebody stays who was in the one before', async () => {
-  const { host, page } = test
-  const [ofAda, ofBea] = [await plan('Interview: Ada'), await plan('Interview: Bea')]
-  const hana = await host(ofAda).enter()
-  await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
-  const lobby = await page('Lobby').connect()
-  lobby.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
-  await lobby.next('waiting-room-update')
-  const letIn = async (name: string, settings: typeof ofAda) => {
-    const guest = await page(name, settings).connect()
-    await guest.knock()
-    await lobby.ask('admit-participant', { odId: guest.participantId })
-    return guest.enter()
-  }
-  // Her client wants to see both candidates.
-  const cleo = await letIn('Cleo', ofAda)
-  const ada = await letIn('Ada', ofAda)
-  await ada.ask('meeting-state:annotation-start', { stroke: { id: 'Our house', points: [{ x: 0, y: 0 }] } })
-  const bea = await letIn('Bea', ofBea)
-  expect(JSON.stringify([ada.everHeard, (await ada.snapshot()).body])).not.toContain(ofBea.join.sessionName)
-  expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
-  // Once they have said goodbye, it is called after her, and shows nothing of them.
-  for (const guest of [ada, cleo]) {
-    expect(await heldWith(bea)).toEqual(['demo', false])
-    await guest.ask('meeting-state:leave', { leftOnPurpose: true })
-  }
-  expect(await heldWith(bea)).toEqual(['Interview: Bea', false])
-  expect(JSON.stringify((await bea.snapshot()).body)).not.toContain('Our house')
-})
+it.each([
+  ['says goodbye', 0, false],
+  ['works with her, too', 20 * MINUTE_MS, true],
+])(
+  'begins the next planned meeting when its guest is let in while somebody of the one before %s',
+  async (_, stayMs, isKept) => {
+    const { host, page, moveClock } = test
+    const [ofAda, ofBea] = [await plan('Interview: Ada'), await plan('Interview: Bea')]
+    const hana = await host(ofAda).enter()
+    await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+    const lobby = await page('Lobby').connect()
+    lobby.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
+    await lobby.next('waiting-room-update')
+    const letIn = async (name: string, settings: typeof ofAda) => {
+      const guest = await page(name, settings).connect()
+      await guest.knock()
+      await lobby.ask('admit-participant', { odId: guest.participantId })
+      return guest.enter()
+    }
+    // Her client wants to see both candidates.
+    const cleo = await letIn('Cleo', ofAda)
+    const ada = await letIn('Ada', ofAda)
+    await ada.ask('meeting-state:annotation-start', { stroke: { id: 'Our house', points: [{ x: 0, y: 0 }] } })
+    const bea = await letIn('Bea', ofBea)
+    expect(JSON.stringify([ada.everHeard, (await ada.snapshot()).body])).not.toContain(ofBea.join.sessionName)
+    expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
+    await moveClock(stayMs)
+    // Once they have said goodbye, it is called after her, and shows nothing of them.
+    for (const guest of [ada, cleo]) {
+      expect(await heldWith(bea)).toEqual(['demo', false])
+      await guest.ask('meeting-state:leave', { leftOnPurpose: true })
+    }
+    expect(await heldWith(bea)).toEqual(['Interview: Bea', false])
+    expect(JSON.stringify((await bea.snapshot()).body).includes('Our house')).toBe(isKept)
+  },
+)
 
 it('begins the next planned meeting once only its client is there, who has walked in on the one before', async () => {
   const { host, page } = test
@@ -175,6 +182,20 @@ it('begins the next planned meeting once only its client is there, who has walke
   expect(await heldWith(bea)).toEqual(['Interview: Bea', true])
   expect(JSON.stringify((await bea.snapshot()).body)).not.toContain('Our house')
   expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
+})
+
+it('goes on with the meeting of a client who was cut off, though the next one has walked in', async () => {
+  const { host, page, moveClock } = test
+  const [ofAda, ofBea] = [await plan('Interview: Ada'), await plan('Interview: Bea')]
+  const hana = await host(ofAda).enter()
+  const [ada, bea] = [await page('Ada', ofAda).enter(), await page('Bea', ofBea).enter()]
+  ada.cut()
+  await hana.next('meeting-state:participant-connection')
+  await moveClock(MINUTE_MS)
+  await hana.next('meeting-state:participant-left')
+  expect(await heldWith(bea)).toEqual(['Interview: Ada', false])
+  await ada.connect()
+  expect(await ada.join()).toBe('in')
 })
 
 it('begins the next planned meeting with its guest, though nobody has come for the one before', async () => {
