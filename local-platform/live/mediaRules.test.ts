@@ -1,10 +1,11 @@
-import { afterEach, expect, it } from 'vitest'
+import { afterEach, expect, it, vi } from 'vitest'
 import { screenShareUidFor } from '@protocol/mediaUids'
 import { VIEWER_ID_PREFIX } from '@protocol/room/viewers'
 import { USERS } from '../accounts/users/users'
 import { PASSWORD } from '../startTestPlatform'
 import { ROOMS } from '../workspace/rooms/roomRecord'
 import { askForClient, LOUD, TestLine } from './media/TestLine'
+import { Receipts } from './rooms/receipts'
 import { startLiveTest } from './startLiveTest'
 import type { Any, TestPage } from './TestPage'
 
@@ -102,6 +103,22 @@ it('takes nobody for a guest whose id they have brought to the door before that 
   expect(await stranger.join()).toBe('in')
   expect(JSON.stringify(await stranger.all('meeting-state:chat-history-sync'))).not.toContain('Ann alone')
   expect((await ann.snapshot()).body.exists).toBe(true)
+})
+
+it('lets nobody read or hear as a guest whose id they had first, once the door has forgotten whose it was', async () => {
+  const hana = await test.host().enter()
+  const ann = test.page('Ann', { door: { registrationDevice: 'browser of Ann' } })
+  const { participantId } = ann
+  const stranger = test.page('Mal', { participantId, door: { registrationDevice: 'browser of Mal' } })
+  const remembers = vi.spyOn(Receipts.prototype, 'set')
+  const door = await doorOf(stranger)
+  // As after thousands of knocks.
+  for (const receipts of remembers.mock.contexts as Receipts<unknown>[]) receipts.clear()
+  remembers.mockRestore()
+  await ann.enter()
+  expect(ann.participantId).toBe(participantId)
+  expect((await stranger.snapshot()).status).toBe(403)
+  expect(await opensEars(door, await onAir(hana))).toBe(false)
 })
 
 it('lets a breakout room see and hear a speaker who is backstage in the main room', async () => {

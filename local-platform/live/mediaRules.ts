@@ -2,7 +2,7 @@ import type { SendState } from '@protocol/mediaSignaling'
 import { isScreenShareUid } from '@protocol/mediaUids'
 import { breakoutChannelName } from '@protocol/room/records'
 import { breakoutOf, isBreakoutOpenTo } from './breakouts/breakoutAssignments'
-import { hasSignedOut, isGrantGood } from './doors/isGrantGood'
+import { isOfFormerOwner, isGrantGood } from './doors/isGrantGood'
 import { hasUid } from './doors/mediaUidOwners'
 import type { LivePlatform } from './live'
 import { mediaNetworkOf } from './media/mediaNetwork'
@@ -120,7 +120,7 @@ function judgeMember(
 ): MediaVerdict {
   const { participantId, agoraUid } = holder
   // Somebody who knew an account's old password may have the id and the uid of its owner's page.
-  if (holder.is === 'person' && hasSignedOut(live, room, holder)) return 'out'
+  if (holder.is === 'person' && isOfFormerOwner(live, room, holder)) return 'out'
   const participant = room.participants.get(agoraUid)
   if (room.state && participant?.person.participantId === participantId)
     return judgePerson(live, room, room.state, participant, token)

@@ -1,5 +1,5 @@
 import type { AdmissionGrant } from '../doors/admissionGrants'
-import { hasSignedOut } from '../doors/isGrantGood'
+import { isOfFormerOwner } from '../doors/isGrantGood'
 import type { LivePlatform } from '../live'
 import { isOutOfSight } from '../people/talks'
 import type { LiveRoom } from '../rooms/liveRoom'
@@ -17,7 +17,7 @@ export function participantByGrant(
   room: LiveRoom,
   grant: AdmissionGrant,
 ): Participant | null {
-  if (hasSignedOut(live, room, grant)) return null
+  if (isOfFormerOwner(live, room, grant)) return null
   const { platform } = live
   const { participantId } = grant
   const participant = room.participantOf(participantId)

@@ -1,6 +1,7 @@
 import { SIGN_INS } from '../../accounts/users/signIns'
 import { isLeftToSpecialist } from '../clinic/visitDoor'
 import type { LivePlatform } from '../live'
+import { isSamePerson, type KnownPerson, personKeysOf } from '../people/personKey'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Standing } from '../rooms/roomRecords'
 import type { AdmissionGrant } from './admissionGrants'
@@ -14,7 +15,7 @@ import { hasLostSeat } from './registrationSeats'
  * stays signed in by a new token. A copy of the old token is worth nothing in another browser. In
  * one that claims to be the same, it ends once its owner has come in by the new one.
  */
-export function hasSignedOut(
+function hasSignedOut(
   { platform }: LivePlatform,
   { state }: LiveRoom,
   { signInId, signInRenewals = 0, device }: Pick<AdmissionGrant, 'signInId' | 'signInRenewals' | 'device'>,
@@ -28,6 +29,19 @@ export function hasSignedOut(
   return signInRenewals < latest
 }
 
+/**
+ * Whether a grant doesn't stand for the person who is in the room under its id: their sign-in has ended, or it was never
+ * theirs. After thousands of knocks, the door has forgotten in which browser an id first came.
+ */
+export function isOfFormerOwner(
+  live: LivePlatform,
+  room: LiveRoom,
+  grant: KnownPerson & Pick<AdmissionGrant, 'signInId' | 'signInRenewals'>,
+): boolean {
+  const known = room.state?.personKeys[grant.participantId]
+  return hasSignedOut(live, room, grant) || (known !== undefined && !isSamePerson(known, personKeysOf(grant)))
+}
+
 /** Why a grant no longer opens the room, or null if it does. */
 export function grantFault(
   live: LivePlatform,
@@ -36,7 +50,7 @@ export function grantFault(
   standing: Standing,
 ): EntryRefusal | 'GRANT_SPENT' | null {
   if (grant.roomId !== room.id || grant.sittingId !== room.sittingId) return 'GRANT_SPENT'
-  if (hasLostSeat(room, grant) || !hasUid(live, room, grant) || hasSignedOut(live, room, grant))
+  if (hasLostSeat(room, grant) || !hasUid(live, room, grant) || isOfFormerOwner(live, room, grant))
     return 'GRANT_SPENT'
   if (standing && isLeftToSpecialist(live.platform, room, grant.accountUserId)) return 'GRANT_SPENT'
   // Before the session starts, only people who may start it have a grant.

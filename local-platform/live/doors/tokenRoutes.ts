@@ -28,7 +28,7 @@ import { type AdmissionGrant, readGrant, sealGrant } from './admissionGrants'
 import { describeDoor, describeEntrant, isInRoomFor } from './describeEntrant'
 import { entryRefusal, REFUSAL_TEXTS } from './entryRefusal'
 import { formerRegistrationOf } from './formerRegistration'
-import { hasSignedOut, isGrantGood } from './isGrantGood'
+import { isOfFormerOwner, isGrantGood } from './isGrantGood'
 import { isSwitchedOff } from './isSwitchedOff'
 import { giveUid } from './mediaUidOwners'
 import { takeRegistrationSeat } from './registrationSeats'
@@ -306,8 +306,8 @@ function checkHeldGrant(
   const isTheirs = grant?.roomId === room.id && grant.participantId === participantId
   // Somebody who has signed in again has another sign-in, but the same account: their grant stays
   // good.
-  const isOfOldSignIn = isTheirs && hasSignedOut(live, room, grant) && grant.accountUserId !== caller?.user.id
-  if (!isTheirs || isOfOldSignIn) throw grantRefusal('place_expired')
+  const isSpent = isTheirs && isOfFormerOwner(live, room, grant) && grant.accountUserId !== caller?.user.id
+  if (!isTheirs || isSpent) throw grantRefusal('place_expired')
   // A host who opens the room for the next event takes the sitting along. For other people, the
   // grant must also be of the running session.
   const hasUidThere = room.uidOwners.get(grant.agoraUid) !== undefined

@@ -4,7 +4,7 @@ import { Refusal } from '../../ground/refusal'
 import { noSeat } from '../../live/audience/seats'
 import type { PersonAtDoor } from '../../live/doors/describeEntrant'
 import { stillRunsRoom } from '../../live/doors/identifyAsker'
-import { hasSignedOut } from '../../live/doors/isGrantGood'
+import { isOfFormerOwner } from '../../live/doors/isGrantGood'
 import { liveOf } from '../../live/live'
 import { presentStandingOf } from '../../live/people/standingOfAccount'
 import type { LiveRoom } from '../../live/rooms/liveRoom'
@@ -149,7 +149,7 @@ class Broadcasts {
     const standing = before && host.accountUserId ? presentStandingOf(live, room, host.accountUserId) : null
     return (
       isThere(room, host) &&
-      !hasSignedOut(live, room, host) &&
+      !isOfFormerOwner(live, room, host) &&
       stillRunsRoom(live, room, { ...host, standing })
     )
   }
