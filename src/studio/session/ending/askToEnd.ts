@@ -1,5 +1,5 @@
 import { isServiceUid } from '@protocol/mediaUids'
-import { isManagerRole } from '@protocol/roles'
+import { canPresentRole } from '@protocol/roles'
 import type { MeetingStateValue } from '@/realtime/room/client/MeetingStateValue'
 import { webinarViewersOf } from '../../panels/people/webinarViewers'
 import type { Studio } from '../../state/Studio'
@@ -10,20 +10,20 @@ export const isWebinarRunning = ({ snapshot }: Pick<MeetingStateValue, 'snapshot
 
 /**
  * Asks the host before an end. The question keeps the people and the launch of the webinar that the
- * host sees now.
+ * host sees now. Speakers are no attendees of a webinar.
  */
 export function askToEnd(studio: Studio, kind: 'all' | 'webinar'): void {
   const { room, entry, panels } = studio
   const { snapshot } = room.get()
-  const leaving = Object.entries(snapshot?.participants ?? {}).filter(
+  const others = Object.entries(snapshot?.participants ?? {}).filter(
     ([uid, { participantId, role }]) =>
       !isServiceUid(uid) &&
       participantId !== entry.get().participantId &&
-      (kind === 'all' || !isManagerRole(role)),
+      (kind === 'all' || !canPresentRole(role)),
   )
   panels.openDialog('endSession', {
     kind,
-    liveAttendeeCount: leaving.length + webinarViewersOf(studio).get().length,
+    liveAttendeeCount: others.length + webinarViewersOf(studio).get().length,
     launchShown: snapshot?.webinarLaunchedAt ?? null,
   })
 }
