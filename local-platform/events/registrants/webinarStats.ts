@@ -318,8 +318,7 @@ export async function countWebinarStats(platform: Platform, session: EventRecord
     questionsAnswered: answered,
     questionsPending: questions.length - answered,
     leadCount,
-    // A webinar with leads but without sales shows its leads instead.
-    revenue: { available: sales.count > 0 || leadCount === 0, ...sales },
+    revenue: { available: true, ...sales },
     attendanceBreakdown: {
       attended: attendees.length,
       registered: notJoined,

@@ -59,7 +59,8 @@ export function WebinarSnapshot({
     [t('Registered{#people}'), <CountText key="count" count={registered} />],
     [t('Attended{#people}'), grouped(stats.totalAttendees)],
     [t('Show Rate'), stats.showRate === null ? '—' : `${stats.showRate ?? 0}%`],
-    leadCount > 0 && !revenue
+    // Who has leads but no sales yet wants to see the leads.
+    leadCount > 0 && !revenue?.count
       ? ([t('Leads'), grouped(leadCount)] as const)
       : ([t('Revenue'), revenueText(t, revenue)] as const),
   ] as const
