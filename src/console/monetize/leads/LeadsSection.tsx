@@ -110,7 +110,7 @@ function Leads({ search }: { search: string }) {
           {data.length > 0 && (
             <p className="text-xs text-muted-foreground">
               {t(
-                'The score is a rule of thumb: up to 70 points for staying 45 minutes, and 15 for each of the first two questions.',
+                'The score is a rule of thumb: up to 70 points for staying 45 minutes, and 15 for each of the first two questions. For a form, it counts what came before it was sent.',
               )}
             </p>
           )}
