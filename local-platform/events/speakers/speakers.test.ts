@@ -255,6 +255,15 @@ it('treats somebody who spoke in the room before like any other guest', async ()
   expect((await onLink(link).askDoor()).body.code).toBe('WEBINAR_BROADCAST_NOT_LIVE')
 })
 
+it('has speakers wait whose host is in the room the day before, at the door as in the waiting room', async () => {
+  await test.host({ room }).enter()
+  const sam = await onLink((await call('POST', '', SAM)).body.speaker.link).connect()
+  expect((await sam.askDoor()).body.code).toBe('WEBINAR_BROADCAST_NOT_LIVE')
+  await sam.knock()
+  // "Admitted" would send the page back to the door, without end.
+  expect(sam.everHeard).toMatchObject([{ event: 'waiting-room-session-pending' }])
+})
+
 it('lets nobody past the waiting room of a call that the host has in the same room before the webinar', async () => {
   const scheduled_start = new Date(Date.now() + 3_600_000).toISOString()
   const path = `/api/entities/scheduled-meeting/${webinarId}`

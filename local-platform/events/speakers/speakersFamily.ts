@@ -14,6 +14,7 @@ import { runsRoom } from '../../live/rooms/roles'
 import type { Removal } from '../../live/rooms/roomState'
 import { isWebinarOver } from '../../live/session/kinds'
 import type { Family, Platform } from '../../platform'
+import { isOnNow } from '../checkPersonalLink'
 import { type EventRecord, readFirstText, isSessionOf, sessionsIn } from '../eventRecords'
 import { needManagedSession } from '../registrants/managedSession'
 import { putOutOfRoom } from '../registrations/putOutOfRoom'
@@ -88,9 +89,11 @@ export const speakersFamily: Family = {
     const live = liveOf(platform)
     live.isSpeaker = (room, seatId) => {
       const speaker = speakers.get(seatId)
+      const webinar = speaker && sessionsIn(platform).get(speaker.webinarId)
       const { eventId, sessionType } = room.state ?? {}
       // Hosts also use the room for other calls. A speaker who comes too early must not enter one.
-      const isOtherCall = sessionType === 'meeting' && eventId !== speaker?.webinarId
+      const isOtherCall =
+        !webinar || !isOnNow(platform, room, webinar) || (sessionType === 'meeting' && !eventId)
       // A removed co-host could otherwise come back with a link that they have created. So such a
       // link doesn't admit anybody directly.
       // A doctor's patients have no audience. Speakers would walk in on them.
