@@ -8,7 +8,7 @@ import { SessionTypeTile } from '@/dashboard/sessions/card/SessionTypeTile'
 import { StartNote } from '@/dashboard/sessions/card/StartNote'
 import * as read from '@/dashboard/sessions/sessionRecord'
 import { hasSessionManagementRole, hasSessionStartRole } from '@/dashboard/sessions/sessionRoles'
-import { sessionStartTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabel'
+import { sessionStartTimeLabel, sessionTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabel'
 import { themeOfSessionType } from '@/dashboard/sessions/sessionTypeThemes'
 import { startActionLabel, startBlockNotice } from '@/dashboard/sessions/start/sessionStartAccess'
 import { sessionStartLinks } from '@/dashboard/sessions/start/sessionStartLinks'
@@ -75,9 +75,6 @@ export function NextUp(props: SessionProps) {
   const { session, facts } = props
   const t = useRoomTranslation()
   const { type, links, title, host, start, note, action, opens } = describeSession(props)
-  const liveSince = read.parseSessionDate(session.series_live_since)
-  // `now` moves once a minute, so the session may have started after it.
-  const since = liveSince ? new Date(Math.min(+liveSince, +facts.now)) : start
   const checklist = hasSessionStartRole(session, facts.user)
     ? checklistOf(session, facts.rooms, {
         hasStartLink: links.hasStartLink,
@@ -91,7 +88,7 @@ export function NextUp(props: SessionProps) {
         <Badge variant={isLive(session) ? 'success' : 'secondary'}>
           {t(nextUpLabel(session, facts.now))}
         </Badge>
-        {sessionStartTimeLabel(since, facts.now, { isLive: isLive(session), t })}
+        {sessionTimeLabel(session, facts.now, t)}
       </div>
       <div className="flex gap-3">
         <SessionTypeTile type={type} className="size-11" />
@@ -137,8 +134,7 @@ export function NextUp(props: SessionProps) {
 export function LiveSessionCard(props: SessionProps) {
   const t = useRoomTranslation()
   const { type, title, host, start, opens } = describeSession(props)
-  const { series_live_since, started_at, startedAt } = props.session
-  const since = read.parseSessionDate(series_live_since || started_at || startedAt) ?? start
+  const since = read.liveSinceOf(props.session) ?? start
   return (
     <button
       type="button"

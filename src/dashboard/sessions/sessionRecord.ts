@@ -80,6 +80,10 @@ const firstDate = (session: SessionRecord, fields: string[]) =>
 export const scheduledSessionStart = (session: SessionRecord): Date | null =>
   nextSeriesStart(session) ?? parseSessionDate(heldStartOf(session)) ?? firstDate(session, START_FIELDS)
 
+/** Since when a running session has been on, as far as it is known. */
+export const liveSinceOf = (session: SessionRecord): Date | null =>
+  parseSessionDate(session.series_live_since || session.started_at || session.startedAt)
+
 /** When the session is planned to end. */
 export function scheduledSessionEnd(session: SessionRecord): Date | null {
   const start = nextSeriesStart(session)

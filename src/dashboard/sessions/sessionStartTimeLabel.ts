@@ -1,5 +1,12 @@
 import { translate, type Translate } from '@/lib/language/translate'
 import { serverNow } from '@/lib/time/serverNow'
+import {
+  isLiveSessionStatus,
+  liveSinceOf,
+  scheduledSessionStart,
+  scheduledSessionStatus,
+  type SessionRecord,
+} from './sessionRecord'
 
 function distanceText(minutes: number, t: Translate): string {
   if (minutes < 90) return t('{count} min', { count: minutes })
@@ -25,4 +32,15 @@ export function sessionStartTimeLabel(
   const time = distanceText(Math.ceil(Math.abs(minutesAhead)), t)
   if (minutesAhead > 0) return t('starts in {time}', { time })
   return isLive ? t('started {time} ago', { time }) : t('was due {time} ago', { time })
+}
+
+/** The same for a record. One that began early says so until its planned time, and counts from its true start then. */
+export function sessionTimeLabel(session: SessionRecord, now: Date, t: Translate): string {
+  const isLive = isLiveSessionStatus(scheduledSessionStatus(session))
+  const start = scheduledSessionStart(session)
+  const since = isLive ? liveSinceOf(session) : null
+  const isAhead = !session.series_live_since && start && start > now
+  // `now` moves once a minute, so the session may have started after it.
+  const shown = since && !isAhead ? new Date(Math.min(+since, +now)) : start
+  return sessionStartTimeLabel(shown, now, { isLive, t })
 }

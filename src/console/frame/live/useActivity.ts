@@ -1,7 +1,7 @@
 import { firstText } from '@protocol/fields'
 import { getRoomName } from '@/dashboard/rooms/room'
 import { invitingHostOf } from '@/dashboard/sessions/sessionRecord'
-import { sessionStartTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabel'
+import { sessionTimeLabel } from '@/dashboard/sessions/sessionStartTimeLabel'
 import { useTranslation } from '@/lib/language/translate'
 import { useAgenda } from '../../data/sessions'
 
@@ -20,7 +20,7 @@ export function useActivity() {
       text: session.title,
       host,
       who: who === session.title ? '' : who,
-      when: isLive && !session.start ? t('Live') : sessionStartTimeLabel(session.start, now, { isLive, t }),
+      when: isLive && !session.start ? t('Live') : sessionTimeLabel(session, now, t),
     }
   })
 }
