@@ -56,7 +56,7 @@ export function readGlobalStats(answer: unknown) {
     totalAttendees: numberOf(stats.totalAttendees),
     replayViews,
     totalRecordings,
-    replayRate: totalRecordings > 0 ? Math.round(replayViews / totalRecordings) : 0,
+    replayRate: totalRecordings > 0 ? Math.round((10 * replayViews) / totalRecordings) / 10 : 0,
     // Null means that the value is unknown. A zero would say that nobody stayed or took part.
     avgWatchMin: stats.avgWatchMin === null ? undefined : numberOf(stats.avgWatchMin),
     engagementRate: stats.engagementRate === null ? undefined : numberOf(stats.engagementRate),
