@@ -30,7 +30,7 @@ const LANDING_LAYOUT_CHOICES = [
     page: 'linear-gradient(160deg, #475569, #0f172a)', shapes: [[29, 8, 38, 38, WHITE], [34, 14, 28, 4, INK], [34, 23, 28, 2, PALE], [34, 35, 28, 6, PRIMARY]],
   },
   {
-    id: 'agenda_first', name: text('Agenda First'), description: text('Title and description on top, hosts and form below'),
+    id: 'agenda_first', name: text('Agenda First'), description: text('Title and description on top, the form below'),
     page: `linear-gradient(${PRIMARY} 40%, #f8fafc 40%)`, shapes: [[8, 8, 44, 5, WHITE], [8, 28, 42, 4, PALE], [8, 35, 42, 4, PALE], [8, 42, 42, 4, PALE], [60, 28, 28, 18, '#e2e8f0']],
   },
   {
