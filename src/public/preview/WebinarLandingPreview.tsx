@@ -41,6 +41,7 @@ function WebinarLandingPreview({
     brand_name: brandName,
     session_type: 'webinar',
     require_registration: form.require_registration,
+    approval_mode: form.approval_mode,
     require_passcode: form.require_passcode,
     waiting_room_enabled: form.waiting_room_enabled,
     cta_text: form.cta_text || DEFAULT_CTA_TEXT,
