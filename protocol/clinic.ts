@@ -20,6 +20,8 @@ export interface WarmHandoff {
   reopenCount?: number
   /** The specialist was let in, and has not arrived yet. */
   admitted?: boolean
+  /** The doctor had left the patient alone by the time that the request ended. */
+  doctorLeft?: boolean
 }
 
 /** Somebody in the call whom the doctor can name as the patient. */

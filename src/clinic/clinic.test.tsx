@@ -145,6 +145,8 @@ test('a request goes on when its dialog is closed, and the doctor hears why it w
   expect(picker.state.get().isBusy).toBe(false)
 })
 
+const NOBODY_CAME = 'No specialist claimed this request. Please contact your clinic.'
+
 test.each<[Omit<WarmHandoff, 'handoffId'>, string | null, string | null]>([
   [{ status: 'waiting', admitted: true }, null, null],
   [
@@ -153,11 +155,8 @@ test.each<[Omit<WarmHandoff, 'handoffId'>, string | null, string | null]>([
     'A specialist will be joining shortly.',
   ],
   [{ status: 'expired' }, null, null],
-  [
-    { status: 'expired', reopenCount: 1 },
-    'No specialist claimed this request. Please contact your clinic.',
-    null,
-  ],
+  [{ status: 'expired', reopenCount: 1 }, NOBODY_CAME, null],
+  [{ status: 'expired', doctorLeft: true }, NOBODY_CAME, null],
 ])('%o is put into words for patients and for staff', (state, forPatients, forStaff) => {
   const lines = [false, true].map((isStaff) =>
     specialistRequestStatusLine({ handoffId: 'h1', ...state }, isStaff),

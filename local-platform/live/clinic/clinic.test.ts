@@ -1451,6 +1451,18 @@ it('tells nobody in the next visit how the request for the patient before has en
   expect(await listed('')).toMatchObject([{ patientName: 'Pia' }])
 })
 
+it('tells a patient whom the doctor has left alone that no specialist has come', async () => {
+  const { doctor, letIn, request, reaches, invited } = await openVisit()
+  const pia = await letIn(invited('Pia'))
+  await request(pia)
+  await doctor.ask('meeting-state:leave', { leftOnPurpose: true })
+  await test.moveClock(61_000)
+  await reaches('expired')
+  const headers = { 'X-Halvo-Admission': pia.grant ?? '' }
+  const { body } = await test.platform.call('GET', `${VISIT}/warm-handoff`, { headers })
+  expect(body.handoff).toMatchObject({ status: 'expired', doctorLeft: true })
+})
+
 it('takes the rights of a specialist who was the host of the visit', async () => {
   fakeBrowsers()
   const { doctor, letIn, request, reaches, invited } = await openVisit()

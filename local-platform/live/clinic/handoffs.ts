@@ -87,6 +87,7 @@ export const showHandoff = ({
   patientRequested,
   reopenCount,
   claim,
+  wasDoctorPresent,
 }: StoredHandoff): WarmHandoff => ({
   handoffId: id,
   status,
@@ -94,6 +95,7 @@ export const showHandoff = ({
   patientRequested,
   reopenCount,
   admitted: claim?.isAdmitted === true,
+  doctorLeft: !wasDoctorPresent,
 })
 
 /**
