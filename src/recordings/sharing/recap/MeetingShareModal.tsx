@@ -96,6 +96,13 @@ function IncludeOptions({
           {t(label)}
         </label>
       ))}
+      {(included.transcript || included.summary) && (
+        <p className="w-full text-xs text-muted-foreground">
+          {t(
+            'Read the transcript and the summary first. They may also hold what hosts said before their guests came, or after they had left.',
+          )}
+        </p>
+      )}
     </fieldset>
   )
 }
