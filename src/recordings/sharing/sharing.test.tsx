@@ -95,6 +95,7 @@ test.each([
       recording={recordingOf({ shareSettings: { isPublic: true, expiresAt: '2020-01-01' } })}
     />,
   )
+  expect(screen.queryByText(/will stop being shared after/)).toBeNull()
   await press('Save & Copy Link')
   expect(onSave).not.toHaveBeenCalled()
   await press('Clear date')

@@ -107,6 +107,7 @@ function Expiration({ sharing: { form, edit }, recording }: { sharing: Sharing; 
   const t = useTranslation()
   const [tomorrow] = useState(() => toDateText(new Date(serverNow() + DAY_MS)))
   const value = formatLongDay(parseDateText(form.expires_at))
+  const isAhead = (form.expires_at ?? '') >= toDateText(new Date(serverNow()))
   const whatEnds =
     recording.isRegistrantsReplay === true
       ? t('The link stops working after {value}. People who registered for the event can still watch.', {
@@ -115,7 +116,7 @@ function Expiration({ sharing: { form, edit }, recording }: { sharing: Sharing; 
       : t('This recording will stop being shared after {value}.', { value })
   return (
     <Section title={t('Expiration')}>
-      <Field label={t('Expires On (Optional)')} help={value && whatEnds}>
+      <Field label={t('Expires On (Optional)')} help={isAhead && whatEnds}>
         {(field) => (
           <div className="flex gap-2">
             <Input
