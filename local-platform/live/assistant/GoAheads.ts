@@ -77,9 +77,12 @@ export class GoAheads {
     if (!errand.isCurrent) return undefined
     if (!look) return errand.answer('failed', text("I couldn't check that."))
     // The look's answer may name contracts and polls of the host's library. Guests must not read
-    // it.
+    // it, also when a host has asked in front of them.
     const reason = errand.isFromManager ? endingOf(look).line : text("I can't tell which one you mean.")
-    if (!look.ok) return errand.answer('failed', reason)
+    if (!look.ok) {
+      errand.isPrivate ||= errand.isFromManager
+      return errand.answer('failed', reason)
+    }
     return this.#askGoAhead(errand, { rule, args: { ...args, targets: look.data?.targets } }, look.data)
   }
 

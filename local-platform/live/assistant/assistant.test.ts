@@ -231,11 +231,15 @@ it('quotes nothing any more of a message that she was asked to delete, or that i
 
 it('tells a guest no names from the host’s library, unless a host agrees', async () => {
   const { hana, gus } = await meet()
+  const question = { ok: false, message: 'Which contract: Settlement Miller, Divorce Schmidt?' }
   const answers = [
-    { ok: false, message: 'Which contract: Settlement Miller, Divorce Schmidt?' },
+    question,
+    question,
     { ok: true, message: '', data: { pin: { element: 'Settlement Miller' }, targets: ['e1'] } },
   ]
   hana.socket.on('oxa:look', (_: Any, acknowledge: (result: object) => void) => acknowledge(answers.shift()!))
+  await writes(hana, '@Oxa show the contract')
+  expect(await answerTo(hana)).toMatchObject({ message: question.message })
   await writes(gus, '@Oxa show the contract')
   await answerTo(gus)
   await writes(gus, '@Oxa show the contract of Miller')
