@@ -18,6 +18,9 @@ const QUICK_PROMPTS = [
   text('Show everyone the notes'),
 ]
 
+/** Otherwise hosts could take the tab for theirs alone, as its views have a button "Show everyone". */
+const SHARED = text('Everyone on stage can read this tab. Oxa answers in chat.')
+
 function describeReply({ ok, code }: OxaReply): string {
   if (ok) return text('Sent. Oxa answers in chat.')
   return CHAT_OFF_CODES.has(code)
@@ -91,9 +94,12 @@ export function OxaAskForm({ oxa }: { oxa: Pick<OxaLive, 'ask' | 'command'> }) {
       </div>
       <p
         aria-live="polite"
-        className={cn('-mt-1 min-h-4 text-xs', reply?.ok ? 'text-muted-foreground' : 'text-destructive')}
+        className={cn(
+          '-mt-1 min-h-4 text-xs',
+          reply?.ok === false ? 'text-destructive' : 'text-muted-foreground',
+        )}
       >
-        {reply && t(describeReply(reply))}
+        {t(reply ? describeReply(reply) : SHARED)}
       </p>
     </div>
   )
