@@ -1,5 +1,6 @@
 import { ArrowUp, Info, Lock, X } from 'lucide-react'
 import { useEffect, useRef } from 'react'
+import { OXA_PARTICIPANT_ID } from '@protocol/oxa/live'
 import { Button } from '@/components/ui/Button'
 import { Spinner } from '@/components/ui/Spinner'
 import { useTranslation } from '@/lib/language/translate'
@@ -7,7 +8,7 @@ import { useLive } from '@/lib/live/useLive'
 import { hasCoarsePointer } from '@/lib/look/mediaQueries'
 import { MentionField } from '../mentions/MentionField'
 import { CardAction } from '../messages/CardAction'
-import { EVERYONE } from '../messages/chatMessage'
+import { EVERYONE, partnerOf } from '../messages/chatMessage'
 import { ReplyQuote } from '../messages/MessageBody'
 import { useChat } from '../panel/useChat'
 import { hasPartnerLeft } from '../store/chatPeople'
@@ -25,15 +26,17 @@ function ComposerNote({ channel, name }: { channel: string; name: string }) {
   const obstacle = block ? t(block) : hasLeft && t('{name} is not currently in the room', { name })
   if (!obstacle && channel === EVERYONE) return null
   const Icon = obstacle ? Info : Lock
+  const readers =
+    partnerOf(channel) === OXA_PARTICIPANT_ID
+      ? t('Only you see this chat. What Oxa notes, everyone on stage can read.')
+      : t('Only you and {name} see these messages.', { name })
   return (
     <p
       role="status"
       className={`flex items-center gap-1.5 px-1 text-xs ${obstacle ? 'text-warning' : 'text-muted-foreground'}`}
     >
       <Icon aria-hidden className="size-3.5 shrink-0" />
-      <span className="line-clamp-2 wrap-anywhere">
-        {obstacle || t('Only you and {name} see these messages.', { name })}
-      </span>
+      <span className="line-clamp-2 wrap-anywhere">{obstacle || readers}</span>
     </p>
   )
 }
