@@ -14,7 +14,9 @@ import { useVisitHandoff } from './useVisitHandoff'
 
 function StatusLine({ handoff }: { handoff: WarmHandoff | null }) {
   const t = useTranslation()
-  const line = specialistRequestStatusLine(handoff, false)
+  const hasHost = useLive(useStudio().room, ({ currentHostId }) => currentHostId !== null)
+  // A doctor who is there, or is back, says what comes next.
+  const line = handoff?.status === 'expired' && hasHost ? null : specialistRequestStatusLine(handoff, false)
   return line && <StudioNotice icon={Stethoscope} title={t(line)} />
 }
 
