@@ -15,7 +15,7 @@ import { AUDIO_ONLY_KEY } from '../identity/viewerKeys'
 import type { OpenViewerSession } from '../join/OpenViewerSession'
 import { viewerMeetingState } from '../room/state/viewerMeetingState'
 import type { EventBrand } from '../waiting-room/usePublicWebinar'
-import { usePrivateNotices } from './chat/privateMessages'
+import { usePrivateAnswers, usePrivateNotices } from './chat/privateMessages'
 import { type PanelName, SidePanel } from './SidePanel'
 import { ViewerStage } from './stage/ViewerStage'
 import { ViewerSessionContext } from './useViewerSession'
@@ -72,6 +72,7 @@ export default function Watching({ viewer, brand, title, firstPanel }: WatchingP
   const audioOnly = useAudioOnly()
   const loaderBrand = buildLoaderBrand({ ownerBrand: brand.owner, brandKit: brand })
   useLivePage(viewer)
+  usePrivateAnswers(viewer)
   usePrivateNotices(viewer.room.socket, panel === 'chat', openChat)
 
   return (

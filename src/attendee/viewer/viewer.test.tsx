@@ -8,7 +8,7 @@ import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { readViewerAddress } from '../identity/viewerAddress'
 import { rememberViewerPrejoin } from '../identity/viewerSession'
 import type { OpenViewerSession } from '../join/OpenViewerSession'
-import { usePrivateNotices } from './chat/privateMessages'
+import { usePrivateAnswers, usePrivateNotices } from './chat/privateMessages'
 import { ViewerChatPanel } from './chat/ViewerChatPanel'
 import { type BannerFacts, chooseBanner } from './stage/chooseBanner'
 import { watchStreamErrors } from './stream/streamErrors'
@@ -223,4 +223,22 @@ it.each([
   for (const tell of listeners)
     tell({ message: { id: 'm1', user: 'Hedda', message: 'A soft 4B', ...message } })
   expect(toasts.shown).toHaveLength(count)
+})
+
+it('answers a private message in private, and sends what was being written to everyone there', () => {
+  const listeners: ((notice: object) => void)[] = []
+  const socket = { on: (_event: string, listener: never) => listeners.push(listener), off() {} }
+  const addressee = createLive<object | null>(null)
+  const draft = createLive('Great ta')
+  const joinState = createLive({ ack: { participantId: 'pia' } })
+  const viewer = { room: { socket, joinState, chat: { addressee } }, typed: { message: draft } }
+  renderHook(() => usePrivateAnswers(viewer as never))
+  const hear = (message: object) => listeners.forEach((tell) => tell({ message }))
+  hear({ userId: 'hana', user: 'Hana', message: 'What is your number?', recipientId: 'pia' })
+  expect(addressee.get()).toBeNull()
+  draft.set('')
+  expect(addressee.get()).toEqual({ id: 'hana', name: 'Hana' })
+  hear({ userId: 'pia', user: 'Pia', message: '555 0100', recipientId: 'hana' })
+  hear({ userId: 'gus', user: 'Gus', message: 'Hello', channel: 'Everyone' })
+  expect(addressee.get()).toEqual({ id: 'hana', name: 'Hana' })
 })
