@@ -25,6 +25,11 @@ export class Errand {
    * private.
    */
   isPrivate: boolean
+  /**
+   * Whether the answer names things of the host's own library, such as another client's contract.
+   * Only the asker reads it, though everybody may have read the request.
+   */
+  namesOwnThings = false
   readonly #presence: Presence
   readonly #visitId: string | undefined
   readonly #at: string
@@ -55,6 +60,10 @@ export class Errand {
     return this.#presence.visit?.id === this.#visitId
   }
 
+  get #isAnswerPrivate(): boolean {
+    return this.isPrivate || this.namesOwnThings
+  }
+
   /** The request as it reads now: its message may have been edited or deleted. */
   get #words(): string {
     const { messageId, words } = this.asked
@@ -64,7 +73,7 @@ export class Errand {
 
   /** The line as her caption, where the room may read it. */
   captionOf(line: OxaLine): OxaLine | undefined {
-    return this.isPrivate ? undefined : line
+    return this.#isAnswerPrivate ? undefined : line
   }
 
   /** Writes the answer into the chat, under the request. Returns the message's id. */
@@ -80,7 +89,7 @@ export class Errand {
     return postOxaMessage(
       this.#presence,
       { ...more, line, request, kind },
-      this.isPrivate ? this.askerId : null,
+      this.#isAnswerPrivate ? this.askerId : null,
     )
   }
 
@@ -99,7 +108,7 @@ export class Errand {
       at: this.#at,
       text: this.#words,
       outcome,
-      ...(line && { result: englishOf(line), resultLine: line }),
+      ...(line && !this.namesOwnThings && { result: englishOf(line), resultLine: line }),
     } as const
     const known = visit.commands.findIndex(({ id }) => id === this.#id)
     const commands = known < 0 ? [...visit.commands, command] : visit.commands.with(known, command)

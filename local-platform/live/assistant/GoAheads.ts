@@ -73,16 +73,13 @@ export class GoAheads {
     if (!page) return errand.answer('failed', NO_HOST)
     if (!rule.looks) return this.#askGoAhead(errand, wish)
 
+    // Guests must not read what a look finds, also when a host has asked in front of them.
+    errand.namesOwnThings = errand.isFromManager
     const look = await lookThrough(this.#presence, page, rule.action, args)
     if (!errand.isCurrent) return undefined
     if (!look) return errand.answer('failed', text("I couldn't check that."))
-    // The look's answer may name contracts and polls of the host's library. Guests must not read
-    // it, also when a host has asked in front of them.
-    const reason = errand.isFromManager ? endingOf(look).line : text("I can't tell which one you mean.")
-    if (!look.ok) {
-      errand.isPrivate ||= errand.isFromManager
-      return errand.answer('failed', reason)
-    }
+    const reason = errand.namesOwnThings ? endingOf(look).line : text("I can't tell which one you mean.")
+    if (!look.ok) return errand.answer('failed', reason)
     return this.#askGoAhead(errand, { rule, args: { ...args, targets: look.data?.targets } }, look.data)
   }
 
@@ -151,7 +148,7 @@ export class GoAheads {
       status: 'pending',
       expiresAt: askedAt + CARD_LIFE_MS,
     }
-    const isForAsker = !found || errand.isFromManager
+    const isForAsker = !found || errand.namesOwnThings
     const messageId = errand.say(
       text('I need a go-ahead from a host for this.'),
       isForAsker ? { cards: [card] } : {},

@@ -232,20 +232,19 @@ it('quotes nothing any more of a message that she was asked to delete, or that i
 it('tells a guest no names from the host’s library, unless a host agrees', async () => {
   const { hana, gus } = await meet()
   const question = { ok: false, message: 'Which contract: Settlement Miller, Divorce Schmidt?' }
-  const answers = [
-    question,
-    question,
-    { ok: true, message: '', data: { pin: { element: 'Settlement Miller' }, targets: ['e1'] } },
-  ]
+  const found = { ok: true, message: '', data: { pin: { element: 'Settlement Miller' }, targets: ['e1'] } }
+  const answers = [question, question, found, found]
   hana.socket.on('oxa:look', (_: Any, acknowledge: (result: object) => void) => acknowledge(answers.shift()!))
   await writes(hana, '@Oxa show the contract')
   expect(await answerTo(hana)).toMatchObject({ message: question.message })
   await writes(gus, '@Oxa show the contract')
   await answerTo(gus)
-  await writes(gus, '@Oxa show the contract of Miller')
-  const { confirmId, titleVars } = await cardOf(hana)
-  expect(titleVars).toEqual({ element: 'Settlement Miller' })
-  await hana.ask('oxa:confirm', { confirmId, decision: 'cancel' })
+  for (const asker of [gus, hana]) {
+    await writes(asker, '@Oxa show the contract of Miller')
+    const { confirmId, titleVars } = await cardOf(hana)
+    expect(titleVars).toEqual({ element: 'Settlement Miller' })
+    await hana.ask('oxa:confirm', { confirmId, decision: 'cancel' })
+  }
   await gus.all('oxa:state')
   expect(JSON.stringify(gus.everHeard)).not.toMatch(/Settlement|Schmidt/)
 })
