@@ -226,19 +226,25 @@ it.each([
 })
 
 it('answers a private message in private, and sends what was being written to everyone there', () => {
-  const listeners: ((notice: object) => void)[] = []
-  const socket = { on: (_event: string, listener: never) => listeners.push(listener), off() {} }
+  const messages = createLive<object[]>([])
   const addressee = createLive<object | null>(null)
   const draft = createLive('Great ta')
-  const joinState = createLive({ ack: { participantId: 'pia' } })
-  const viewer = { room: { socket, joinState, chat: { addressee } }, typed: { message: draft } }
-  renderHook(() => usePrivateAnswers(viewer as never))
-  const hear = (message: object) => listeners.forEach((tell) => tell({ message }))
+  const viewer = { room: { chat: { messages, addressee } }, typed: { message: draft } } as never
+  const hear = (message: object) =>
+    messages.update((list) => [...list, { id: `m${list.length}`, ...message }])
+  const hana = { id: 'hana', name: 'Hana' }
+  const page = renderHook(() => usePrivateAnswers(viewer))
   hear({ userId: 'hana', user: 'Hana', message: 'What is your number?', recipientId: 'pia' })
+  hear({ _own: true, userId: 'pia', message: 'Great talk', channel: 'Everyone' })
   expect(addressee.get()).toBeNull()
   draft.set('')
-  expect(addressee.get()).toEqual({ id: 'hana', name: 'Hana' })
-  hear({ userId: 'pia', user: 'Pia', message: '555 0100', recipientId: 'hana' })
+  expect(addressee.get()).toEqual(hana)
+
+  hear({ _own: true, userId: 'pia', message: '555 0100', recipientId: 'hana', recipientName: 'Hana' })
+  addressee.set(null)
   hear({ userId: 'gus', user: 'Gus', message: 'Hello', channel: 'Everyone' })
-  expect(addressee.get()).toEqual({ id: 'hana', name: 'Hana' })
+  expect(addressee.get()).toBeNull()
+  page.unmount()
+  renderHook(() => usePrivateAnswers(viewer))
+  expect(addressee.get()).toEqual(hana)
 })

@@ -39,30 +39,29 @@ export function usePrivateNotices(
 }
 
 /**
- * After a private message, the one line of the chat writes to its sender: an answer must not go to the whole audience.
- * What somebody was already writing still goes where it was meant to.
+ * After a private message, the one line of the chat writes to that person: an answer must not go to the whole audience.
+ * What somebody was already writing still goes where it was meant to. The message may have come while the page was away.
  */
-export function usePrivateAnswers({ room, typed: { message: draft } }: OpenViewerSession): void {
+export function usePrivateAnswers({ room: { chat }, typed: { message: draft } }: OpenViewerSession): void {
   useEffect(() => {
-    const { socket, chat, joinState } = room
-    let sender: Addressee | null = null
-    const turnToSender = () => {
-      if (!sender || draft.get().trim()) return
-      chat.addressee.set(sender)
-      sender = null
+    let partner: Addressee | null = null
+    let lastId: string | undefined
+    const turnToPartner = () => {
+      if (!partner || draft.get().trim()) return
+      chat.addressee.set(partner)
+      partner = null
     }
-    const take = ({ message }: { message: RoomChatMessage }) => {
-      const id = textOf(message.userId)
-      const isOwn = id === joinState.get().ack?.participantId
-      if (!id || isOwn || message.isOxa || !isPrivateMessage(message)) return
-      sender = { id, name: textOf(message.user) || translate('Host') }
-      turnToSender()
+    const follow = () => {
+      const last = chat.messages.get().findLast((one) => one._own || (isPrivateMessage(one) && !one.isOxa))
+      if (!last || last.id === lastId) return
+      lastId = last.id
+      if (!isPrivateMessage(last)) return
+      const [id, name] = last._own ? [last.recipientId, last.recipientName] : [last.userId, last.user]
+      partner = { id: textOf(id), name: textOf(name) || translate('Host') }
+      turnToPartner()
     }
-    socket.on('meeting-state:chat-message-broadcast', take)
-    const unfollow = draft.subscribe(turnToSender)
-    return () => {
-      socket.off('meeting-state:chat-message-broadcast', take)
-      unfollow()
-    }
-  }, [room, draft])
+    follow()
+    const endings = [chat.messages.subscribe(follow), draft.subscribe(turnToPartner)]
+    return () => endings.forEach((end) => end())
+  }, [chat, draft])
 }
