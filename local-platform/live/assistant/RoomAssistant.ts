@@ -13,6 +13,7 @@ import { areGuestsApart } from '../breakouts/breakoutAssignments'
 import { isForAll, mayRead } from '../chat/readableMessages'
 import type { LiveRoom } from '../rooms/liveRoom'
 import type { Participant } from '../rooms/participant'
+import { isOnlyCounted } from '../rooms/personForOthers'
 import { isLeftToGuests } from '../rooms/roles'
 import type { KeptMessage, RoomState } from '../rooms/roomState'
 import { type Asked, Errand } from './Errand'
@@ -50,6 +51,12 @@ const personOf = ({ person: { participantId, agoraUid, name, role } }: Participa
   name,
   role: role ?? undefined,
 })
+
+/** The people in a room whose names everybody may read. */
+const namedPeople = ({ participants, state }: LiveRoom): OxaPerson[] =>
+  [...participants.values()]
+    .filter(({ person }) => state && !isOnlyCounted(state, person.participantId))
+    .map(personOf)
 
 /** The chat messages that a request may refer to. */
 const messagesBefore = (room: LiveRoom, { person }: Participant): Surroundings['messages'] =>
@@ -169,7 +176,7 @@ export class RoomAssistant {
     const work = workOnRequest(bareRequest(inEnglish(errand.asked)), {
       workspace: visit.workspace,
       editor: { ...editor, newId },
-      people: [...room.participants.values()].map(personOf),
+      people: namedPeople(room),
       asker: personOf(participant),
       isManager: errand.isFromManager,
       today: zonedDayOf(editor.now, this.timeZones.get(participant) ?? 'UTC'),
@@ -185,7 +192,7 @@ export class RoomAssistant {
     const { wish, problem } =
       understandAction(bareRequest(inEnglish(errand.asked)), {
         asker: personOf(errand.asked.participant),
-        people: [...room.participants.values()].map(personOf),
+        people: errand.isFromManager ? [...room.participants.values()].map(personOf) : namedPeople(room),
         watching: errand.isFromManager
           ? room.audience.present().map(({ participant }) => personOf(participant))
           : [],
@@ -194,10 +201,16 @@ export class RoomAssistant {
     const notUnderstood = text(
       "I don't know how to do that yet. Try “add a to-do …”, “brainstorm ideas for …” or “mute everyone”.",
     )
-    if (!wish) return errand.answer('failed', problem ?? notUnderstood)
+    if (!wish) {
+      // She may ask which of an audience's people is meant.
+      errand.isPrivate ||= problem !== undefined && state.hostControls.peopleListHidden === true
+      return errand.answer('failed', problem ?? notUnderstood)
+    }
     // An audience's names are for the hosts, and the card quotes the message that it is about.
+    const personId = idText(recordOf(wish.args.participant).participantId)
     errand.isPrivate ||=
-      isViewerId(idText(recordOf(wish.args.participant).participantId)) ||
+      isViewerId(personId) ||
+      (personId !== '' && isOnlyCounted(state, personId)) ||
       !isReadByAll(room, recordOf(wish.args.message).id)
     if (wish.rule.action === 'set_session_title') wish.args.before = state.sessionName
     this.goAheads

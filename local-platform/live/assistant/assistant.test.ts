@@ -270,6 +270,30 @@ it('puts out somebody who only watches, for hosts alone', async () => {
   expect(JSON.stringify(gus.everHeard)).not.toContain('Vera Vale')
 })
 
+it('names nobody of an audience to others where the host hides the list of people', async () => {
+  const room = 'show'
+  const hana = await test.host({ room }).enter()
+  await hana.ask('meeting-state:session-update', { webinarStarted: true })
+  await hana.ask('meeting-state:host-controls-update', { controls: { peopleListHidden: true } })
+  await hana.ask('oxa:invite')
+  const gus = await test.page('Gus', { room }).enter()
+  await hana.ask('meeting-state:role-assign', { participantId: gus.participantId, role: 'presenter' })
+  for (const name of ['Vera Vale', 'Nia Vale', 'Nia Nolan']) await test.page(name, { room }).enter()
+  await writes(gus, '@Oxa add a to-do for Vera to call Ana')
+  await answerTo(gus)
+  await writes(gus, '@Oxa mute Vera')
+  expect(await answerTo(gus)).toMatchObject({ message: "There's nobody called Vera here." })
+  await writes(hana, '@Oxa mute Nia')
+  const isToHana = ({ message }: Any) => message.recipientId === hana.participantId
+  const { message } = await hana.next('meeting-state:chat-message-broadcast', isToHana)
+  expect(message.message).toBe('Which one: Nia Vale, Nia Nolan?')
+  await writes(hana, '@Oxa mute Vera')
+  expect((await cardOf(hana)).titleVars).toEqual({ name: 'Vera Vale' })
+  await gus.all('oxa:state')
+  // The ids of test pages hold their names.
+  expect(JSON.stringify(gus.everHeard).replaceAll(/guest-[\w ]+/g, '')).not.toMatch(/Vale|Nolan/)
+})
+
 it('says who comes in before it switches the waiting room off', async () => {
   const hana = await test.host({ room: 'lobby' }).enter()
   await hana.ask('oxa:invite')
