@@ -15,6 +15,8 @@ export interface Asked {
   messageId?: string
   /** When somebody began to say it, if others have come before its end: it isn't for them. */
   saidBefore?: number
+  /** Said aloud while guests were in breakout rooms: they must not read it. */
+  isAside?: boolean
 }
 
 /** One request on its way: who hears the answer, and its line in the visit's log. */
@@ -39,7 +41,10 @@ export class Errand {
   constructor(presence: Presence, asked: Asked) {
     this.asked = asked
     this.isPrivate =
-      asked.source === 'dm' || asked.saidBefore !== undefined || presence.visit?.paused === true
+      asked.source === 'dm' ||
+      asked.saidBefore !== undefined ||
+      asked.isAside === true ||
+      presence.visit?.paused === true
     this.#presence = presence
     this.#visitId = presence.visit?.id
     this.#at = presence.platform.clock.isoNow()

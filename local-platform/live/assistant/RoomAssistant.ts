@@ -131,7 +131,7 @@ export class RoomAssistant {
     // The answer goes into the chat, so a spoken request counts like a message there.
     const saidBefore = hasComeSince(room, startMs) ? startMs : undefined
     if (room.chatLimit.allow(participant.personKey))
-      this.request({ participant, words, source: 'voice', saidBefore })
+      this.request({ participant, words, source: 'voice', saidBefore, isAside: this.#isAside(startMs) })
   }
 
   /** Takes a request of somebody who may command her. The answer comes as a chat message. */
@@ -150,11 +150,19 @@ export class RoomAssistant {
     rewriteQuotes(this.presence, message)
   }
 
+  /**
+   * Whether a sentence began while guests were in breakout rooms. They would read the note, and hosts may have sent them
+   * there to talk alone.
+   */
+  #isAside(startMs: number): boolean {
+    const { room, guestsBackAt } = this.presence
+    return areGuestsApart(room) || startMs <= guestsBackAt
+  }
+
   #takeNote({ person }: Participant, sentence: string, startMs: number): void {
-    const { visit, editor, room, guestsBackAt } = this.presence
-    // Guests in breakout rooms would read the note, and hosts may have sent them there to talk
-    // alone. And hosts would read what guests say among themselves once they have gone.
-    if (areGuestsApart(room) || isLeftToGuests(room) || startMs <= guestsBackAt) return
+    const { visit, editor, room } = this.presence
+    // Hosts would read what guests say among themselves once they have gone.
+    if (this.#isAside(startMs) || isLeftToGuests(room)) return
     const noteId = hasComeSince(room, startMs) ? idMadeAt(startMs, editor.newId()) : editor.newId()
     const quote = this.#notes.hear(person.name, sentence, noteId)
     if (!quote || !visit) return
@@ -171,7 +179,7 @@ export class RoomAssistant {
   #workOn(errand: Errand): boolean {
     const { visit, editor, room } = this.presence
     if (!visit) return false
-    const { participant, saidBefore } = errand.asked
+    const { participant, saidBefore, isAside } = errand.asked
     const newId = () => (saidBefore ? idMadeAt(saidBefore, editor.newId()) : editor.newId())
     const work = workOnRequest(bareRequest(inEnglish(errand.asked)), {
       workspace: visit.workspace,
@@ -182,6 +190,13 @@ export class RoomAssistant {
       today: zonedDayOf(editor.now, this.timeZones.get(participant) ?? 'UTC'),
     })
     if (!work) return false
+    if (isAside && work.made && work.workspace !== visit.workspace) {
+      errand.answer(
+        'failed',
+        text('I take no notes while guests are in breakout rooms. They could read them.'),
+      )
+      return true
+    }
     if (work.workspace) this.presence.setWorkspace(work.workspace)
     errand.answer(work.workspace ? 'done' : 'failed', work.line, { made: work.made && [work.made] })
     return true

@@ -727,6 +727,8 @@ describe('of people who were there only for a time', () => {
     await hana.ask('breakout:open-rooms')
     await gus.next('oxa:state', ({ guestsApart }) => guestsApart)
     await says('Gus', 'We decided that I leave Bob in May.')
+    await says('Hana', 'Oxa, note that Gus leaves Bob in May.')
+    expect(await answerTo(hana)).toMatchObject({ recipientId: hana.participantId })
     hana.tell('speech:recognized', { sentence: 's', text: 'We decided to', isFinal: false })
     await hana.ask('breakout:close-rooms')
     await gus.next('oxa:state', ({ guestsApart }) => !guestsApart)
@@ -737,6 +739,7 @@ describe('of people who were there only for a time', () => {
       expect((await workspaceOf(page)).notes.blocks).toMatchObject([
         { text: 'We decided to meet again on Friday.' },
       ])
+    expect(JSON.stringify(bob.everHeard)).not.toContain('in May')
   })
 
   it('a client reads the recap of a call after which the host has started a webinar', async () => {
