@@ -245,9 +245,12 @@ const PERSON_RULES = [
     INSTANT,
   ),
   ask('spotlight', 'spotlight WHO', text('Spotlight {name}?'), INSTANT),
-  ask('tag_participant', 'tag WHO as (?:an? )?(?<tag>.+)', text('Tag {name} as {category}?'), {
-    args: ({ tag = '' }) => ({ category: tag.toLowerCase() }),
-  }),
+  ask(
+    'tag_participant',
+    'tag WHO as (?:an? )?(?<tag>.+)',
+    text("Tag {name} as {category} in everyone's list of people?"),
+    { args: ({ tag = '' }) => ({ category: tag.toLowerCase() }) },
+  ),
   ask(
     'tag_participant',
     ['(?:clear|remove) WHOSE tag', 'untag WHO'],
