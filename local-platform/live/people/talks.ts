@@ -197,12 +197,14 @@ export function noteGuest(
   state.talks = [...withoutNext(talks, person), nextMeeting ? { ...company, eventId: nextMeeting } : company]
 }
 
-/** The guests who are there have met the people of another planned meeting, and theirs begins now. */
+/**
+ * The guests who are there have met the people of another planned meeting, and theirs begins now. They were in the talk
+ * before, too: on the boards, nobody can tell what is theirs.
+ */
 export function beginTalkOfThoseWhoStay(live: LivePlatform, room: LiveRoom, state: RoomState) {
   beginNextTalk(live, room, state)
   const people = guestsWithHosts(room).map(({ person }) => personAt(state, person.participantId))
-  const former = people.reduce(withoutNext, state.talks ?? [])
-  state.talks = [...former, newCompany(state, nextMoment(live, state), [...new Set(people)])]
+  state.talks = [...(state.talks ?? []), newCompany(state, nextMoment(live, state), [...new Set(people)])]
 }
 
 /**

@@ -41,6 +41,20 @@ const namesIn = async (page: TestPage) => {
   return Object.values<{ name: string }>(participants).map(({ name }) => name)
 }
 
+/** Has guests wait, and returns how their host lets one in. */
+async function shutDoor(host: TestPage) {
+  await host.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
+  const lobby = await test.page('Lobby').connect()
+  lobby.tell('host-join', { hostId: host.participantId, authToken: host.settings.token })
+  await lobby.next('waiting-room-update')
+  return async (name: string, settings: Awaited<ReturnType<typeof plan>>) => {
+    const guest = await test.page(name, settings).connect()
+    await guest.knock()
+    await lobby.ask('admit-participant', { odId: guest.participantId })
+    return guest.enter()
+  }
+}
+
 it('takes a colleague who stays into the next event without a break, but nobody and nothing else', async () => {
   const { platform, host, page, moveClock } = test
   const colleague = { token: await platform.signIn('ada@example.com') }
@@ -137,19 +151,9 @@ it.each([
 ])(
   'begins the next planned meeting when its guest is let in while somebody of the one before %s',
   async (_, stayMs, isKept) => {
-    const { host, page, moveClock } = test
+    const { host, moveClock } = test
     const [ofAda, ofBea] = [await plan('Interview: Ada'), await plan('Interview: Bea')]
-    const hana = await host(ofAda).enter()
-    await hana.ask('meeting-state:host-controls-update', { controls: { waitingRoomEnabled: true } })
-    const lobby = await page('Lobby').connect()
-    lobby.tell('host-join', { hostId: hana.participantId, authToken: hana.settings.token })
-    await lobby.next('waiting-room-update')
-    const letIn = async (name: string, settings: typeof ofAda) => {
-      const guest = await page(name, settings).connect()
-      await guest.knock()
-      await lobby.ask('admit-participant', { odId: guest.participantId })
-      return guest.enter()
-    }
+    const letIn = await shutDoor(await host(ofAda).enter())
     // Her client wants to see both candidates.
     const cleo = await letIn('Cleo', ofAda)
     const ada = await letIn('Ada', ofAda)
@@ -168,20 +172,50 @@ it.each([
   },
 )
 
-it('begins the next planned meeting once only its client is there, who has walked in on the one before', async () => {
-  const { host, page } = test
-  const [ofAda, ofBea] = [await plan('Interview: Ada'), await plan('Interview: Bea', { auto_record: true })]
-  await host(ofAda).enter()
-  const [ada, art] = [await page('Ada', ofAda).enter(), await page('Art', ofAda).enter()]
-  await ada.ask('meeting-state:annotation-start', { stroke: { id: 'Our house', points: [{ x: 0, y: 0 }] } })
-  const bea = await page('Bea', ofBea).enter()
-  for (const guest of [ada, art]) {
-    expect(await heldWith(bea)).toEqual(['Interview: Ada', false])
-    await guest.ask('meeting-state:leave', { leftOnPurpose: true })
-  }
-  expect(await heldWith(bea)).toEqual(['Interview: Bea', true])
-  expect(JSON.stringify((await bea.snapshot()).body)).not.toContain('Our house')
+it.each([
+  ['before it is over', 15, 'Ada'],
+  ['about the time of the next one', 28, 'Bea'],
+  ['long after the next one has come', 45, 'Ada'],
+])(
+  'begins the next planned meeting once only its client is there, who has walked in on the one before: they go %s',
+  async (_, minute, whose) => {
+    const { host, page, moveClock } = test
+    const scheduled_start = new Date(Date.now() + 30 * MINUTE_MS)
+    const ofAda = await plan('Interview: Ada')
+    const ofBea = await plan('Interview: Bea', { scheduled_start, auto_record: true })
+    await host(ofAda).enter()
+    const [ada, art] = [await page('Ada', ofAda).enter(), await page('Art', ofAda).enter()]
+    await ada.ask('meeting-state:annotation-start', {
+      stroke: { id: 'Our house', points: [{ x: 0, y: 0 }] },
+    })
+    await moveClock(10 * MINUTE_MS)
+    const bea = await page('Bea', ofBea).enter()
+    await moveClock(minute * MINUTE_MS)
+    for (const guest of [ada, art]) {
+      expect(await heldWith(bea)).toEqual(['Interview: Ada', false])
+      await guest.ask('meeting-state:leave', { leftOnPurpose: true })
+    }
+    const isNext = whose === 'Bea'
+    expect(await heldWith(bea)).toEqual([`Interview: ${whose}`, isNext])
+    expect(JSON.stringify((await bea.snapshot()).body).includes('Our house')).toBe(!isNext)
+    expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(
+      isNext ? ['ended', 'live'] : ['live', 'scheduled'],
+    )
+  },
+)
+
+it('goes on with a client’s meeting once the next one has gone again, whom their host has let in too early', async () => {
+  const { host, moveClock } = test
+  const ofAda = await plan('Interview: Ada')
+  const ofBea = await plan('Interview: Bea', { scheduled_start: new Date(Date.now() + 30 * MINUTE_MS) })
+  const letIn = await shutDoor(await host(ofAda).enter())
+  const ada = await letIn('Ada', ofAda)
+  await moveClock(21 * MINUTE_MS)
+  const bea = await letIn('Bea', ofBea)
   expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['ended', 'live'])
+  await bea.ask('meeting-state:leave', { leftOnPurpose: true })
+  expect(await heldWith(ada)).toEqual(['Interview: Ada', false])
+  expect([await statusOf(ofAda), await statusOf(ofBea)]).toEqual(['live', 'ended'])
 })
 
 it('goes on with the meeting of a client who was cut off, though the next one has walked in', async () => {
