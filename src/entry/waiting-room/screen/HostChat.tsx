@@ -111,7 +111,7 @@ export function HostChat({ messages, send, className, ...draft }: HostChatProps)
           title={send ? t('Running late, or a question?') : t('The chat is not open yet')}
           message={
             send
-              ? t('Only the hosts can read what you write here.')
+              ? t('Only the hosts and co-hosts can read what you write here.')
               : t("As soon as you're in line, you can write to the host here.")
           }
           className="flex-1 justify-center py-6"
