@@ -1,5 +1,5 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
-import { afterEach, describe, expect, it, vi } from 'vitest'
+import { afterEach, describe, expect, it, onTestFinished, vi } from 'vitest'
 import { createLiveRecord } from '@/lib/live/Live'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { DISCONNECTED } from '@/realtime/room/client/MeetingStateValue'
@@ -12,7 +12,7 @@ import { parseChatCommand } from './commands/chatCommands'
 import { findMentions } from './mentions/mentions'
 import type { ChatMessage } from './messages/chatMessage'
 import { DeleteChatMessageButton } from './messages/DeleteChatMessageButton'
-import { noticeKindOf } from './notices/chatNotices'
+import { noticeKindOf, showChatDesktopNotice } from './notices/chatNotices'
 import { createChatNotificationPreferences } from './notices/chatNotificationSettings'
 import { ChatPanel } from './panel/ChatPanel'
 import { Chat } from './store/Chat'
@@ -204,6 +204,26 @@ it.each([
     expect(messages.map((more) => noticeKindOf(said(1, more), people, settings))).toEqual(kinds)
   },
 )
+
+it('shows no private words in a desktop notice, which a shared screen would show to everybody', () => {
+  const notices: unknown[] = []
+  class FakeNotification extends EventTarget {
+    static readonly permission = 'granted'
+    constructor(title: string, { body }: NotificationOptions) {
+      super()
+      notices.push([title, body])
+    }
+  }
+  vi.stubGlobal('Notification', FakeNotification)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  vi.spyOn(document, 'visibilityState', 'get').mockReturnValue('hidden')
+  showChatDesktopNotice(said(1), 'message', () => {})
+  showChatDesktopNotice(said(2, { channel: 'dm:ann', recipientId: 'me' }), 'dm', () => {})
+  expect(notices).toEqual([
+    ['Ann in Everyone', 'Hello'],
+    ['Ann messaged you privately', ''],
+  ])
+})
 
 it('says so when a deletion throws', async () => {
   const toasts = collectToasts()

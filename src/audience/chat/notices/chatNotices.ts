@@ -30,15 +30,19 @@ function titleOf(kind: ChatNoticeKind, name: string): string {
   return translate('{name} in {channel}', { name, channel: translate('Everyone') })
 }
 
-/** Tells of a message through the operating system, while the page is hidden. */
+/**
+ * Tells of a message through the operating system, while the page is hidden. Whoever shares their whole screen also
+ * shows this notice, so it keeps the words of a private message to itself.
+ */
 export function showChatDesktopNotice(
-  { id, user, message }: ChatMessage,
+  { id, user, message, recipientId }: ChatMessage,
   kind: ChatNoticeKind,
   onOpen: () => void,
 ): void {
   if (desktopNoticePermission() !== 'granted' || document.visibilityState === 'visible') return
   try {
-    const body = message.trim() || translate('Sent an attachment')
+    const words = message.trim() || translate('Sent an attachment')
+    const body = recipientId ? '' : words
     const notice = new Notification(titleOf(kind, user || translate('Participant')), { body, tag: id })
     notice.addEventListener('click', () => {
       window.focus()
