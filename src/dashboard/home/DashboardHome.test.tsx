@@ -20,8 +20,9 @@ const session = (id: string, minutesAhead: number, status = 'scheduled') => ({
   scheduled_end: new Date(+now + (minutesAhead + 30) * 60_000).toISOString(),
 })
 
-function show(props: Partial<DashboardHomeProps>) {
-  const cache = new QueryClient({ defaultOptions: { queries: { retry: false } } })
+const newCache = () => new QueryClient({ defaultOptions: { queries: { retry: false } } })
+
+function show(props: Partial<DashboardHomeProps>, cache = newCache()) {
   render(
     <QueryClientProvider client={cache}>
       <MemoryRouter>
@@ -87,6 +88,20 @@ test('a list that could not be loaded gives no figure', async () => {
   await screen.findByText('Could not load your schedule.')
   await waitFor(() => expect(cache.isFetching()).toBe(0))
   expect(screen.getAllByText('–')).toHaveLength(4)
+})
+
+test('who comes back from a short meeting finds its recording counted', async () => {
+  const recordings: object[] = []
+  fakeApi({
+    'GET /recording/user/list': () => ({ success: true, recordings }),
+    '*': () => ({ success: true, data: [] }),
+  })
+  const cache = show({})
+  await waitFor(() => expect(cache.isFetching()).toBe(0))
+  cleanup()
+  recordings.push({ id: 'first', createdAt: now.toISOString() })
+  show({}, cache)
+  await screen.findByText('1')
 })
 
 test('the next session has a brand kit when it or its own room has one', () => {

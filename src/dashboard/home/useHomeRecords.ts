@@ -49,6 +49,8 @@ export function useHomeRecords(viewData?: HomeViewData) {
     queryKey: ['dashboard-recordings'],
     queryFn: fetchDashboardRecordings,
     staleTime: CALM_REFETCH_MS,
+    // Who comes back from a short meeting must find its recording counted.
+    refetchOnMount: 'always',
     refetchOnWindowFocus: true,
     refetchInterval: ({ state }) => (state.data?.some(isProcessing) ? BUSY_REFETCH_MS : CALM_REFETCH_MS),
   })

@@ -99,7 +99,7 @@ export function FunnelCard({ stats: { funnel } }: StatsProps) {
   const t = useTranslation()
   const largest = Math.max(1, ...funnel.map(({ count }) => count))
   return (
-    <StatsCard title={t('Conversion funnel')}>
+    <StatsCard title={t('Conversion funnel')} note={t('Events with registration')}>
       <div className="flex flex-1 flex-col justify-between gap-4">
         {funnel.map(({ label, count }, index) => (
           <BarRow
