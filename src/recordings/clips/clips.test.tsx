@@ -8,12 +8,14 @@ import { copyTextWithFallback } from '@/lib/platform/clipboard'
 import { collectToasts } from '@/lib/testing/collectToasts'
 import { fakeApi, refusal } from '@/lib/testing/fakeApi'
 import { WithQueries } from '@/lib/testing/WithQueries'
+import { normalizeRecording } from '../record/recording'
 import { figuresByClip, readAnalyticsRow } from './analytics/clipAnalytics'
 import { analyzeClipTrends } from './analytics/clipTrends'
 import { readClip } from './clipRecord'
 import { findClipFault, openClipForm, toClipDraft } from './editor/clipForm'
 import { ManualClipEditor } from './editor/ManualClipEditor'
 import { gripAt, parseClipTime } from './editor/trim'
+import { ClipFromTranscriptModal } from './from-transcript/ClipFromTranscriptModal'
 import { normalizeClipTranscriptEntry } from './from-transcript/clipTranscript'
 import LibraryDialog from './library/LibraryDialog'
 import { RepurposeClipModal } from './repurpose/RepurposeClipModal'
@@ -142,6 +144,28 @@ test.each([
   [{ startMs: 5_000, endMs: 1_000 }, 5, 5],
 ])('the line %o runs from %d to %d s', (segment, start_time, end_time) => {
   expect(normalizeClipTranscriptEntry(segment, 1_000_000)).toMatchObject({ start_time, end_time })
+})
+
+test('whoever leaves out a line between two others reads that the clip has it all the same', async () => {
+  const segments = ['Welcome', 'Eight thousand at most', 'See you'].map((text, index) => ({
+    text,
+    startMs: index * 5_000,
+    durationMs: 5_000,
+  }))
+  fakeApi({ '*': () => ({ segments }) })
+  const recording = normalizeRecording({ id: 'r', title: 'Talk' })
+  const picker = (
+    <ClipFromTranscriptModal recording={recording} folders={[]} onClipCreated={() => {}} onClose={() => {}} />
+  )
+  onTestFinished(show(picker).unmount)
+  const tick = async (name: RegExp) => fireEvent.click(await screen.findByRole('checkbox', { name }))
+  const warning = () => screen.queryByText('The clip also has what was said between them.')
+  await tick(/Welcome/)
+  expect(warning()).toBeNull()
+  await tick(/See you/)
+  expect(warning()).toBeTruthy()
+  await tick(/Eight thousand/)
+  expect(warning()).toBeNull()
 })
 
 const VARIATION = { platform: 'tiktok', duration_target: 15, start_time: 100, end_time: 115 }

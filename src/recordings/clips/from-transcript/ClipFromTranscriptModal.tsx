@@ -24,6 +24,7 @@ import {
   draftOfLines,
   fetchClipTranscript,
   findSelectionFault,
+  hasLinesBetween,
   lineClipRatioOf,
   type LineClipDetails,
   rangeOfLines,
@@ -107,7 +108,12 @@ function Details({ details, folders, onChange }: DetailsProps) {
   )
 }
 
-function SelectionSummary({ selected }: { selected: readonly ClipTranscriptEntry[] }) {
+interface SummaryProps {
+  lines: readonly ClipTranscriptEntry[]
+  selected: readonly ClipTranscriptEntry[]
+}
+
+function SelectionSummary({ lines, selected }: SummaryProps) {
   const t = useTranslation()
   const [count, length] = [selected.length, rangeOfLines(selected).duration_seconds]
   return (
@@ -115,6 +121,9 @@ function SelectionSummary({ selected }: { selected: readonly ClipTranscriptEntry
       {count === 1 && t('1 segment selected')}
       {count > 1 && t('{count} segments selected', { count })}
       {length > 0 && ` ${t('· Duration: {value}', { value: formatMinuteClock(length) })}`}
+      {hasLinesBetween(lines, selected) && (
+        <span className="block text-foreground">{t('The clip also has what was said between them.')}</span>
+      )}
     </p>
   )
 }
@@ -186,7 +195,7 @@ export function ClipFromTranscriptModal({
       {!transcript.isPending && <Details details={details} folders={folders} onChange={setDetails} />}
       {!transcript.isPending && lineClipRatioOf(details.platform) !== '16:9' && <UncroppedNote />}
       <DialogFooter className="sm:flex-wrap sm:items-center">
-        <SelectionSummary selected={selected} />
+        <SelectionSummary lines={lines} selected={selected} />
         <Button variant="ghost" onClick={cancel}>
           {t('Cancel')}
         </Button>

@@ -64,6 +64,15 @@ export function rangeOfLines(lines: readonly ClipTranscriptEntry[]) {
   )
 }
 
+/** Whether the clip of the selected lines also has others, which lie between them. */
+export function hasLinesBetween(
+  lines: readonly ClipTranscriptEntry[],
+  selected: readonly ClipTranscriptEntry[],
+): boolean {
+  const { start_time_seconds: start, end_time_seconds: end } = rangeOfLines(selected)
+  return lines.some((line) => line.start_time >= start && line.start_time < end && !selected.includes(line))
+}
+
 /** Why the lines make no clip; null when they do. */
 export function findSelectionFault(lines: readonly ClipTranscriptEntry[]): string | null {
   const length = rangeOfLines(lines).duration_seconds
