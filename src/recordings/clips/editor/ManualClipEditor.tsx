@@ -98,6 +98,7 @@ function ClipFields({ form, change, folders }: FormProps & { folders: readonly R
       />
       <TextAreaField
         label={t('Description')}
+        help={t('Everyone who opens a link to the clip reads it.')}
         rows={3}
         maxLength={5000}
         placeholder={t('Add a description for your clip')}
