@@ -150,7 +150,8 @@ test('whoever leaves out a line between two others reads that the clip has it al
   const segments = ['Welcome', 'Eight thousand at most', 'See you'].map((text, index) => ({
     text,
     startMs: index * 5_000,
-    durationMs: 5_000,
+    // People answer before a line has ended.
+    durationMs: 6_000,
   }))
   fakeApi({ '*': () => ({ segments }) })
   const recording = normalizeRecording({ id: 'r', title: 'Talk' })

@@ -64,13 +64,13 @@ export function rangeOfLines(lines: readonly ClipTranscriptEntry[]) {
   )
 }
 
-/** Whether the clip of the selected lines also has others, which lie between them. */
+/** Whether the clip of the selected lines also has others, which lie between them. Both are in the order of time. */
 export function hasLinesBetween(
   lines: readonly ClipTranscriptEntry[],
   selected: readonly ClipTranscriptEntry[],
 ): boolean {
-  const { start_time_seconds: start, end_time_seconds: end } = rangeOfLines(selected)
-  return lines.some((line) => line.start_time >= start && line.start_time < end && !selected.includes(line))
+  const [first, last] = [selected[0], selected.at(-1)]
+  return first && last ? lines.indexOf(last) - lines.indexOf(first) >= selected.length : false
 }
 
 /** Why the lines make no clip; null when they do. */
