@@ -64,6 +64,10 @@ function LinkFields({ form, change }: FormProps) {
     <>
       <ChoiceField
         label={t('Access Level')}
+        help={
+          form.level === 'private' &&
+          t("Anyone with the link can watch after typing an email address, which isn't checked.")
+        }
         value={form.level}
         choices={ACCESS_LEVEL_IDS.map((level) => [level, t(CLIP_ACCESS_LEVELS[level].choice)])}
         onChange={(level) => change({ level })}
