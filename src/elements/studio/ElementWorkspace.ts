@@ -1,11 +1,14 @@
 import { createContext, use } from 'react'
 import type { ElementKind } from '@/lib/elements/elementKinds'
 import type { WendroIntent } from '@/lib/elements/wendroCatalog'
+import { translate } from '@/lib/language/translate'
 import type { Live, LiveRecord, WritableLive } from '@/lib/live/Live'
+import { toast } from '@/lib/toasts/toast'
 import type { ShownElement } from '../layer/ElementStage'
 import type { ElementLibrary } from '../library/ElementLibrary'
 import {
   elementFolderIdOrNull,
+  isElementKind,
   UNGROUPED_FOLDER_KEY,
   type ElementFolder,
   type LibraryElement,
@@ -64,4 +67,14 @@ export function useElementWorkspace(): ElementWorkspace {
 export function revealElement({ view }: ElementWorkspace, element: LibraryElement): void {
   const key = elementFolderIdOrNull(element) ?? UNGROUPED_FOLDER_KEY
   view.update((held) => (held.expanded.includes(key) ? held : { ...held, expanded: [...held.expanded, key] }))
+}
+
+/** Shows an element only on the host's own stage. It never covers a live one of its type. */
+export async function previewOnStage(
+  stage: Pick<ElementWorkspace['stage'], 'activateAndConfirm'>,
+  element: LibraryElement,
+): Promise<void> {
+  const isShown = await stage.activateAndConfirm(element, { broadcast: false })
+  if (!isShown && isElementKind(element.type))
+    toast.info(translate('One of this type is live. Take it off stage to preview another.'))
 }

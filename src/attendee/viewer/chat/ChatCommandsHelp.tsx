@@ -46,7 +46,7 @@ export function ChatCommandsHelp() {
         </dl>
         <p className="rounded-lg bg-foreground/6 p-3 text-xs text-muted-foreground">
           <strong className="mb-0.5 block font-semibold text-foreground">💡 {t('Pro Tip')}</strong>
-          {t('The price tracker, the NFT showcase and the leaderboard show if the host has prepared them.')}
+          {t('The host decides whether the price tracker, the NFT showcase and the leaderboard are shown.')}
         </p>
       </PopoverContent>
     </Popover>

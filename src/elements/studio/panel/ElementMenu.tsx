@@ -19,17 +19,11 @@ import {
   DropdownMenuSubTrigger,
 } from '@/components/ui/DropdownMenu'
 import { isWritableLibraryItem } from '@/lib/elements/elementFolders'
-import { translate, useTranslation } from '@/lib/language/translate'
+import { useTranslation } from '@/lib/language/translate'
 import { useLive } from '@/lib/live/useLive'
-import { toast } from '@/lib/toasts/toast'
-import {
-  elementFolderIdOrNull,
-  folderKey,
-  isElementKind,
-  type LibraryElement,
-} from '../../records/common/elementRecord'
+import { elementFolderIdOrNull, folderKey, type LibraryElement } from '../../records/common/elementRecord'
 import { DEFAULT_FOLDER_COLOR } from '../../records/common/folderRules'
-import { useElementWorkspace, type ElementWorkspace } from '../ElementWorkspace'
+import { previewOnStage, useElementWorkspace } from '../ElementWorkspace'
 import { PREVIEW_DIALOGS, SHARE_DIALOGS } from '../libraryExtras'
 import { RowMenu } from './RowMenu'
 
@@ -87,13 +81,6 @@ function MoveToMenu({ element, disabled }: { element: LibraryElement; disabled: 
   )
 }
 
-/** Shows an element only on the host's own stage. It never covers a live one of its type. */
-async function previewOnStage({ stage }: ElementWorkspace, element: LibraryElement): Promise<void> {
-  const isShown = await stage.activateAndConfirm(element, { broadcast: false })
-  if (!isShown && isElementKind(element.type))
-    toast.info(translate('One of this type is live. Take it off stage to preview another.'))
-}
-
 interface ElementMenuProps {
   element: LibraryElement
   isEditable: boolean
@@ -117,7 +104,9 @@ export function ElementMenu({ element, isEditable, isShared, onEdit, onRename }:
   const isCopiable = isShared && !isEditable && library.store.source.access === 'editor'
   const hasPreviewDialog = !!PREVIEW_DIALOGS[type]
   const preview = () =>
-    hasPreviewDialog ? dialog.set({ name: 'preview', element }) : void previewOnStage(workspace, element)
+    hasPreviewDialog
+      ? dialog.set({ name: 'preview', element })
+      : void previewOnStage(workspace.stage, element)
   return (
     <RowMenu
       label={name ? t('{name} actions', { name }) : t('Element actions')}

@@ -16,12 +16,15 @@ const ASKED: Record<Overlay, (element: LibraryElement) => boolean> = {
   leaderboard: ({ type }) => type === 'leaderboard',
 }
 
-/** Shows the library's first element that a chat command asks for. It never replaces one of its kind, nor a preview. */
+/**
+ * Shows the host the library's first element that a chat command asks for. Anybody can send one, so only the host puts
+ * on everybody's stage what they have prepared. It never replaces one of its kind, nor a preview.
+ */
 export async function showCommandOverlay(studio: Studio, overlay: Overlay): Promise<void> {
   const { store } = libraryOf(studio)
   await store.loaded()
   const stage = stageElementsOf(studio)
   const element = store.get().elements.find(ASKED[overlay])
   if (element && !stage.get().some((shown) => shown.element.type === element.type))
-    stage.activateElement(element)
+    stage.activateElement(element, { broadcast: false })
 }

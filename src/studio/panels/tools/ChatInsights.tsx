@@ -1,6 +1,7 @@
 import { useMemo } from 'react'
 import { AIInsightsPanel } from '@/assistant/studio-ai/AIInsightsPanel'
 import type { InsightAction } from '@/assistant/studio-ai/chatInsights'
+import { previewOnStage } from '@/elements/studio/ElementWorkspace'
 import { librarySurfaceOf } from '../../elements/librarySurface'
 import { stageElementsOf } from '../../elements/StageElements'
 import { libraryOf } from '../../elements/studioLibrary'
@@ -9,7 +10,10 @@ import type { Studio } from '../../state/Studio'
 import { useStudio } from '../../state/useStudio'
 import { useTalkMessages } from '../chat/talkMessages'
 
-/** Puts the library's first element of this kind on stage. If there is none, its editor opens. */
+/**
+ * Shows the host the library's first element of this kind, which may be another client's offer: they decide whether it
+ * goes live. If there is none, its editor opens.
+ */
 async function carryOut(studio: Studio, action: InsightAction) {
   if (action.type === 'screen_share') {
     const share = shareOf(studio)
@@ -20,7 +24,7 @@ async function carryOut(studio: Studio, action: InsightAction) {
   const { store } = libraryOf(studio)
   await store.loaded()
   const element = store.get().elements.find(({ type }) => type === kind)
-  if (element) stageElementsOf(studio).activateElement(element)
+  if (element) await previewOnStage(stageElementsOf(studio), element)
   else librarySurfaceOf(studio).dialog.set({ name: 'edit', element: { type: kind }, autoLaunch: true })
 }
 

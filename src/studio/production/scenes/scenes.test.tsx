@@ -71,21 +71,22 @@ it('keeps the scenes of a live stream after its launch, from which on its room c
   expect(scenesOf(studio).library.source.isWebinar).toBe(false)
 })
 
-it("shows a chat command's element once", async () => {
-  const { studio, room } = await createTestShow({ elements: [element('1', 'crypto_ticker')] })
+it("shows a chat command's element to the host alone, once", async () => {
+  const { studio, room } = await createTestShow({ elements: [element('1', 'leaderboard')] })
+  await showCommandOverlay(studio, 'price_tracker')
   await showCommandOverlay(studio, 'leaderboard')
-  await showCommandOverlay(studio, 'price_tracker')
-  const { activeElements } = room.get()
-  await showCommandOverlay(studio, 'price_tracker')
-  expect(activeElements).toMatchObject([{ type: 'crypto_ticker' }])
-  expect(room.get().activeElements).toBe(activeElements)
+  const shown = stageElementsOf(studio).get()
+  await showCommandOverlay(studio, 'leaderboard')
+  expect(shown).toMatchObject([{ element: { type: 'leaderboard' }, isStaged: true }])
+  expect(stageElementsOf(studio).get()).toBe(shown)
+  expect(room.get().activeElements).toEqual([])
 })
 
 it('takes for the NFT showcase what its name calls an NFT', async () => {
   const pictures = [element('1', 'image'), { ...element('2', 'image'), name: 'Founders NFT #7' }]
-  const { studio, room } = await createTestShow({ elements: pictures })
+  const { studio } = await createTestShow({ elements: pictures })
   await showCommandOverlay(studio, 'nft_showcase')
-  expect(room.get().activeElements).toMatchObject([{ name: 'Founders NFT #7' }])
+  expect(stageElementsOf(studio).get()).toMatchObject([{ element: { name: 'Founders NFT #7' } }])
 })
 
 describe('the library', () => {
