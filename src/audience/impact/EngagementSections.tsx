@@ -122,7 +122,10 @@ export function EngagementSections({ stream, expanded, onExpandedChange }: Secti
         {top.length === 0 && <p className={NOTE}>{t('No participant actions yet.')}</p>}
       </EngagementSection>
       <EngagementSection icon={Gem} title={t('Your Value Today')} {...folding('value')}>
-        <Points count={score}>{t('Engagement Value')}</Points>
+        {/* The score counts the same reactions in its own way. The line keeps it out of the sum below. */}
+        <Points count={score} className="border-b pb-2.5">
+          {t('Engagement Value')}
+        </Points>
         <Points count={reactions}>{t('Reaction Value')}</Points>
         <Points count={boosted}>{t('Boosted Value')}</Points>
         <Points count={reactions + boosted} className="border-t pt-2.5 font-semibold">
