@@ -591,6 +591,8 @@ export interface RoomNotices
       | 'talkSince'
     >
   >
+  /** The room's own button in the top bar was changed or removed. */
+  'meeting-state:room-button-changed': { button: Record<string, unknown> }
   'meeting-state:session-reset': MeetingSnapshot
   'meeting-state:started-at': { meetingStartedAt: number; sessionId?: string }
   'meeting-state:webinar-ended': {

@@ -1,5 +1,7 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { isWebinarLikeSessionType } from '@protocol/roles'
+import { customButtonOfRoom } from '@/lib/studio/customButtonStyle'
 import type { Caller } from '../../accounts/users/callers'
 import { hashPassword } from '../../accounts/users/passwords'
 import { needUnbooked } from '../../events/schedule/plannedInRoom'
@@ -115,7 +117,11 @@ function changeRoom(
     giveUpAddress(platform, room)
   }
   const changed = platform.records.of(ROOMS).update(id, { ...changes, editedAt: platform.clock.isoNow() })
-  renameSession(liveOf(platform).rooms.byId(id), room.name, changed.name)
+  const live = liveOf(platform).rooms.byId(id)
+  renameSession(live, room.name, changed.name)
+  const button = customButtonOfRoom({ ...changed })
+  if (!isDeepStrictEqual(button, customButtonOfRoom({ ...room })))
+    live?.tell('meeting-state:room-button-changed', { button })
   if (changed.waitingRoomEnabled && !room.waitingRoomEnabled)
     shutDoor(liveOf(platform), (open) => open.id === id)
   platform.events.announce('record.updated', caller.accountId, { kind: 'room', id })

@@ -20,6 +20,18 @@ it('names a running meeting after its room, even after that is renamed, unless i
   expect((await gus.snapshot()).body.snapshot.sessionName).toBe('Glazing')
 })
 
+it("takes the room's own button off the pages of guests who are there", async () => {
+  const [hana, gus] = [await test.host().enter(), await test.page('Gus').enter()]
+  const { id = '' } = test.platform.records.of(ROOMS).find({ roomPermalink: 'demo' }) ?? {}
+  const change = (body: object) =>
+    test.platform.call('POST', `/api/rooms/${id}`, { token: hana.settings.token, body })
+  const address = 'https://example.com/offer'
+  await change({ customButtonEnabled: true, customButtonText: 'Offer', customButtonUrl: address })
+  expect((await gus.next('meeting-state:room-button-changed')).button).toMatchObject({ enabled: true })
+  await change({ customButtonEnabled: false })
+  expect((await gus.next('meeting-state:room-button-changed')).button).toMatchObject({ enabled: false })
+})
+
 it('gives a running webinar its new title, and lets the guests of a meeting read nothing of the next ones', async () => {
   const { platform } = test
   const token = await platform.signIn()

@@ -28,6 +28,8 @@ export function followSession(room: RoomCore): void {
     if (changes.sessionType && changes.sessionType !== before) inputs.onRoomTypeSaved?.(changes.sessionType)
   })
 
+  socket.on('meeting-state:room-button-changed', ({ button }) => store.set({ roomCustomButton: button }))
+
   socket.on('meeting-state:ended', () => {
     forgetChatDeliveries(socket)
     store.set({ isMeetingEnded: true })
