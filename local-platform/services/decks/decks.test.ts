@@ -118,6 +118,29 @@ it('turns a presentation into a PDF with its slides in their order and the speak
   })
 })
 
+it('leaves out what the author has hidden: slides, shapes and groups', async () => {
+  const hidden = '<p:cNvPr id="2" hidden="1"/>'
+  const { body } = await upload(
+    'offer.pptx',
+    zip({
+      ...PARTS,
+      'ppt/slides/slide1.xml': `<p:sld show="0">${shape('title', 'Our margin')}</p:sld>`,
+      'ppt/slides/slide2.xml': `<p:sld><p:grpSp><p:cNvPr id="1"/>${shape('body', 'Offer')}
+        ${shape('body', 'Lowest price').replace('<p:ph', `${hidden}<p:ph`)}</p:grpSp>
+        <p:grpSp>${hidden}${shape('body', 'Other client')}</p:grpSp></p:sld>`,
+    }),
+  )
+  const pdf = await (await fetch(body.file_url)).text()
+  const isIn = (words: string) => pdf.includes(Buffer.from(words).toString('hex'))
+  expect(['Offer', 'Our margin', 'Lowest price', 'Other client'].map(isIn)).toEqual([
+    true,
+    false,
+    false,
+    false,
+  ])
+  expect((await extract(body.file_url)).output.page_count).toBe(1)
+})
+
 it.each([
   ['old.ppt', PPT, 3],
   ['apple.key', zip({ 'Index/Slide.iwa': '', 'Index/Slide-12.iwa': '', 'Index/MasterSlide-3.iwa': '' }), 2],

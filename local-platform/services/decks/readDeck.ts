@@ -37,13 +37,19 @@ async function readPptx(zip: Zip): Promise<Slide[]> {
   const slides: Slide[] = []
   for (const { attributes } of withinLimit(findElements(await read('presentation.xml'), 'p:sldId'))) {
     const name = files.get(attributes['r:id'] ?? '') ?? ''
+    const slide = await read(`slides/${name}`)
+    // A hidden slide is for its author alone.
+    if (isNo(findElements(slide, 'p:sld')[0]?.attributes.show)) continue
     const related = [...readRelations(await read(`slides/_rels/${name}.rels`)).values()]
     const notes = related.find((file) => file.startsWith('notesSlide'))
     const spoken = notes ? readShapes(await read(`notesSlides/${notes}`)).lines.join('\n') : ''
-    slides.push({ ...readShapes(await read(`slides/${name}`)), notes: spoken })
+    slides.push({ ...readShapes(slide), notes: spoken })
   }
   return slides
 }
+
+const isYes = (value = '') => ['1', 'true'].includes(value)
+const isNo = (value = '') => ['0', 'false'].includes(value)
 
 /** Relation id → file name, as the files inside an office document name each other. */
 const readRelations = (document: XmlElement) =>
@@ -58,11 +64,15 @@ const readRelations = (document: XmlElement) =>
 const FURNITURE = ['sldNum', 'dt', 'ftr', 'hdr', 'sldImg']
 const TITLES = ['title', 'ctrTitle']
 
+/** The shapes that the author has not hidden, neither by themselves nor with their group. */
+const findShown = (parent: XmlElement): XmlElement[] =>
+  findElements(parent, 'p:sp', 'p:graphicFrame', 'p:grpSp')
+    .filter((shape) => !isYes(findElements(shape, 'p:cNvPr')[0]?.attributes.hidden))
+    .flatMap((shape) => (shape.name === 'p:grpSp' ? findShown(shape) : [shape]))
+
 function readShapes(slide: XmlElement): Pick<Slide, 'title' | 'lines'> {
   const roleOf = (shape: XmlElement) => findElements(shape, 'p:ph')[0]?.attributes.type ?? ''
-  const said = findElements(slide, 'p:sp', 'p:graphicFrame').filter(
-    (shape) => !FURNITURE.includes(roleOf(shape)),
-  )
+  const said = findShown(slide).filter((shape) => !FURNITURE.includes(roleOf(shape)))
   const title = said.find((shape) => TITLES.includes(roleOf(shape)))
   return {
     title: title ? readParagraphs(title).join(' ') : '',
