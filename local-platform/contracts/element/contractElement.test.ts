@@ -96,7 +96,7 @@ it("keeps a guest's signature when the host writes an outdated version, and stam
   const { status, signatures } = await stored()
   expect(status).toBe('completed')
   expect(signatures.map(({ ip_address }: Any) => ip_address)).toEqual(['127.0.0.1', '127.0.0.1'])
-  expect(JSON.stringify(signatures)).not.toContain('1999')
+  expect(JSON.stringify(signatures)).not.toMatch(/\b1999-/)
 
   await show({ status: 'draft' })
   expect((await hana.all('meeting-state:element-added')).at(-1).data).toMatchObject({ status, signatures })

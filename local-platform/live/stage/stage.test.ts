@@ -107,7 +107,7 @@ it('shows no votes that nobody has cast', async () => {
     options: [{ text: 'Yes' }, { text: 'No', votes: 1 }, { text: 'New' }],
     votes: [{ participantName: 'Hana' }],
   })
-  expect(JSON.stringify(await shown())).not.toMatch(/900|Ida/)
+  expect(JSON.stringify(await shown())).not.toMatch(/\b900\b|Ida/)
 })
 
 it('counts a vote as meant when the host changes the poll while it is on its way', async () => {

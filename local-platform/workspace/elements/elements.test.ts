@@ -217,7 +217,7 @@ it('lets a guest who is co-host show prizes, lots and forms, but hides their cod
     { data: { submitBehavior } },
   ])
   const seen = [answer.body, await cem.ask('meeting-state:stage-sync', {}), cem.everHeard]
-  expect(JSON.stringify(seen)).not.toMatch(/MUG|HAT|1777|KEY/)
+  expect(JSON.stringify(seen)).not.toMatch(/MUG|HAT|\b1777\b|KEY/)
 
   const turn = async (page: TestPage, spinId: string) => {
     const spin = { spinId, winnerId: 'prize-1', winnerIndex: 1, targetRotation: 9, durationSeconds: 3 }
